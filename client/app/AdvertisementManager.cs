@@ -145,11 +145,11 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         answer?.Invoke(watched);
     }
 
-    private bool _rewarded;
+    private bool mRewarded;
 
     void IRewardedVideosListener.OnRewardedVideoShown(Placement placement, string providerName, bool success)
     {
-        _rewarded = false;
+        mRewarded = false;
         if (!success)
         {
             End(false);
@@ -159,8 +159,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         AudioManager.instance.Mute(AudioBehaviour.AudioType.Sfx);
     }
 
-    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) => _rewarded = true;
-    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) => End(_rewarded);
+    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) => mRewarded = true;
+    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) => End(mRewarded);
 }
 
 public sealed partial class Services

@@ -32,7 +32,7 @@ public sealed class AppNotifications
     private bool mInitialized, mTournamentNotificationsEnabled = true, mHQNotificationsEnabled = true, mSponsorNotificationsEnabled = true;
     private int mLastRacePlacement = NoPlacement;
     private readonly AndroidNotificationManager mNotificationManager;
-    private readonly Task<bool> _answers;
+    private readonly Task<bool> mAnswers;
 
     public AppNotifications() : this(World.Current.Options.DataFolder, Services.Current.HasWindow ? DesktopNotifications.UsualBus : null) { }
 
@@ -42,14 +42,14 @@ public sealed class AppNotifications
     {
         var desktop = new DesktopNotifications(bus);
         mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), desktop);
-        _answers = bus == null ? Task.FromResult(false) : Task.Run(desktop.Answers);
+        mAnswers = bus == null ? Task.FromResult(false) : Task.Run(desktop.Answers);
     }
 
     private static Game Run => Game.instance;
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
     /// <summary>Whether this desktop shows notifications. Until it has answered it doesn't.</summary>
-    public bool isSupported => _answers is { IsCompletedSuccessfully: true } && _answers.GetAwaiter().GetResult();
+    public bool isSupported => mAnswers is { IsCompletedSuccessfully: true } && mAnswers.GetAwaiter().GetResult();
 
     // ---- What the player wants ----
 

@@ -18,14 +18,14 @@ public sealed class PopupNotificationQueue
 
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
     private readonly Dictionary<NotificationType, Func<bool>> mShown = [];
-    private NotificationType mNextNotification = NotificationType.Count, _told = NotificationType.Count;
+    private NotificationType mNextNotification = NotificationType.Count, mTold = NotificationType.Count;
 
     /// <summary>An answer that takes longer holds nobody up.</summary>
     private const double LongestWait = 5;
-    private readonly List<object> _questions = [];
-    private double _askedAt;
-    private bool _isOwed;
-    private Action? _whenQuiet;
+    private readonly List<object> mQuestions = [];
+    private double mAskedAt;
+    private bool mIsOwed;
+    private Action? mWhenQuiet;
 
     private static Game Run => Game.instance;
     private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
@@ -145,26 +145,26 @@ public sealed class PopupNotificationQueue
     public Action Expect()
     {
         var question = new object();
-        _questions.Add(question);
-        _askedAt = Clock.RealTime;
-        return () => _questions.Remove(question);
+        mQuestions.Add(question);
+        mAskedAt = Clock.RealTime;
+        return () => mQuestions.Remove(question);
     }
 
     public void Update()
     {
-        if (_questions.Count > 0 && Clock.RealTime - _askedAt > LongestWait) _questions.Clear();
-        if (_isOwed && !HoldsBack && IsHomeIdle) ShowNextNotification();
+        if (mQuestions.Count > 0 && Clock.RealTime - mAskedAt > LongestWait) mQuestions.Clear();
+        if (mIsOwed && !HoldsBack && IsHomeIdle) ShowNextNotification();
     }
 
     /// <summary>The player has come home. What can wait is asked only when there is nothing to tell.</summary>
     public void ComeHome(Action whenQuiet)
     {
-        _whenQuiet = whenQuiet;
+        mWhenQuiet = whenQuiet;
         ShowNextNotification();
     }
 
     /// <summary>Nothing comes between a player and the race that he waits for, except that it is off.</summary>
-    private bool HoldsBack => _questions.Count > 0 || Run.raceQueueManager.isInQueue && mNextNotification != NotificationType.RaceRefund;
+    private bool HoldsBack => mQuestions.Count > 0 || Run.raceQueueManager.isInQueue && mNextNotification != NotificationType.RaceRefund;
 
     public void RemoveNotification(NotificationType type)
     {
@@ -187,12 +187,12 @@ public sealed class PopupNotificationQueue
             top.Show();
             return;
         }
-        _told = NotificationType.Count;
+        mTold = NotificationType.Count;
         // Whoever closes a card says so before it is gone, or on another page: the next one waits for a home that is free.
-        _isOwed = HoldsBack || !IsHomeIdle;
-        if (_isOwed) return;
-        var whenQuiet = _whenQuiet;
-        _whenQuiet = null;
+        mIsOwed = HoldsBack || !IsHomeIdle;
+        if (mIsOwed) return;
+        var whenQuiet = mWhenQuiet;
+        mWhenQuiet = null;
         if (HasUnshownNotifications) ShowNotification();
         else whenQuiet?.Invoke();
     }
@@ -209,7 +209,7 @@ public sealed class PopupNotificationQueue
         var type = mNextNotification;
         mNotificationQueue[(int)type]--;
         FindNext();
-        _told = type;
+        mTold = type;
         if (CanQueueNotification(type)) DoNotification(type);
         else ShowNextNotification();
     }
@@ -217,8 +217,8 @@ public sealed class PopupNotificationQueue
     /// <summary>A race begins, and what was just being told is closed unread: it is told again afterwards.</summary>
     public void TakeBack()
     {
-        if (_told != NotificationType.Count && IsHome && UI!.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(_told, true);
-        _told = NotificationType.Count;
+        if (mTold != NotificationType.Count && IsHome && UI!.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mTold, true);
+        mTold = NotificationType.Count;
     }
 
     public void DoNotification(NotificationType type)

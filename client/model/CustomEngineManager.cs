@@ -15,9 +15,9 @@ public sealed class CustomEngineManager
 
     private CustomEngineTechTree[]? mCustomEngineTechTrees;
     private Dictionary<int, CustomEngineBonus>? mCustomEngineBonuses;
-    private TournamentRosterData[]? _rosters;
+    private TournamentRosterData[]? mRosters;
     private bool mUpdateBlocked;
-    private int _askedForCycle = -1;
+    private int mAskedForCycle = -1;
 
     /// <summary>After every answer that has been taken over.</summary>
     public event Action? Changed;
@@ -29,7 +29,7 @@ public sealed class CustomEngineManager
     public void SetCustomEngine(CustomEngine engine) => Run.userDataManager.customEngine = engine;
 
     /// <summary>New configuration is read when it is needed.</summary>
-    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, _rosters) = (null, null, null);
+    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mRosters) = (null, null, null);
 
     // ---- This week's tree ----
 
@@ -39,8 +39,8 @@ public sealed class CustomEngineManager
     public CustomEngineTechTree? GetCurrentTechTree()
     {
         mCustomEngineTechTrees ??= Run.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
-        _rosters ??= Run.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
-        return CustomEngineRules.TreeOf(mCustomEngineTechTrees, _rosters, Today.RosterID);
+        mRosters ??= Run.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
+        return CustomEngineRules.TreeOf(mCustomEngineTechTrees, mRosters, Today.RosterID);
     }
 
     public CustomEngineBonus? GetBonus(int id)
@@ -92,9 +92,9 @@ public sealed class CustomEngineManager
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
         var screen = UIManager.instance.currentScreen;
-        if (screen is HomeScreen or PowertrainDevelopmentScreen && engine.Data.TournamentID != Today.ID && _askedForCycle != Today.ID)
+        if (screen is HomeScreen or PowertrainDevelopmentScreen && engine.Data.TournamentID != Today.ID && mAskedForCycle != Today.ID)
         {
-            _askedForCycle = Today.ID;
+            mAskedForCycle = Today.ID;
             ResetCustomEngine(Today.ID, Today.RosterID);
             return;
         }

@@ -48,11 +48,11 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         else new Thread(() =>
         {
             var found = Look(server);
-            lock (this) _found = (run, found);
+            lock (this) mFound = (run, found);
         }) { Name = "NetworkResolver", IsBackground = true }.Start();
     }
 
-    private (int Run, IPAddress? Address)? _found;
+    private (int Run, IPAddress? Address)? mFound;
 
     private static IPAddress? Look(VersionData server)
     {
@@ -115,7 +115,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     public void OnUpdate()
     {
         (int Run, IPAddress? Address)? found;
-        lock (this) (found, _found) = (_found, null);
+        lock (this) (found, mFound) = (mFound, null);
         if (found is { } answer && answer.Run == mRun) Probe(answer.Address);
         mLoop?.OnUpdate(Clock.RealDelta);
     }

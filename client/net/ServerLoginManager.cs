@@ -15,7 +15,7 @@ public sealed class ServerLoginManager : MatchStage
     private Action<ServerLoginErrorStatus>? mServerAuthErrorHandler;
     private Action<bool, int>? mServerQueueHandler;
     private bool mIsPlayerInLoginQueue, mIsLoggingIn;
-    private double _lastRelogin = double.MinValue;
+    private double mLastRelogin = double.MinValue;
 
     public ServerLoginManager(MultiplayerClient client) : base(client)
     {
@@ -38,8 +38,8 @@ public sealed class ServerLoginManager : MatchStage
     /// <summary>Whether the server's call is to be followed now.</summary>
     public bool ObeysRequest()
     {
-        if (mIsLoggingIn || Clock.RealTime - _lastRelogin < ObeysAgainAfter) return false;
-        _lastRelogin = Clock.RealTime;
+        if (mIsLoggingIn || Clock.RealTime - mLastRelogin < ObeysAgainAfter) return false;
+        mLastRelogin = Clock.RealTime;
         return true;
     }
 

@@ -17,7 +17,7 @@ public sealed class TrafficLogger
     private const int MAX_MESSAGES = 200;
 
     private readonly Queue<MessageLogData> mLoggedMessages = [];
-    private readonly Dictionary<(MessageType Type, MessageLogData.LoggedState State), (int Count, long Size)> _totals = [];
+    private readonly Dictionary<(MessageType Type, MessageLogData.LoggedState State), (int Count, long Size)> mTotals = [];
 
     public static bool Enabled { get; set; }
 
@@ -33,8 +33,8 @@ public sealed class TrafficLogger
         if (!Enabled || type == MessageType.AUTH_request) return;
         if (mLoggedMessages.Count >= MAX_MESSAGES) mLoggedMessages.Dequeue();
         mLoggedMessages.Enqueue(new(type, state, MultiplayerTime.instance.time, bytes.Length, Read(type, bytes)));
-        var (count, size) = _totals.GetValueOrDefault((type, state));
-        _totals[(type, state)] = (count + 1, size + bytes.Length);
+        var (count, size) = mTotals.GetValueOrDefault((type, state));
+        mTotals[(type, state)] = (count + 1, size + bytes.Length);
     }
 
     /// <summary>What stands in it, where that is more than a number of cars.</summary>
@@ -58,12 +58,12 @@ public sealed class TrafficLogger
     public float GetTotalTraffic(MessageLogData.MessageFilter inFilter) => mLoggedMessages.Where(message => message.PassMessageFilter(inFilter)).Sum(message => message.size) / 1024f;
 
     /// <summary>All that was said so far, the most first.</summary>
-    public override string ToString() => string.Join('\n', _totals.OrderByDescending(total => total.Value.Size)
+    public override string ToString() => string.Join('\n', mTotals.OrderByDescending(total => total.Value.Size)
         .Select(total => $"{total.Key.State,-8} {total.Key.Type,-40} {total.Value.Count,6} × {total.Value.Size / total.Value.Count,4} bytes"));
 
     public void Reset()
     {
         mLoggedMessages.Clear();
-        _totals.Clear();
+        mTotals.Clear();
     }
 }

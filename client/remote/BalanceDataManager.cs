@@ -5,7 +5,7 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 public sealed class BalanceDataManager
 {
     private BalanceDataAsset? mBalanceData;
-    private readonly Dictionary<string, BalanceData> _cards = new(StringComparer.Ordinal);
+    private readonly Dictionary<string, BalanceData> mCards = new(StringComparer.Ordinal);
     private int mNumberOfValidDriverCards, mNumberOfValidStrategyCards, mNumberOfValidEngineCards;
 
     /// <summary>An asset of a bundle, none when the bundle lacks it.</summary>
@@ -17,12 +17,12 @@ public sealed class BalanceDataManager
     public void OnAssetBundlesLoaded()
     {
         mBalanceData = LoadBalanceData<BalanceDataAsset>("BalanceData", AssetBundleNames.CARD_BALANCE_DATA);
-        _cards.Clear();
+        mCards.Clear();
         if (mBalanceData == null) return;
-        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies).Concat(mBalanceData.Engines)) _cards.TryAdd(card.ID, card);
+        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies).Concat(mBalanceData.Engines)) mCards.TryAdd(card.ID, card);
     }
 
-    public BalanceData? GetBalanceData(string? item_id) => item_id == null ? null : _cards.GetValueOrDefault(item_id);
+    public BalanceData? GetBalanceData(string? item_id) => item_id == null ? null : mCards.GetValueOrDefault(item_id);
     public DriverBalanceData? GetDriverBalanceData(string? item_id) => GetBalanceData(item_id) as DriverBalanceData;
     public StrategyBalanceData? GetStrategyBalanceData(string? item_id) => GetBalanceData(item_id) as StrategyBalanceData;
     public EngineBalanceData? GetEngineBalanceData(string? item_id) => GetBalanceData(item_id) as EngineBalanceData;

@@ -6,16 +6,16 @@ public sealed partial class TitleDataManager
     public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;
 
     private TitleBalanceDataAsset? mBalanceData;
-    private CareerContent? _career;
+    private CareerContent? mCareer;
     private int mMaxDriverLevel;
 
     /// <summary>The tables as this game has them, for the rules that game and backend share.</summary>
-    public CareerContent career => _career ??= new(new LiveTables(this));
+    public CareerContent career => mCareer ??= new(new LiveTables(this));
 
     public void OnAssetBundlesLoaded()
     {
         mBalanceData = BalanceDataManager.LoadBalanceData<TitleBalanceDataAsset>("TitleBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
-        _career = null;
+        mCareer = null;
         if (mBalanceData?.DriverLevelCostAndXP is [var first, ..]) mMaxDriverLevel = first.XP.Length;
     }
 

@@ -53,7 +53,7 @@ public sealed partial class TitleDataManager
 
     private void GiveT7RacesToChampionships()
     {
-        mT7RacesWait = _career == null;
+        mT7RacesWait = mCareer == null;
         if (mT7RacesWait || !Game.IsActive()) return;
         foreach (var entry in mT7Races ?? [])
         {

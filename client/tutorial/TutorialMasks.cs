@@ -40,9 +40,9 @@ public class TutorialMask : UIElement
     public Node[] highlightTransforms;
     public TutorialHighlight highlightImage;
     private TutorialMaskTarget? mTarget;
-    private Node? _direct;
+    private Node? mDirect;
 
-    public Node? Source => mTarget?.targetTransform ?? _direct;
+    public Node? Source => mTarget?.targetTransform ?? mDirect;
     protected TutorialMaskTarget? Target => mTarget;
 
     protected override void Layout(Ui ui)
@@ -85,7 +85,7 @@ public class TutorialMask : UIElement
     public void PointAt(Node source)
     {
         SetActive(true);
-        _direct = source;
+        mDirect = source;
         FollowTarget();
     }
 
@@ -117,7 +117,7 @@ public class TutorialMask : UIElement
         frame.Rect.TopLeft(from.X - wider / 2, from.Y - higher / 2, to.X - from.X + wider, to.Y - from.Y + higher);
     }
 
-    protected override void OnDeactivate() => (mTarget, _direct) = (null, null);
+    protected override void OnDeactivate() => (mTarget, mDirect) = (null, null);
 }
 
 /// <summary>Lets one control be pressed: through a button that lies over it and does the step's work first.</summary>

@@ -101,14 +101,14 @@ public sealed class TutorialTooltip : Tooltip
     public Button backgroundCloseButton;
     public TutorialMask highlightMask;
     private readonly AnimatedFloat mLerp = new();
-    private AuthoredTooltip _row = new();
-    private Label _text = null!;
-    private Node? _control;
+    private AuthoredTooltip mRow = new();
+    private Label mText = null!;
+    private Node? mControl;
     private State mCurrentState;
 
     public bool IsVisible => mCurrentState == State.Open;
 
-    public void Setup(AuthoredTooltip row) => (_row, mID) = (row, row.Id);
+    public void Setup(AuthoredTooltip row) => (mRow, mID) = (row, row.Id);
 
     protected override void Layout(Ui ui)
     {
@@ -116,8 +116,8 @@ public sealed class TutorialTooltip : Tooltip
         ui.Press(out backgroundCloseButton, _ => { }).Fill().As(out background).Hidden();
         ui.Add(out highlightMask).Hidden();
         highlightMask.highlightImage.CatchesTouches = false;
-        ui.Box(panel => panel.Text(out _text, "", Cut.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).As(out tutorial).Hidden();
-        (_text.Wrap, _text.Vertical) = (true, Align.Centre);
+        ui.Box(panel => panel.Text(out mText, "", Cut.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).As(out tutorial).Hidden();
+        (mText.Wrap, mText.Vertical) = (true, Align.Centre);
         ui.Add(out openButton);
         openButton.button.Clicked.Wire(() =>
         {
@@ -129,9 +129,9 @@ public sealed class TutorialTooltip : Tooltip
 
     public override void Setup()
     {
-        _control = TutorialControls.Find(_row.Control);
+        mControl = TutorialControls.Find(mRow.Control);
         mCurrentState = State.Closed;
-        if (_control == null || !Manager.KnowsHints || !Manager.CanShowTooltip(ID))
+        if (mControl == null || !Manager.KnowsHints || !Manager.CanShowTooltip(ID))
         {
             FinallyTurnOff();
             return;
@@ -153,8 +153,8 @@ public sealed class TutorialTooltip : Tooltip
     {
         if (mCurrentState != State.Closed) return;
         mCurrentState = State.Open;
-        _text.Say(UITutorialStep.KeyOf(_row.Text));
-        highlightMask.PointAt(_control!);
+        mText.Say(UITutorialStep.KeyOf(mRow.Text));
+        highlightMask.PointAt(mControl!);
         Show(true);
         openButton.Open();
         Manager.OnTooltipOpened();
@@ -180,7 +180,7 @@ public sealed class TutorialTooltip : Tooltip
     {
         base.OnUpdate();
         if (!Node.ActiveSelf) return;
-        if (!_control.IsAlive() || !_control.Active)
+        if (!mControl.IsAlive() || !mControl.Active)
         {
             Node.Rect.Fade = 0;
             return;
@@ -197,7 +197,7 @@ public sealed class TutorialTooltip : Tooltip
     private void Place()
     {
         Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
-        _control!.Rect.GetCorners(corners);
+        mControl!.Rect.GetCorners(corners);
         var (from, to, canvas) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]), Node.Rect.Size);
         openButton.Node.Rect.TopLeft(Math.Min(to.X - 4, canvas.X - Size - 4), from.Y - Size + 4, Size, Size);
         var below = to.Y + Away + Height + Edge < canvas.Y;

@@ -23,24 +23,24 @@ public class UITutorialStep : TutorialStep
     public Label headerText, bodyText, personName, personJob, invalidNameReason;
     public TextInput teamName;
 
-    private AuthoredTutorialStep _row = new();
+    private AuthoredTutorialStep mRow = new();
     private string mHeaderLocID = "", mBodyLocID = "", mCachedTeamName = "";
-    private bool _isLaidOut, mIsClosing, _pointsAtControl, _canConfirm;
-    private float mTimeShowing, _missing;
-    private SKRect _placed;
-    private System.Numerics.Vector2 _canvas;
-    private Node _panel = null!, _nameField = null!;
-    private Label _confirms = null!;
-    private UIFormulaEPrincipal _rival = null!;
-    private Graphic _arrow = null!;
+    private bool mIsLaidOut, mIsClosing, mPointsAtControl, mCanConfirm;
+    private float mTimeShowing, mMissing;
+    private SKRect mPlaced;
+    private System.Numerics.Vector2 mCanvas;
+    private Node mPanel = null!, mNameField = null!;
+    private Label mConfirms = null!;
+    private UIFormulaEPrincipal mRival = null!;
+    private Graphic mArrow = null!;
 
     public CompletionMethod completionMethod { get; private set; }
 
     /// <summary>Nobody has to press anything.</summary>
     private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
-    public bool EndsWithMoment => _row.Until == TutorialEnd.MomentGone;
-    public override bool IsPointless => _row.Until switch
+    public bool EndsWithMoment => mRow.Until == TutorialEnd.MomentGone;
+    public override bool IsPointless => mRow.Until switch
     {
         TutorialEnd.Joined => Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialEnd.PartOrdered => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.PartBuilder.Exists(department => department.Level > 0)),
@@ -52,7 +52,7 @@ public class UITutorialStep : TutorialStep
     /// <summary>Takes what its row says. The panel itself is made when it is first needed.</summary>
     public void Setup(AuthoredTutorialStep row)
     {
-        _row = row;
+        mRow = row;
         (mID, DEBUG_LABEL, screenToChangeTo, completionMethod) = (row.Id, row.Label, row.ChangeTo, row.Completion);
         (animationStepID, mustHaveFinishedRace, mustWaitToCloseDialogBox) = (row.AnimationStage, row.HaveFinishedRace, row.WaitForDialogs);
         (sessionEvent, sandboxStateRequirement) = (row.SessionEvent, row.Sandbox);
@@ -98,21 +98,21 @@ public class UITutorialStep : TutorialStep
                 words.Heading(out headerText).Shrinks(16);
                 words.Text(out bodyText, "", Cut.Text).Grow();
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
-                words.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Tall(48).As(out _nameField).Hidden();
+                words.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Tall(48).As(out mNameField).Hidden();
                 teamName.Label!.Plain = true;
                 words.Row(foot =>
                 {
                     foot.Add(out tutorialToggleHolder).Tall(48).Grow();
                     foot.Words(out invalidNameReason, "", Ink.Bad).Grow().As(out invalidNameContainer);
                     invalidNameReason.Wrap = true;
-                    foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150).Label(out _confirms);
+                    foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150).Label(out mConfirms);
                 }, 12, Align.End).Tall(48);
             }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
-        }, "Panel").As(out _panel);
-        ui.Add(out _rival).Hidden();
-        ui.Put("Arrow", out _arrow);
-        _arrow.CatchesTouches = false;
-        _arrow.Painter = static (canvas, rect) =>
+        }, "Panel").As(out mPanel);
+        ui.Add(out mRival).Hidden();
+        ui.Put("Arrow", out mArrow);
+        mArrow.CatchesTouches = false;
+        mArrow.Painter = static (canvas, rect) =>
         {
             using var arrow = Shapes.Polygon((0, 0, 1), (rect.Width, 0, 1), (rect.MidX, rect.Height, 1));
             canvas.Fill(arrow, UIColors.instance.tutorialInfoHighlightColor);
@@ -134,12 +134,12 @@ public class UITutorialStep : TutorialStep
     }
 
     /// <summary>Nothing on the page belongs to it, so that nothing there should look as if it could be pressed.</summary>
-    private bool IsAlone => _row.Screen == nameof(HomeScreen) && _panel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
+    private bool IsAlone => mRow.Screen == nameof(HomeScreen) && mPanel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
 
     private void EnsureLayout()
     {
-        if (_isLaidOut) return;
-        _isLaidOut = true;
+        if (mIsLaidOut) return;
+        mIsLaidOut = true;
         LayOut(new Ui(Node));
     }
 
@@ -147,25 +147,25 @@ public class UITutorialStep : TutorialStep
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID) || Live.playerRank.numTotalRaces < _row.AfterRaces) return false;
+        if (!base.CanShow(inID) || Live.playerRank.numTotalRaces < mRow.AfterRaces) return false;
         EnsureLayout();
-        TutorialControls.Mark(_row);
-        _pointsAtControl = _row.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
-        if (_row.Control.Length == 0 || _pointsAtControl) return true;
+        TutorialControls.Mark(mRow);
+        mPointsAtControl = mRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
+        if (mRow.Control.Length == 0 || mPointsAtControl) return true;
 
         // A page may still be building it. Later the step speaks without pointing: nobody is left on a dead page.
         const float patience = 2;
-        _missing = _missing == 0 ? (float)Clock.Time : _missing;
-        if (Clock.Time - _missing < patience) return false;
-        Debug.LogWarning($"The tutorial's step {inID} does not find {_row.Control}.");
+        mMissing = mMissing == 0 ? (float)Clock.Time : mMissing;
+        if (Clock.Time - mMissing < patience) return false;
+        Debug.LogWarning($"The tutorial's step {inID} does not find {mRow.Control}.");
         return true;
     }
 
     public override void Show(TutorialData inData)
     {
         base.Show(inData);
-        (mTimeShowing, _missing, mIsClosing) = (0, 0, true);
-        if (_row.Delay <= 0)
+        (mTimeShowing, mMissing, mIsClosing) = (0, 0, true);
+        if (mRow.Delay <= 0)
         {
             Reveal();
             return;
@@ -175,7 +175,7 @@ public class UITutorialStep : TutorialStep
         IEnumerator<Wait> Later()
         {
             var since = Clock.RealTime;
-            yield return Wait.Until(() => Clock.RealTime - since >= _row.Delay);
+            yield return Wait.Until(() => Clock.RealTime - since >= mRow.Delay);
             if (isOn) Reveal();
         }
     }
@@ -185,24 +185,24 @@ public class UITutorialStep : TutorialStep
         mIsClosing = false;
         delayBlocker.SetActive(false);
         backgroundMask.SetActive(false);
-        backgroundBlocker.SetActive(!_row.Free && !IsSilent);
+        backgroundBlocker.SetActive(!mRow.Free && !IsSilent);
         if (Manager.isRunningSessionTutorial) AudioManager.instance.StopCarsAmbience();
 
-        if (_row.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
+        if (mRow.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
         else highlightMask.Hide();
         var options = mTutorialData.optionData;
         var names = optionalOnCompleteActions.Contains(OnCompleteAction.SetTeamName);
-        if (_pointsAtControl && options.Count == 0)
+        if (mPointsAtControl && options.Count == 0)
         {
             AddOnCompleteAction(OnCompleteAction.AUTO_InvokeTutorialMaskButton, false);
             buttonMask.TrySetupTarget(mTutorialData.Id);
             buttonMask.Show();
         }
         else buttonMask.Hide();
-        gotItButton.SetActive(!_pointsAtControl && completionMethod == CompletionMethod.UserInput);
+        gotItButton.SetActive(!mPointsAtControl && completionMethod == CompletionMethod.UserInput);
         tutorialToggleHolder.SetActive(options.Count > 0);
-        if (options.Count > 0) tutorialToggleHolder.Setup(options, _row.OptionTexts, OnOptionToggled);
-        _nameField.SetActive(names);
+        if (options.Count > 0) tutorialToggleHolder.Setup(options, mRow.OptionTexts, OnOptionToggled);
+        mNameField.SetActive(names);
         mCachedTeamName = "";
         invalidNameContainer.SetActive(false);
         if (names)
@@ -210,11 +210,11 @@ public class UITutorialStep : TutorialStep
             teamName.Text = "";
             Input.Focus = teamName;
         }
-        _panel.SetActive(mBodyLocID.Length > 0);
-        _rival.SetActive(_row.Rival);
-        _confirms.Say(_row.Confirm.Length > 0 ? KeyOf(_row.Confirm) : Texts.TutorialGotIt);
+        mPanel.SetActive(mBodyLocID.Length > 0);
+        mRival.SetActive(mRow.Rival);
+        mConfirms.Say(mRow.Confirm.Length > 0 ? KeyOf(mRow.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
-        if (_panel.ActiveSelf) ShowSpeaker();
+        if (mPanel.ActiveSelf) ShowSpeaker();
         Place(names || options.Count > 0 || gotItButton.Node.ActiveSelf);
         SetInteractable(true);
         SetGotitInteractable(!names && (options.Count == 0 || optionChoiceId >= 0));
@@ -224,7 +224,7 @@ public class UITutorialStep : TutorialStep
 
     private void ShowTexts()
     {
-        if (!_isLaidOut) return;
+        if (!mIsLaidOut) return;
         headerText.Say(mHeaderLocID);
         bodyText.Say(mBodyLocID);
     }
@@ -243,7 +243,7 @@ public class UITutorialStep : TutorialStep
 
     private void ShowSpeaker()
     {
-        var driver = _row.SubjectDriver ? StringVariableParser.selectedDriver as DriverInventoryItem ?? Live.player.team.driver1 : null;
+        var driver = mRow.SubjectDriver ? StringVariableParser.selectedDriver as DriverInventoryItem ?? Live.player.team.driver1 : null;
         talmarImage.SetActive(driver == null);
         driverPortrait.SetActive(driver != null);
         if (driver != null)
@@ -262,22 +262,22 @@ public class UITutorialStep : TutorialStep
     /// <summary>Beside what it points at, wherever there is room; never over it.</summary>
     private void Place(bool hasFoot)
     {
-        var canvas = _canvas = Node.Rect.Size;
+        var canvas = mCanvas = Node.Rect.Size;
         var height = hasFoot ? High : Low;
-        _panel.Rect.TopLeft(0, 0, Width, height);
+        mPanel.Rect.TopLeft(0, 0, Width, height);
         gotItButton.Node.Parent!.SetActive(hasFoot);
         var mask = buttonMask.Node.ActiveSelf ? buttonMask : highlightMask;
-        _arrow.SetActive(mask.Node.ActiveSelf);
+        mArrow.SetActive(mask.Node.ActiveSelf);
         if (!mask.Node.ActiveSelf)
         {
-            var y = Edge + (canvas.Y - height - 2 * Edge) * _row.Height;
-            _panel.Rect.TopLeft((canvas.X - Width) / 2, y, Width, height);
-            _rival.Node.Rect.TopLeft((canvas.X + Width) / 2 - 300, y + height + 8, 300, 72);
+            var y = Edge + (canvas.Y - height - 2 * Edge) * mRow.Height;
+            mPanel.Rect.TopLeft((canvas.X - Width) / 2, y, Width, height);
+            mRival.Node.Rect.TopLeft((canvas.X + Width) / 2 - 300, y + height + 8, 300, 72);
             return;
         }
-        var place = _placed = mask.highlightImage.Place();
+        var place = mPlaced = mask.highlightImage.Place();
         var free = place;
-        if (_row.Beside.Length > 0 && TutorialControls.Find(_row.Beside) is { Active: true } choice) free.Union(mask.highlightImage.PlaceOf(choice));
+        if (mRow.Beside.Length > 0 && TutorialControls.Find(mRow.Beside) is { Active: true } choice) free.Union(mask.highlightImage.PlaceOf(choice));
         var head = Person - Low + 8;    // the speaker's head stands out of the panel
         var left = Math.Clamp(place.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
         var top = Math.Clamp(place.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
@@ -290,19 +290,19 @@ public class UITutorialStep : TutorialStep
 
         void Stand(float x, float y, float tipX, float tipY, float? turn)
         {
-            _panel.Rect.TopLeft(x, y, Width, height);
-            _arrow.SetActive(turn != null);
-            _arrow.Node.Rect.Centre(28, 16, tipX - canvas.X / 2, tipY - canvas.Y / 2);
-            _arrow.Node.Rect.Rotation = turn ?? 0;
+            mPanel.Rect.TopLeft(x, y, Width, height);
+            mArrow.SetActive(turn != null);
+            mArrow.Node.Rect.Centre(28, 16, tipX - canvas.X / 2, tipY - canvas.Y / 2);
+            mArrow.Node.Rect.Rotation = turn ?? 0;
         }
     }
 
     /// <summary>What it points at may still be on its way.</summary>
     protected override void OnLateFrame()
     {
-        if (!isOn || !_isLaidOut || !_panel.ActiveSelf) return;
+        if (!isOn || !mIsLaidOut || !mPanel.ActiveSelf) return;
         var mask = buttonMask.Node.ActiveSelf ? buttonMask : highlightMask;
-        if (mask.Node.ActiveSelf ? mask.highlightImage.Place() != _placed : Node.Rect.Size != _canvas) Place(gotItButton.Node.Parent!.ActiveSelf);
+        if (mask.Node.ActiveSelf ? mask.highlightImage.Place() != mPlaced : Node.Rect.Size != mCanvas) Place(gotItButton.Node.Parent!.ActiveSelf);
     }
 
     // ---- Answers ----
@@ -327,27 +327,27 @@ public class UITutorialStep : TutorialStep
     /// <summary>Becomes usable a moment later, so that nobody presses it before he has read.</summary>
     public void SetGotitInteractable(bool inInteractable)
     {
-        _canConfirm = inInteractable;
+        mCanConfirm = inInteractable;
         gotItButton.Interactable = inInteractable && !Node.Active;
         if (inInteractable && Node.Active) Run(Later());
 
         IEnumerator<Wait> Later()
         {
             yield return Wait.Seconds(UsableAfter);
-            gotItButton.Interactable = _canConfirm && !mIsClosing;
+            gotItButton.Interactable = mCanConfirm && !mIsClosing;
         }
     }
 
     /// <summary>Typed anew each time a letter changes.</summary>
     private void CheckName()
     {
-        if (!_nameField.ActiveSelf || mIsClosing) return;
+        if (!mNameField.ActiveSelf || mIsClosing) return;
         // There is nothing else to type into: a press beside the field loses no letter.
         Input.Focus ??= teamName;
         if (teamName.Text == mCachedTeamName) return;
         mCachedTeamName = teamName.Text;
         var check = ProfaneUtility.IsAllowableUserName(mCachedTeamName);
-        gotItButton.Interactable = _canConfirm = check == ProfaneUtility.Result.Okay;
+        gotItButton.Interactable = mCanConfirm = check == ProfaneUtility.Result.Okay;
         invalidNameContainer.SetActive(check != ProfaneUtility.Result.Okay && mCachedTeamName.Length > 0);
         Refuse(check == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength);
     }
@@ -356,7 +356,7 @@ public class UITutorialStep : TutorialStep
 
     protected override void OnFrame()
     {
-        if (!isOn || !_isLaidOut) return;
+        if (!isOn || !mIsLaidOut) return;
         if (backgroundBlocker.ActiveSelf)
         {
             backgroundMask.SetActive(true);
@@ -367,7 +367,7 @@ public class UITutorialStep : TutorialStep
         if (completionMethod == CompletionMethod.UserInputOrWait) WaitForPart();
 
         mTimeShowing += Clock.RealDelta;
-        var anywhere = _panel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !_nameField.ActiveSelf && !tutorialToggleHolder.Node.ActiveSelf && !_row.Free;
+        var anywhere = mPanel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.ActiveSelf && !tutorialToggleHolder.Node.ActiveSelf && !mRow.Free;
         if (!anywhere || mIsClosing || mTimeShowing <= Live.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.Pressed) return;
         mTimeShowing = 0;
         OnTutorialComplete();
@@ -484,7 +484,7 @@ public sealed class UITutorialStepToggleHolder : UIElement
 public sealed class TutorialOptionButton : UIElement
 {
     public Toggle toggle;
-    private Label _text = null!;
+    private Label mText = null!;
     private Action<TutorialOptionData>? onChosenAction;
     private TutorialOptionData mOption = new();
 
@@ -493,8 +493,8 @@ public sealed class TutorialOptionButton : UIElement
         ui.Node.Rect.Size = new(100, 48);
         ui.Choice(out toggle, ChoiceFace.Form.Option, choice =>
         {
-            choice.Text(out _text, "", Cut.NameS, align: Align.Centre).Fill(6, 0, 6, 0).Shrinks(11);
-            _text.Vertical = Align.Centre;
+            choice.Text(out mText, "", Cut.NameS, align: Align.Centre).Fill(6, 0, 6, 0).Shrinks(11);
+            mText.Vertical = Align.Centre;
         }).Fill();
         toggle.Changed.Wire(OnClick);
     }
@@ -504,7 +504,7 @@ public sealed class TutorialOptionButton : UIElement
         toggle.Group ??= Node.GetAbove<ToggleGroup>();
         (mOption, onChosenAction) = (inOption, inChosen);
         toggle.SetQuietly(false);
-        _text.Say(UITutorialStep.KeyOf(text));
+        mText.Say(UITutorialStep.KeyOf(text));
     }
 
     public void OnClick(bool inOn)

@@ -12,30 +12,30 @@ public sealed class AudioBehaviour
     public readonly float clipVolume = 1;
     public readonly bool loop;
 
-    private readonly SoundLibrary _library;
-    private readonly string _name;
-    private readonly bool _ducks, _bed;
+    private readonly SoundLibrary mLibrary;
+    private readonly string mName;
+    private readonly bool mDucks, mBed;
     private readonly List<int> mAvailableClipIDs = [];
     private SoundSource? mAudioSource;
-    private bool _muted = true;
-    private float _volume = 1, _fadeTo = 1;
+    private bool mMuted = true;
+    private float mVolume = 1, mFadeTo = 1;
     private float mFadeTimer, mFadeDuration;
 
     public AudioBehaviour(SoundLibrary library, string name)
     {
         var recipe = library.Recipe(name);
-        (_library, _name) = (library, name);
+        (mLibrary, mName) = (library, name);
         audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
         loop = recipe?.Loop ?? name == "music";
-        _ducks = recipe?.Ducks ?? false;
-        _bed = (loop && name is not ("moneyGain" or "music")) || name.StartsWith("driveBy");
+        mDucks = recipe?.Ducks ?? false;
+        mBed = (loop && name is not ("moneyGain" or "music")) || name.StartsWith("driveBy");
         ResetAvailableClipIDs();
     }
 
     /// <summary>How often it was played.</summary>
     public int mInstanceCount { get; private set; }
 
-    public bool isMuted => _muted;
+    public bool isMuted => mMuted;
     public bool isPlaying => mAudioSource is { IsPlaying: true };
 
     /// <summary>Plays the next take.</summary>
@@ -45,26 +45,26 @@ public sealed class AudioBehaviour
     {
         if (loop && isPlaying) return;
         mInstanceCount++;
-        if (_library.Clip(_name, clip) is not { } sound) return;
+        if (mLibrary.Clip(mName, clip) is not { } sound) return;
 
         // A wallet stops and starts its counting sound every frame: it goes on where it was.
-        if (mAudioSource == null || !ReferenceEquals(_clip, sound))
+        if (mAudioSource == null || !ReferenceEquals(mClip, sound))
         {
             mAudioSource?.Stop();
-            _clip = sound;
-            mAudioSource = new SoundSource(audioType == AudioType.Music ? SoundGroup.Music : _bed ? SoundGroup.Bed : SoundGroup.Front, [sound],
-                voices: _name.StartsWith("driveBy") ? 3 : 1) { Loop = loop, Ducks = _ducks, ContinuesWithin = loop ? 0.1f : 0 };
+            mClip = sound;
+            mAudioSource = new SoundSource(audioType == AudioType.Music ? SoundGroup.Music : mBed ? SoundGroup.Bed : SoundGroup.Front, [sound],
+                voices: mName.StartsWith("driveBy") ? 3 : 1) { Loop = loop, Ducks = mDucks, ContinuesWithin = loop ? 0.1f : 0 };
         }
-        (_volume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
-        (mFadeTimer, _fadeTo) = (0, clipVolume);
+        (mVolume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
+        (mFadeTimer, mFadeTo) = (0, clipVolume);
         Apply();
         mAudioSource.Play();
     }
 
-    private SoundClip? _clip;
+    private SoundClip? mClip;
 
     /// <summary>Of the take that was played last, in seconds.</summary>
-    public float clipLength => _clip?.Seconds ?? 0;
+    public float clipLength => mClip?.Seconds ?? 0;
 
     /// <summary>Every take comes once before any comes again.</summary>
     public int GetClipID()
@@ -88,13 +88,13 @@ public sealed class AudioBehaviour
     public void ResetAvailableClipIDs()
     {
         mAvailableClipIDs.Clear();
-        mAvailableClipIDs.AddRange(Enumerable.Range(0, _library.Takes(_name)));
+        mAvailableClipIDs.AddRange(Enumerable.Range(0, mLibrary.Takes(mName)));
     }
 
     public void FadeOut(float duration)
     {
         if (!isPlaying || duration <= 0.0001f) return;
-        (mFadeTimer, mFadeDuration, _fadeTo) = (0, duration, 0);
+        (mFadeTimer, mFadeDuration, mFadeTo) = (0, duration, 0);
     }
 
     public void Stop()
@@ -108,21 +108,21 @@ public sealed class AudioBehaviour
 
     public void ChangeVolume(float volume)
     {
-        _volume = volume;
+        mVolume = volume;
         Apply();
     }
 
     private void SetMuted(bool muted)
     {
-        _muted = muted;
+        mMuted = muted;
         Apply();
     }
 
     private void Apply()
     {
         if (mAudioSource == null) return;
-        mAudioSource.Volume = _volume * baseVolume;
-        mAudioSource.Mute = _muted;
+        mAudioSource.Volume = mVolume * baseVolume;
+        mAudioSource.Mute = mMuted;
     }
 
     internal void Fade(float seconds)
@@ -130,9 +130,9 @@ public sealed class AudioBehaviour
         if (mFadeDuration <= 0) return;
         mFadeTimer += seconds;
         var share = Math.Clamp(mFadeTimer / mFadeDuration, 0, 1);
-        ChangeVolume(_fadeTo > 0 ? clipVolume * share : clipVolume * (1 - share));
+        ChangeVolume(mFadeTo > 0 ? clipVolume * share : clipVolume * (1 - share));
         if (share < 1) return;
         mFadeDuration = 0;
-        if (_fadeTo == 0) mAudioSource?.Stop();
+        if (mFadeTo == 0) mAudioSource?.Stop();
     }
 }

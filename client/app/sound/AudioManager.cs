@@ -16,17 +16,17 @@ public sealed class AudioManager : Component
     private const float MusicFade = 0.5f;
 
     private readonly Dictionary<string, AudioBehaviour> mAudioBehaviours = [];
-    private readonly Soundscape _scape;
-    private bool _changingMusic;
-    private float _musicTime;
-    private int? _awaitedMusic;
+    private readonly Soundscape mScape;
+    private bool mChangingMusic;
+    private float mMusicTime;
+    private int? mAwaitedMusic;
 
     public AudioManager()
     {
         library = new SoundLibrary();
         foreach (var name in library.Names) mAudioBehaviours[name] = new AudioBehaviour(library, name);
         AnimationSounds = [.. Enum.GetNames<SoundQue>().Select(cue => mAudioBehaviours[cue == nameof(SoundQue.Button_Click) ? nameof(confirmationClick) : cue])];
-        _scape = new(this);
+        mScape = new(this);
     }
 
     protected override void OnCreate() => Node.Add<ButtonClickSound>();
@@ -94,25 +94,25 @@ public sealed class AudioManager : Component
     {
         var seconds = Clock.SmoothDelta;
         foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
-        _scape.Update(seconds);
-        if (_awaitedMusic is { } piece && (_musicTime += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(piece);
-        else if (_changingMusic && !music.isPlaying) PlayNextPiece();
+        mScape.Update(seconds);
+        if (mAwaitedMusic is { } piece && (mMusicTime += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(piece);
+        else if (mChangingMusic && !music.isPlaying) PlayNextPiece();
         // Pieces run round without a seam; each is heard twice before another comes.
-        else if (!_changingMusic && music.isPlaying && (_musicTime += seconds) > 2 * music.clipLength - MusicFade) PlayNextMusicTrack();
+        else if (!mChangingMusic && music.isPlaying && (mMusicTime += seconds) > 2 * music.clipLength - MusicFade) PlayNextMusicTrack();
     }
 
     private void PlayNextPiece()
     {
-        _changingMusic = false;
+        mChangingMusic = false;
         PlayMusic(music.GetClipID());
     }
 
     /// <summary>On the very first start the music may still be in the making: it comes when it is there.</summary>
     private void PlayMusic(int piece)
     {
-        _musicTime = 0;
+        mMusicTime = 0;
         music.Play(piece, 0);
-        _awaitedMusic = music.isPlaying ? null : piece;
+        mAwaitedMusic = music.isPlaying ? null : piece;
     }
 
     public void Mute(AudioBehaviour.AudioType type) => ForAll(type, behaviour => behaviour.Mute());
@@ -161,7 +161,7 @@ public sealed class AudioManager : Component
             return;
         }
         music.FadeOut(MusicFade);
-        _changingMusic = true;
+        mChangingMusic = true;
     }
 
     public void PlayCarsAmbience() => (IsElectric ? ambienceCarsFormulaE : ambienceCars).Play();

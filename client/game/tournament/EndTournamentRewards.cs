@@ -10,24 +10,24 @@ public sealed class EndTournamentRewards
     private const float Pause = 60;
 
     private bool mIsRunning;
-    private DateTime _looksAgain = DateTime.MaxValue;
+    private DateTime mLooksAgain = DateTime.MaxValue;
 
     public EndTournamentResults results { get; private set; } = new();
 
     public void Update()
     {
-        if (Services.Current.Clock.UtcNow >= _looksAgain) CheckForTournamentResults();
+        if (Services.Current.Clock.UtcNow >= mLooksAgain) CheckForTournamentResults();
     }
 
     /// <param name="done">Hears whether there is something to collect.</param>
     public void CheckForTournamentResults(Action<bool>? done = null)
     {
         if (mIsRunning) return;
-        (mIsRunning, _looksAgain) = (true, DateTime.MaxValue);
+        (mIsRunning, mLooksAgain) = (true, DateTime.MaxValue);
         BackendCalls.Send<EndTournamentResults>(Tournament_GetResults, new RequestBase(), ended =>
         {
             results = ended;
-            if (ended.RewardsToCollect == EndSeasonRewardsStatus.Calculating) _looksAgain = Services.Current.Clock.UtcNow.AddSeconds(Pause);
+            if (ended.RewardsToCollect == EndSeasonRewardsStatus.Calculating) mLooksAgain = Services.Current.Clock.UtcNow.AddSeconds(Pause);
             if (ended.RewardsToCollect != EndSeasonRewardsStatus.Available)
             {
                 Finish(false);

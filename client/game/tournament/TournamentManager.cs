@@ -38,10 +38,10 @@ public sealed class TournamentManager
     public int GlobalDayIndex { get; private set; }
     public int CountdownDays { get; private set; }
     public int TotalDays { get; private set; }
-    private bool _active;
+    private bool mActive;
 
     /// <summary>Races are run. Without a circuit for the day there is nothing to run.</summary>
-    public bool TournamentActive => _active && GetCircuit(DayIndex) != null;
+    public bool TournamentActive => mActive && GetCircuit(DayIndex) != null;
 
     // ---- Loading ----
 
@@ -64,7 +64,7 @@ public sealed class TournamentManager
     public void SetupTournamentData(TournamentData data)
     {
         (TournamentID, mTournamentIDServer, GlobalDayIndex, mGlobalIndexServer) = (data.ID, data.ID, data.GlobalIndex, data.GlobalIndex);
-        (DayIndex, RosterID, _active) = (data.DayIndex, data.RosterID, data.Active);
+        (DayIndex, RosterID, mActive) = (data.DayIndex, data.RosterID, data.Active);
         (TotalDays, mTournamentDays, CountdownDays) = (data.TotalDays, data.TournamentDays, data.CountdownDays);
         ForgetOldResults();
     }
@@ -77,7 +77,7 @@ public sealed class TournamentManager
 
     private void ForgetOldResults()
     {
-        if (_active && mTournamentPlayerData is { } own && own.LastPlayedTournamentID != TournamentID) own.RacesResults.Clear();
+        if (mActive && mTournamentPlayerData is { } own && own.LastPlayedTournamentID != TournamentID) own.RacesResults.Clear();
     }
 
     // ---- The day's turn ----
@@ -106,7 +106,7 @@ public sealed class TournamentManager
             TournamentID++;
             RosterID = (RosterID + 1) % Math.Max(1, mTournamentRosterData.Length);
         }
-        _active = CountdownDays == 0;
+        mActive = CountdownDays == 0;
         refreshOnDailyTick?.Invoke();
     }
 
@@ -150,7 +150,7 @@ public sealed class TournamentManager
     public bool HasParticipatedInTournament => mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == TournamentID;
 
     /// <summary>During the countdown: in the one that has just ended.</summary>
-    public bool HasParticipatedInLastTournament => _active ? HasParticipatedInTournament : mTournamentPlayerData is { } own && own.LastPlayedTournamentID + 1 == TournamentID;
+    public bool HasParticipatedInLastTournament => mActive ? HasParticipatedInTournament : mTournamentPlayerData is { } own && own.LastPlayedTournamentID + 1 == TournamentID;
 
     // ---- Days and points ----
 

@@ -71,8 +71,8 @@ public sealed partial class SessionManager
     public float fastestPitStop => mFastestPitStop;
 
     /// <summary>The same race for displays.</summary>
-    public IRaceView view => _view ??= new(this);
-    private LiveRaceView? _view;
+    public IRaceView view => mView ??= new(this);
+    private LiveRaceView? mView;
 
     // ---- With the game ----
 

@@ -42,7 +42,7 @@ public sealed class RadioMessagesManager
     private readonly bool[] mMessageSentDriver1 = new bool[entries.Count], mMessageSentDriver2 = new bool[entries.Count];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
-    private readonly Dictionary<Source, string> _lastWords = [];
+    private readonly Dictionary<Source, string> mLastWords = [];
     private WeatherLapData mWeatherLapData = new();
     private WeatherLapData? mPreviousWeather;
     private SessionManager.Flag mFlagCache;
@@ -227,7 +227,7 @@ public sealed class RadioMessagesManager
     private string ChooseWords(Source source)
     {
         var words = RaceTexts.Pick(entries[source]);
-        if (_lastWords.TryGetValue(source, out var last) && words == last) words = Array.Find(entries[source], other => other != last) ?? words;
-        return _lastWords[source] = words;
+        if (mLastWords.TryGetValue(source, out var last) && words == last) words = Array.Find(entries[source], other => other != last) ?? words;
+        return mLastWords[source] = words;
     }
 }

@@ -10,9 +10,9 @@ public sealed class MoviePlayer : Component
     private static MoviePlayer? sInstance { get => Services.Current.MoviePlayer; set => Services.Current.MoviePlayer = value; }
 
     private Action? mOnVideoFinished;
-    private Label _title = null!;
-    private float _time;
-    private bool _loops, _plays;
+    private Label mTitle = null!;
+    private float mTime;
+    private bool mLoops, mPlays;
 
     public static bool HasInstance => sInstance != null;
 
@@ -34,7 +34,7 @@ public sealed class MoviePlayer : Component
         var ui = new Ui(root);
         ui.Put<Graphic>("Dark", out var dark).Fill();
         dark.Painter = static (canvas, rect) => canvas.Fill(rect, SKColors.Black);
-        ui.Text(out player._title, "", Cut.Title, align: Align.Centre).Fill();
+        ui.Text(out player.mTitle, "", Cut.Title, align: Align.Centre).Fill();
         root.SetActive(true);
     }
 
@@ -42,13 +42,13 @@ public sealed class MoviePlayer : Component
     public void Play(string? inMovieName, Action? inOnVideoFinished = null, bool inLoop = false)
     {
         if (string.IsNullOrEmpty(inMovieName)) return;
-        (mOnVideoFinished, _loops, _time, _plays) = (inOnVideoFinished, inLoop, 0, true);
-        _title.Text = inMovieName;
+        (mOnVideoFinished, mLoops, mTime, mPlays) = (inOnVideoFinished, inLoop, 0, true);
+        mTitle.Text = inMovieName;
     }
 
-    public void Pause() => _plays = false;
-    public void UnPause() => _plays = true;
-    public bool IsPlaying() => _plays;
+    public void Pause() => mPlays = false;
+    public void UnPause() => mPlays = true;
+    public bool IsPlaying() => mPlays;
 
     public void Stop()
     {
@@ -58,18 +58,18 @@ public sealed class MoviePlayer : Component
 
     protected override void OnFrame()
     {
-        if (!_plays || (_time += Clock.RealDelta) < Length) return;
-        _time = 0;
+        if (!mPlays || (mTime += Clock.RealDelta) < Length) return;
+        mTime = 0;
         var finished = mOnVideoFinished;
         mOnVideoFinished = null;
-        if (!_loops) DestroyInstance();
+        if (!mLoops) DestroyInstance();
         finished?.Invoke();
     }
 
     public static void DestroyInstance()
     {
         if (sInstance is not { } playing) return;
-        (playing.mOnVideoFinished, playing._plays, sInstance) = (null, false, null);
+        (playing.mOnVideoFinished, playing.mPlays, sInstance) = (null, false, null);
         playing.Node.Destroy();
     }
 }

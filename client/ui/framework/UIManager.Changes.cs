@@ -165,11 +165,11 @@ public sealed partial class UIManager
         screenFade.CatchesTouches = !uncovers || alpha > .5f;
     }
 
-    private int _fades;
+    private int mFades;
 
     private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> ease, float from, float to, float duration)
     {
-        var own = ++_fades;
+        var own = ++mFades;
         ShowOverlay(from);
         for (var t = 0f; t < duration;)
         {
@@ -177,7 +177,7 @@ public sealed partial class UIManager
             ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)), uncovers: to < from);
             yield return true;
             // Somebody has gone on to the next page already.
-            if (own != _fades) yield break;
+            if (own != mFades) yield break;
         }
         if (to == 0) screenFade.SetActive(false);
     }

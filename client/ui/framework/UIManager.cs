@@ -22,7 +22,7 @@ public sealed partial class UIManager : Component
     private UIScreenWipe[] mScreenWipes = [];
     private UITutorialScreenWipe? mTutorialWipe;
     private UIHQSceneManager? mFrontendHQ;
-    private SKColor _fadeColour = Theme.Ink0;
+    private SKColor mFadeColour = Theme.Ink0;
 
     /// <summary>Screens are ticked before everything else in the interface.</summary>
     public override int FrameOrder => -10;
@@ -49,7 +49,7 @@ public sealed partial class UIManager : Component
         var over = UIScenes.NewCanvas("Fade", root, UIScenes.Fade);
         manager.screenFade = new Node("ScreenFade", over, active: false).Add<Graphic>();
         manager.screenFade.Node.Rect.Fill();
-        manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager._fadeColour, SkiaSharp.SKBlendMode.SrcOver);
+        manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager.mFadeColour, SkiaSharp.SKBlendMode.SrcOver);
         Ui.Make<SlantWipe>(over).Node.SetActive(false);
         Ui.Make<LampWipe>(over).Node.SetActive(false);
         Ui.Make<UITutorialScreenWipe>(over).Node.SetActive(false);
@@ -113,7 +113,7 @@ public sealed partial class UIManager : Component
 
     public void SetBackgroundColor(SKColor inColor)
     {
-        _fadeColour = inColor;
+        mFadeColour = inColor;
         screenFade.Repaint();
     }
 

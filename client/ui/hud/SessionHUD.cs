@@ -32,10 +32,10 @@ public class SessionHUD : UIScreen, IGridLights
     public ChatWidget chat;
 
     private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
-    private Node _control = null!, _feed = null!, _buttons = null!;
-    private float mAmbienceVolume, _stoppedFor;
+    private Node mControl = null!, mFeed = null!, mButtons = null!;
+    private float mAmbienceVolume, mStoppedFor;
     private int mLap;
-    private bool _waitsForRace;
+    private bool mWaitsForRace;
 
     protected override void Layout(Ui ui)
     {
@@ -53,7 +53,7 @@ public class SessionHUD : UIScreen, IGridLights
                 buttons.IconButton(out ToggleDriverButton, "swap");
                 buttons.IconButton(out CameraOptionsButton, "camera");
                 buttons.IconButton(out MenuOptionsButton, "menu");
-                _buttons = buttons.Node;
+                mButtons = buttons.Node;
             });
             page.Ui.Add(out map).Right(16, 72, 160, 124);
             page.Ui.Add(out followedCar);
@@ -63,7 +63,7 @@ public class SessionHUD : UIScreen, IGridLights
                 feed.Add(out newWeatherWidget);
                 feed.Add(out commentaryWidget);
                 feed.Add(out teamCommentary);
-            }, 6).At(264, 72, 264, 280).As(out _feed);
+            }, 6).At(264, 72, 264, 280).As(out mFeed);
             page.Control(RaceControl);
             page.Consoles(consoles =>
             {
@@ -71,7 +71,7 @@ public class SessionHUD : UIScreen, IGridLights
                 foreach (var console in sessionDriverWidgets) new Placed(console.Node).Grow();
             });
             // Smileys are chosen over whatever race control says.
-            _buttons.MoveToFront();
+            mButtons.MoveToFront();
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -190).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
@@ -83,7 +83,7 @@ public class SessionHUD : UIScreen, IGridLights
 
     private void RaceControl(Ui column)
     {
-        _control = column.Node;
+        mControl = column.Node;
         column.Add(out UISessionFlagsControlWidget flags);
         var safetyCar = Ui.Make<UISessionSafetyCarWidget>(column.Node);
         var virtualSafetyCar = Ui.Make<UISessionVSCWidget>(column.Node);
@@ -113,8 +113,8 @@ public class SessionHUD : UIScreen, IGridLights
         panels.otherPanels = [.. consoles.SelectMany(console => new[] { console.ersWidget.panel, console.traitsPanel.panel })];
         for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
         panels.OnStart();
-        infoHUD.Covers = [driverStandingsWidget.Node, header.Node, _buttons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
-            .. _control.Children, .. _feed.Children, .. consoles.SelectMany(console => console.strategyRollover.Node.Parent!.Children)];
+        infoHUD.Covers = [driverStandingsWidget.Node, header.Node, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
+            .. mControl.Children, .. mFeed.Children, .. consoles.SelectMany(console => console.strategyRollover.Node.Parent!.Children)];
         ToggleDriverButton.Clicked.Add(FollowNextCar);
         CameraOptionsButton.Clicked.Add(ChangeView);
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
@@ -130,12 +130,12 @@ public class SessionHUD : UIScreen, IGridLights
             UIGame.Current.StopSound("pitlaneTannoy");
             if (MultiplayerClient.instance.data.mIsReconnectingToRace) Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
-        _buttons.SetActive(IsFreeToLook);
+        mButtons.SetActive(IsFreeToLook);
         chat.SetActive(ChatWidget.IsOpen);
         SetFullScreenAnimationState(FullScreenAnimationState.None);
-        _waitsForRace = RaceDisplay.Race == null;
-        if (!_waitsForRace) EnterRace();
-        ShowRace(!_waitsForRace);
+        mWaitsForRace = RaceDisplay.Race == null;
+        if (!mWaitsForRace) EnterRace();
+        ShowRace(!mWaitsForRace);
     }
 
     /// <summary>A match tells of its race only when the lights go out.</summary>
@@ -152,7 +152,7 @@ public class SessionHUD : UIScreen, IGridLights
     private void ShowRace(bool shown)
     {
         SetStandingsAndWeatherVisible(shown);
-        foreach (var part in new[] { driverStandingsWidget.Node.Parent!, header.Node, _feed, _control, followedCar.Node }.Concat(sessionDriverWidgets.Select(static console => console.Node))) part.Rect.Fade = shown ? 1 : 0;
+        foreach (var part in new[] { driverStandingsWidget.Node.Parent!, header.Node, mFeed, mControl, followedCar.Node }.Concat(sessionDriverWidgets.Select(static console => console.Node))) part.Rect.Fade = shown ? 1 : 0;
     }
 
     /// <summary>Whoever has no championship yet is being shown round.</summary>
@@ -176,9 +176,9 @@ public class SessionHUD : UIScreen, IGridLights
     {
         base.OnUpdate();
         if (RaceDisplay.Race is not { } race) return;
-        if (_waitsForRace)
+        if (mWaitsForRace)
         {
-            _waitsForRace = false;
+            mWaitsForRace = false;
             EnterRace();
             ShowRace(true);
         }
@@ -276,8 +276,8 @@ public class SessionHUD : UIScreen, IGridLights
     private void LeaveStoppedVehicle(IRaceView race)
     {
         const float farewell = 2;
-        if (!race.Cars.Any(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 })) _stoppedFor = 0;
-        else if ((_stoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
+        if (!race.Cars.Any(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 })) mStoppedFor = 0;
+        else if ((mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
     }
 
     private static void FollowNextCar()

@@ -157,27 +157,27 @@ public class SessionHUDStandings : UIElement
         UpdateTeamPoints(race, standings, initial);
     }
 
-    private readonly List<Team> _teams = [];
+    private readonly List<Team> mTeams = [];
     private readonly record struct Team(ICarView First, ICarView? Second, int Points);
 
     /// <summary>Each team by the points it would take now, in races for money by the money; level teams by their better car.</summary>
     private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, bool initial)
     {
-        _teams.Clear();
+        mTeams.Clear();
         foreach (var car in standings)
         {
-            var known = _teams.FindIndex(team => team.First.Team == car.Team);
+            var known = mTeams.FindIndex(team => team.First.Team == car.Team);
             var points = IsForMoney ? race.GetPrize(car.Position) : race.GetPoints(car.Position);
-            if (known < 0) _teams.Add(new(car, null, points));
-            else _teams[known] = _teams[known] with { Second = car, Points = _teams[known].Points + points };
+            if (known < 0) mTeams.Add(new(car, null, points));
+            else mTeams[known] = mTeams[known] with { Second = car, Points = mTeams[known].Points + points };
         }
-        _teams.Sort(static (a, b) => a.Points != b.Points ? b.Points.CompareTo(a.Points) : a.First.Position.CompareTo(b.First.Position));
+        mTeams.Sort(static (a, b) => a.Points != b.Points ? b.Points.CompareTo(a.Points) : a.First.Position.CompareTo(b.First.Position));
 
-        for (var i = 0; i < _teams.Count; i++)
+        for (var i = 0; i < mTeams.Count; i++)
         {
-            var (team, position) = (_teams[i], i + 1);
+            var (team, position) = (mTeams[i], i + 1);
             if (RaceDisplay.Shown == null && Game.IsActive())
-                SimTeam(team.First)?.SetTeamStandingsPosition(position, position < _teams.Count ? _teams[position].First.TeamName : "", initial);
+                SimTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
             if (team.First.IsPlayers && (team.Points != mTeamPoints || position != mTeamPosition))
             {
                 (mTeamPoints, mTeamPosition) = (team.Points, position);

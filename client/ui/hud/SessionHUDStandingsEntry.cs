@@ -46,14 +46,14 @@ public class SessionHUDStandingsEntry : UIElement
     [NotBuilt(AsAsked)] public UITyreWearIcon? tyreWearIcon;
     [NotBuilt(AsAsked)] public Label? tyreWearLabel, batteryChargeLabel;
 
-    private Node _names = null!;
-    private float _figures;
+    private Node mNames = null!;
+    private float mFigures;
     private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
-    private float _gap;
-    private string _points = "";
-    private bool _out;
+    private float mGap;
+    private string mPoints = "";
+    private bool mOut;
 
     protected override void Layout(Ui ui)
     {
@@ -99,8 +99,8 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
-        }, 6).Fill(46, 0, _figures = right + 54).As(out _names);
-        ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, _figures).Shrinks(11).Hidden();
+        }, 6).Fill(46, 0, mFigures = right + 54).As(out mNames);
+        ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, mFigures).Shrinks(11).Hidden();
         teamNameLabel.Plain = true;
         pointsLabel.Style = Cut.LiveS;
         driverNameLabel.Plain = true;
@@ -114,13 +114,13 @@ public class SessionHUDStandingsEntry : UIElement
     public void ShowTeamName(bool shown)
     {
         teamNameLabel.SetActive(shown);
-        _names.Rect.Fill(46, shown ? 3 : 0, _figures, shown ? 20 : 0);
+        mNames.Rect.Fill(46, shown ? 3 : 0, mFigures, shown ? 20 : 0);
     }
 
     private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
 
     /// <summary>Seconds to the leader, as the row shows them.</summary>
-    public float shownGap => _gap;
+    public float shownGap => mGap;
 
     /// <param name="gap">Seconds to the leader, as the board shows them.</param>
     /// <param name="ahead">The same of the row above.</param>
@@ -133,12 +133,12 @@ public class SessionHUDStandingsEntry : UIElement
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : vehicle.LastName;
             teamNameLabel.Text = TeamOf(vehicle);
             ShowWorth(race, vehicle, position);
-            (mLastVehicle, mPosition, _gap) = (vehicle, position, gap);
-            _out = !vehicle.IsOut;
+            (mLastVehicle, mPosition, mGap) = (vehicle, position, gap);
+            mOut = !vehicle.IsOut;
         }
         highlightedBacking.Highlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayers : vehicle.IsFollowed;
         if (position == race.SponsorTarget || sponsorObjectiveImage.Node.ActiveSelf) ShowSponsorTarget(race, position);
-        if (_gap < ahead) _gap = gap;
+        if (mGap < ahead) mGap = gap;
         DataOnlyUpdate(vehicle, lowestPoints, gap);
     }
 
@@ -151,8 +151,8 @@ public class SessionHUDStandingsEntry : UIElement
     {
         // Beside exact figures there is no room for it.
         var worth = vehicle.IsPlayers && timerDetail == TimerDetail.Low ? RaceDisplay.Worth(race, position) : "";
-        if (worth == _points) return;
-        _points = worth;
+        if (worth == mPoints) return;
+        mPoints = worth;
         pointsObject.SetActive(worth.Length > 0);
         pointsLabel.Text = worth;
     }
@@ -174,12 +174,12 @@ public class SessionHUDStandingsEntry : UIElement
         // The consoles tell these of the own cars, and beside their points there is no room.
         cameraIcon.SetActive(vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget && !vehicle.IsPlayers);
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);
-        if (vehicle.IsOut != _out) ShowWhetherOut(vehicle, lowestPoints);
-        if (_out) return;
+        if (vehicle.IsOut != mOut) ShowWhetherOut(vehicle, lowestPoints);
+        if (mOut) return;
 
         // A tenth to and fro is no news.
-        if (timerDetail == TimerDetail.High || MathF.Abs(gap - _gap) > .1f) _gap = gap;
-        timerLabel.Text = RaceDisplay.Gap(vehicle, mPosition, _gap, timerDetail == TimerDetail.High);
+        if (timerDetail == TimerDetail.High || MathF.Abs(gap - mGap) > .1f) mGap = gap;
+        timerLabel.Text = RaceDisplay.Gap(vehicle, mPosition, mGap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
         tyreIcon?.SetTyre((int)vehicle.Tyres);
         if (tyreWearLabel != null)
@@ -194,12 +194,12 @@ public class SessionHUDStandingsEntry : UIElement
 
     private void ShowWhetherOut(ICarView vehicle, int lowestPoints)
     {
-        _out = vehicle.IsOut;
-        foreach (var part in retiredTurnOn) part.SetActive(_out);
-        foreach (var part in retiredTurnOff) part.SetActive(!_out);
-        driverNameLabel.Color = _out ? Theme.Bone3.Alpha(.6f) : Theme.Bone;
+        mOut = vehicle.IsOut;
+        foreach (var part in retiredTurnOn) part.SetActive(mOut);
+        foreach (var part in retiredTurnOff) part.SetActive(!mOut);
+        driverNameLabel.Color = mOut ? Theme.Bone3.Alpha(.6f) : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
-        positionLabel.Color = _out || lowestPoints > 0 && mPosition > lowestPoints ? Theme.Bone3 : Theme.Bone;
+        positionLabel.Color = mOut || lowestPoints > 0 && mPosition > lowestPoints ? Theme.Bone3 : Theme.Bone;
         retiredLabel.Say(vehicle.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired);
     }
 }

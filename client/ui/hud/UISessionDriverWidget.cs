@@ -48,14 +48,14 @@ public class UISessionDriverWidget : UIElement
     /// <summary>By the radio's categories.</summary>
     public UIRadioMessage[] radioMessages = [];
 
-    private SessionHUD _hud = null!;
+    private SessionHUD mHud = null!;
     private int selectedDriverID, mPosition = -1;
-    private float mTimeUntilNextRefresh, mShowDilemmaCooldown, mDilemmaCooldown, _width;
-    private bool mCanShowTyreConditionDilemma = true, mIsGoingToPit, _wasPenalised, _isNarrow;
+    private float mTimeUntilNextRefresh, mShowDilemmaCooldown, mDilemmaCooldown, mWidth;
+    private bool mCanShowTyreConditionDilemma = true, mIsGoingToPit, mWasPenalised, mIsNarrow;
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private Node _head = null!, _resultPoints = null!;
+    private Node mHead = null!, mResultPoints = null!;
 
     public ICarView? vehicle { get; private set; }
 
@@ -84,7 +84,7 @@ public class UISessionDriverWidget : UIElement
             head.Icon("pit", 14).As(out goingToPit).Hidden();
             head.Small(out gapLabel, "", Ink.Soft);
             head.Add(out inGarage).Hidden();
-        }, 8).Fill(108, 8, 234, 82).As(out _head);
+        }, 8).Fill(108, 8, 234, 82).As(out mHead);
         driverNameLabel.Plain = true;
 
         ui.Box(info =>
@@ -100,7 +100,7 @@ public class UISessionDriverWidget : UIElement
             result.Icon("chequered", 22).As(out driverFinished);
             result.Add(out eliminatedDataContainer).Size(200, 32).Hidden();
             result.Heading(out outOfRaceReasonLabel).Shrinks(14);
-            result.Plate(out resultPointsLabel, "", live: true).Tall(24).As(out _resultPoints);
+            result.Plate(out resultPointsLabel, "", live: true).Tall(24).As(out mResultPoints);
             result.Text(out resultGapLabel, "", Cut.LiveM, Ink.Soft);
         }, 12).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
         outOfRaceAnimator = outOfRaceContainer.Add<Animator>();
@@ -148,7 +148,7 @@ public class UISessionDriverWidget : UIElement
 
     public void OnStart(SessionHUD hud, int driver)
     {
-        (_hud, selectedDriverID) = (hud, driver);
+        (mHud, selectedDriverID) = (hud, driver);
         var panels = hud.driverPanelManager;
         portraitButton.Clicked.Add(OnPortraitButton);
         engineButton.Clicked.Add(() => OnChoice(PanelMode.EngineMode));
@@ -185,7 +185,7 @@ public class UISessionDriverWidget : UIElement
     public void SetVehicle(ICarView car)
     {
         (vehicle, mPosition, mTimeUntilNextRefresh) = (car, -1, 0);
-        (mCachedEngineMode, mCachedDrivingStyle, mCanShowTyreConditionDilemma, mShowDilemmaCooldown, _wasPenalised) = (EngineMode.Count, null, true, 0, false);
+        (mCachedEngineMode, mCachedDrivingStyle, mCanShowTyreConditionDilemma, mShowDilemmaCooldown, mWasPenalised) = (EngineMode.Count, null, true, 0, false);
         SetState(State.None, true);
         driverNameLabel.Text = car.LastName;
         driverOverallRatingLabel.Text = car.Orders is { Rating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
@@ -196,34 +196,34 @@ public class UISessionDriverWidget : UIElement
         inGarage.Setup(car);
         penaltyMessage.Setup(car, this);
         driverActions.SetVehicle(car);
-        pitProgressPanel.Setup(car, _hud.driverPanelManager);
+        pitProgressPanel.Setup(car, mHud.driverPanelManager);
         attackModeWidget.SetActive(false);
-        _width = 0;
+        mWidth = 0;
         OnUpdate();
     }
 
     /// <summary>The more orders a car takes, the less room there is for each and for the read-outs.</summary>
     private void Arrange()
     {
-        _width = Node.Rect.Width;
+        mWidth = Node.Rect.Width;
         const float head = 108, readOuts = 156, lapTimes = 60, edge = 16;
         var orders = modesContainer.Children.Count(child => child.ActiveSelf);
-        var order = MathF.Floor(Math.Clamp((_width - head - readOuts - edge) / orders - 8, 52, 64));
-        _isNarrow = order < 58;
-        var gap = _isNarrow ? 6 : 8;
+        var order = MathF.Floor(Math.Clamp((mWidth - head - readOuts - edge) / orders - 8, 52, 64));
+        mIsNarrow = order < 58;
+        var gap = mIsNarrow ? 6 : 8;
         var right = (order + gap) * orders + edge;
-        lapTimeInfo.SetVisibility(_width - head - right >= readOuts + lapTimes);
-        _head.Rect.Fill(head, 8, right, 82);
+        lapTimeInfo.SetVisibility(mWidth - head - right >= readOuts + lapTimes);
+        mHead.Rect.Fill(head, 8, right, 82);
         tyreFuelContainer.Rect.Fill(head, 48, right, 14);
         foreach (var child in modesContainer.Children) child.Rect.Width = order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
-        sessionFuelInfo.SetNarrow(_isNarrow);
+        sessionFuelInfo.SetNarrow(mIsNarrow);
     }
 
     public void OnUpdate()
     {
         if (vehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        if (Node.Rect.Width != _width) Arrange();
+        if (Node.Rect.Width != mWidth) Arrange();
         if (car.Position != mPosition)
         {
             mPosition = car.Position;
@@ -242,8 +242,8 @@ public class UISessionDriverWidget : UIElement
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
         if (MathF.Abs(lap - lapAmountFill.Value) > LapStep) lapAmountFill.Value = lap;
         UpdateState(car);
-        if (car.IsPenalised && !_wasPenalised) penaltyMessage.ShowTab();
-        _wasPenalised = car.IsPenalised;
+        if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
+        mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsTutorial && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
     }
 
@@ -272,9 +272,9 @@ public class UISessionDriverWidget : UIElement
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
         if (mState == State.ChequeredFlag) ShowResult();
-        goingToPit.SetActive(car.IsGoingToPit && _isNarrow);
+        goingToPit.SetActive(car.IsGoingToPit && mIsNarrow);
         if (car.IsInPitLane) gapLabel.Say(Texts.PitLane);
-        else if (car.IsGoingToPit) gapLabel.Say(_isNarrow ? "" : car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn);
+        else if (car.IsGoingToPit) gapLabel.Say(mIsNarrow ? "" : car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn);
         else if (car.Position == 1) gapLabel.Say(Texts.Leader);
         else if (car.GapToAhead == 0) gapLabel.Text = "";
         else
@@ -282,7 +282,7 @@ public class UISessionDriverWidget : UIElement
             gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
 
             // Beside a long name there is only room for the figure.
-            if (driverNameLabel.PreferredWidth + 8 + gapLabel.PreferredWidth > _head.Rect.Width + 8) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
+            if (driverNameLabel.PreferredWidth + 8 + gapLabel.PreferredWidth > mHead.Rect.Width + 8) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
         }
     }
 
@@ -322,7 +322,7 @@ public class UISessionDriverWidget : UIElement
         goingToPit.SetActive(false);
         ShowResult();
         if (!isReset) outOfRaceAnimator.Play("Highlight");
-        _hud.driverPanelManager.CloseAll();
+        mHud.driverPanelManager.CloseAll();
     }
 
     /// <summary>Who is home can still lose a place to a car that comes in with less time.</summary>
@@ -331,7 +331,7 @@ public class UISessionDriverWidget : UIElement
         var (car, race, finished) = (vehicle!, RaceDisplay.Race!, mState == State.ChequeredFlag);
         driverFinished.SetActive(finished);
         resultPointsLabel.Text = finished ? RaceDisplay.Worth(race, car.Position) : "";
-        _resultPoints.SetActive(resultPointsLabel.Text.Length > 0);
+        mResultPoints.SetActive(resultPointsLabel.Text.Length > 0);
         resultGapLabel.SetActive(finished);
         outOfRaceReasonLabel.Color = finished ? Theme.Bone : Theme.Bad;
         outOfRaceReasonLabel.SetActive(mState != State.Eliminated);
@@ -388,12 +388,12 @@ public class UISessionDriverWidget : UIElement
             return;
         }
         mShowDilemmaCooldown += Clock.Delta;
-        if (!mCanShowTyreConditionDilemma || !worthIt || mShowDilemmaCooldown <= secondsOnWornTyres || _hud.driverPanelManager.isAnyOpen) return;
+        if (!mCanShowTyreConditionDilemma || !worthIt || mShowDilemmaCooldown <= secondsOnWornTyres || mHud.driverPanelManager.isAnyOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
-        _hud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.CarOfTeam);
+        mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.CarOfTeam);
     }
 
-    private void OnIgnoreDilemma() => _hud.driverPanelManager.CloseAll();
+    private void OnIgnoreDilemma() => mHud.driverPanelManager.CloseAll();
     private void OnDilemmaAction() => driverActions.OnPitButton();
 
     private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)

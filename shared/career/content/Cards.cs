@@ -41,8 +41,8 @@ public class DriverBalanceData : BalanceData
     public int Series, Gender = 1;
     public bool AvailableScout, InventoryDriver;
 
-    private string? _fullName;
-    [JsonIgnore] public string FullName => _fullName ??= $"{FirstName} {LastName}";
+    private string? mFullName;
+    [JsonIgnore] public string FullName => mFullName ??= $"{FirstName} {LastName}";
     [JsonIgnore] public int Nationality => mNationality;
     [JsonIgnore] public int ContractSigningCost => SigningCost;
     [JsonIgnore] public int? RemovalGroup => mRemovalGroup;

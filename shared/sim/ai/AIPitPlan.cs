@@ -35,7 +35,7 @@ public class AIPitPlan
     internal int mCurrentLap;
     internal float mTrackLength;
     internal bool mCanReactToSafetyCar;
-    private bool _hasGuessedWeather;
+    private bool mHasGuessedWeather;
 
     public List<Stint> stints => mStints;
     public int currentStintID => mCurrentStintID;
@@ -58,7 +58,7 @@ public class AIPitPlan
             CalculateStints();
             // Planned as the team sees it; what is asked during the race is the truth.
             CalculateLapTyreData();
-            _hasGuessedWeather = habits != TeamHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
+            mHasGuessedWeather = habits != TeamHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
         }
         else
         {
@@ -84,7 +84,7 @@ public class AIPitPlan
         var flag = mVehicle.race.sessionManager.flag;
         if (flag == SessionManager.Flag.Chequered || mCurrentLap == lapCount) return false;
         if (StintAt(mCurrentStintID) is not { } stint) return false;
-        if (_hasGuessedWeather) CorrectForWeather(stint);
+        if (mHasGuessedWeather) CorrectForWeather(stint);
         if (mCurrentLap >= stint.lapToPitOn) return true;
 
         // The field is slow anyway: a stop that is due next lap costs less now.

@@ -18,7 +18,7 @@ public class CarCondition : PerformanceImpact
     private CarConditionDesignData mCarConditionDesignData = null!;
     private bool mNoRedZone;
     private bool mNoRedZoneDuringERS;
-    private int _knownTraits;
+    private int mKnownTraits;
 
     public float carConditionNormalized => mCarConditionNormalized;
     public bool isAtMaxCondition => mCarConditionNormalized == mMaxCondition;
@@ -59,7 +59,7 @@ public class CarCondition : PerformanceImpact
         if (mSession.sessionType != SessionDetails.SessionType.Race) return;
 
         var distance = mVehicle.pathController.GetRaceDistanceUsingGates();
-        if (mVehicle.raceTraits.refreshes != _knownTraits) RefreshRedZoneTraits();
+        if (mVehicle.raceTraits.refreshes != mKnownTraits) RefreshRedZoneTraits();
         if (distance == mPrevVehicleDistance && distance <= mNextConditionUpdateDistance) return;
         if (IsCarInRedZone()) mRedZoneDistanceSinceLastConditionUpdate += distance - mPrevVehicleDistance;
 
@@ -76,7 +76,7 @@ public class CarCondition : PerformanceImpact
 
     private void RefreshRedZoneTraits()
     {
-        _knownTraits = mVehicle.raceTraits.refreshes;
+        mKnownTraits = mVehicle.raceTraits.refreshes;
         mNoRedZone = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE);
         mNoRedZoneDuringERS = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS);
     }

@@ -52,7 +52,7 @@ public class SessionPerformance
     private float mTimeSinceLastUpdate;
     private bool mIsExperiencingCriticalIssue;
     private bool mRefreshCarStats;
-    private bool _isCurrentUpToDate;
+    private bool mIsCurrentUpToDate;
 
     public DrivingStyle drivingStyleMode => mDrivingStyle.mode;
     public DrivingStylePerformance drivingStyle => mDrivingStyle;
@@ -156,7 +156,7 @@ public class SessionPerformance
     public void SetPerformanceState(PerformanceState inState)
     {
         mPerformanceState = inState;
-        _isCurrentUpToDate = false;
+        mIsCurrentUpToDate = false;
         UpdateCurrentPerformance();
         mVehicle.speedManager.GetController<TrackLayoutSpeedController>()?.CalculateNextCornerTargetSpeed();
     }
@@ -213,7 +213,7 @@ public class SessionPerformance
         mRacingPerformance.ScaleSessionPerformance(
             GetPerformanceScale(total), DesignData.instance.carStatsData.statScalingForTimeCosts);
         mTimeSinceLastUpdate = 0;
-        _isCurrentUpToDate = false;
+        mIsCurrentUpToDate = false;
     }
 
     /// <summary>The factor on the car's stats that makes it slower by this many seconds a lap; 1 for a boost.</summary>
@@ -232,8 +232,8 @@ public class SessionPerformance
         switch (mPerformanceState)
         {
             case PerformanceState.Racing:
-                if (_isCurrentUpToDate) return;
-                _isCurrentUpToDate = true;
+                if (mIsCurrentUpToDate) return;
+                mIsCurrentUpToDate = true;
                 mCurrentPerformance.Copy(mRacingPerformance);
                 break;
             case PerformanceState.Neutral:

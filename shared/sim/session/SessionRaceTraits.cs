@@ -12,7 +12,7 @@ public abstract class SessionRaceTraitsShared
     protected readonly List<RaceTraitShared> mTraitCache = [];
 
     /// <summary>The bonuses that the traits touch, in order: most cars have a handful of 49.</summary>
-    private RaceTraitShared.TraitBonus[] _touched = [];
+    private RaceTraitShared.TraitBonus[] mTouched = [];
 
     public virtual bool GetBonusEnabled(RaceTraitShared.TraitBonus inBonus) =>
         HasTraitContainingBonus(inBonus) && mBonusToggledCache[(int)inBonus];
@@ -34,7 +34,7 @@ public abstract class SessionRaceTraitsShared
 
     public virtual void UpdateActiveBonuses()
     {
-        foreach (var bonus in _touched)
+        foreach (var bonus in mTouched)
         {
             if (IsToggleTrait(bonus))
             {
@@ -63,7 +63,7 @@ public abstract class SessionRaceTraitsShared
         foreach (var trait in mTraitCache)
             foreach (var bonus in trait.FetchAllAffectedBonusTypes())
                 mShouldUpdateBonuses[(int)bonus] = true;
-        _touched = [.. Enumerable.Range(0, mShouldUpdateBonuses.Length)
+        mTouched = [.. Enumerable.Range(0, mShouldUpdateBonuses.Length)
             .Where(bonus => mShouldUpdateBonuses[bonus]).Select(bonus => (RaceTraitShared.TraitBonus)bonus)];
         UpdateActiveBonuses();
     }
@@ -94,14 +94,14 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     private const int FirstStrategyCard = 300000, LastStrategyCard = 399999;
 
     private RacingVehicle mVehicle = null!;
-    private RacingVehicle? _teamMate;
-    private RaceTrait[] _traits = [];
+    private RacingVehicle? mTeamMate;
+    private RaceTrait[] mTraits = [];
 
     // Kept apart from the driver's own modifiers, which every refresh clears: only the team-mate rewrites these.
-    private readonly float[] _fromTeamMate = new float[DriverStats.statCount];
-    private bool _hasStatModifiers;
-    private int _stateOfLastRefresh = -1;
-    private bool _isNewFromTeamMate;
+    private readonly float[] mFromTeamMate = new float[DriverStats.statCount];
+    private bool mHasStatModifiers;
+    private int mStateOfLastRefresh = -1;
+    private bool mIsNewFromTeamMate;
 
     /// <summary>How often the bonuses were worked out anew, for whoever keeps an answer.</summary>
     internal int refreshes { get; private set; }
@@ -121,33 +121,33 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         var manager = RaceManager.instance.traitManager;
         foreach (var id in traitIDs)
             if (manager.GetTraitByID(id) is { } trait) mTraitCache.Add(trait);
-        _traits = [.. mTraitCache.Cast<RaceTrait>()];
+        mTraits = [.. mTraitCache.Cast<RaceTrait>()];
         PostStart();
     }
 
     public void SimulationUpdate()
     {
-        if (mTraitCache.Count == 0 && !_hasStatModifiers && !_isNewFromTeamMate) return;
+        if (mTraitCache.Count == 0 && !mHasStatModifiers && !mIsNewFromTeamMate) return;
 
         // What the traits give only changes with their conditions, the energy mode and the team-mate's gifts.
         var state = (int)mVehicle.ERSController.mode;
         for (var i = 0; i < mTraitCache.Count; i++)
-            if (_traits[i].IsAllConditionsMet(mVehicle)) state |= 1 << (i + 8);
-        if (state == _stateOfLastRefresh && !_isNewFromTeamMate && mTraitCache.Count < 24) return;
+            if (mTraits[i].IsAllConditionsMet(mVehicle)) state |= 1 << (i + 8);
+        if (state == mStateOfLastRefresh && !mIsNewFromTeamMate && mTraitCache.Count < 24) return;
 
         UpdateActiveBonuses();
-        _stateOfLastRefresh = state;
-        _isNewFromTeamMate = false;
+        mStateOfLastRefresh = state;
+        mIsNewFromTeamMate = false;
     }
 
     public override void UpdateActiveBonuses()
     {
         refreshes++;
         var stats = mVehicle.driver.stats;
-        if (_hasStatModifiers) stats.ResetStatModifiers();
-        _hasStatModifiers = false;
-        for (var stat = 0; stat < _fromTeamMate.Length; stat++)
-            if (_fromTeamMate[stat] != 0) AddToStat((DriverStats.Type)stat, _fromTeamMate[stat]);
+        if (mHasStatModifiers) stats.ResetStatModifiers();
+        mHasStatModifiers = false;
+        for (var stat = 0; stat < mFromTeamMate.Length; stat++)
+            if (mFromTeamMate[stat] != 0) AddToStat((DriverStats.Type)stat, mFromTeamMate[stat]);
         base.UpdateActiveBonuses();
     }
 
@@ -155,7 +155,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     {
         if (inValue == 0) return;
         mVehicle.driver.stats.AddStatTraitModifier(inStat, inValue);
-        _hasStatModifiers = true;
+        mHasStatModifiers = true;
     }
 
     protected override bool CalculateIsBonusEnabled(RaceTraitShared.TraitBonus inBonus)
@@ -183,16 +183,16 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         else if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } mates)
         {
             // The second car of a team does not exist yet when the first one starts.
-            _teamMate ??= RaceManager.instance.vehicleManager.GetVehicleTeamMate(mVehicle);
-            _teamMate?.raceTraits.TakeFromTeamMate(mates, value);
+            mTeamMate ??= RaceManager.instance.vehicleManager.GetVehicleTeamMate(mVehicle);
+            mTeamMate?.raceTraits.TakeFromTeamMate(mates, value);
         }
     }
 
     private void TakeFromTeamMate(DriverStats.Type inStat, float inValue)
     {
-        if (_fromTeamMate[(int)inStat] == inValue) return;
-        _fromTeamMate[(int)inStat] = inValue;
-        _isNewFromTeamMate = true;
+        if (mFromTeamMate[(int)inStat] == inValue) return;
+        mFromTeamMate[(int)inStat] = inValue;
+        mIsNewFromTeamMate = true;
     }
 
     private static DriverStats.Type? GetDriverStat(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus inFirst) =>

@@ -36,14 +36,14 @@ public partial class PathController
         public readonly bool isCrossing => pathType is PathType.PitlaneEntry or PathType.PitlaneExit;
     }
 
-    private Place[] _places = null!;
-    private readonly int[] _nearbySlots = new int[Slots];
+    private Place[] mPlaces = null!;
+    private readonly int[] mNearbySlots = new int[Slots];
     private readonly Vehicle[] mNearbyObstacles = new Vehicle[Slots];
     private int mNearbyObstacleCount;
     private readonly float[] mDistanceToVehicle = new float[Slots];
     private readonly PathPosition[] mPathPositionToObstacle = new PathPosition[Slots];
     private readonly bool[] mIsOnComparablePath = new bool[Slots], mIsInOvertakeZoneOf = new bool[Slots];
-    private int _slot;
+    private int mSlot;
 
     internal static Place[] CreatePlaces() => new Place[Slots];
 
@@ -53,24 +53,24 @@ public partial class PathController
     /// <summary>Too far away to matter to where this car drives.</summary>
     internal bool IsNearbyObstacleClear(int index)
     {
-        var slot = _nearbySlots[index];
+        var slot = mNearbySlots[index];
         var distance = mDistanceToVehicle[slot];
-        return distance <= -kAlongside || distance >= kAlongside && !mIsInOvertakeZoneOf[slot] && !_places[slot].isCrossing;
+        return distance <= -kAlongside || distance >= kAlongside && !mIsInOvertakeZoneOf[slot] && !mPlaces[slot].isCrossing;
     }
 
-    internal bool IsNearbyObstacleOnTrack(int index) => mIsOnComparablePath[_nearbySlots[index]];
-    internal bool IsNearbyObstacleIgnored(int index) => _places[_nearbySlots[index]].isIgnored;
-    internal bool IsNearbyObstacleBehind(int index) => mDistanceToVehicle[_nearbySlots[index]] <= 0f;
-    internal bool IsNearbyObstacleBeyond(int index, float reach) => SimMathf.Abs(mDistanceToVehicle[_nearbySlots[index]]) > reach;
+    internal bool IsNearbyObstacleOnTrack(int index) => mIsOnComparablePath[mNearbySlots[index]];
+    internal bool IsNearbyObstacleIgnored(int index) => mPlaces[mNearbySlots[index]].isIgnored;
+    internal bool IsNearbyObstacleBehind(int index) => mDistanceToVehicle[mNearbySlots[index]] <= 0f;
+    internal bool IsNearbyObstacleBeyond(int index, float reach) => SimMathf.Abs(mDistanceToVehicle[mNearbySlots[index]]) > reach;
 
     /// <summary>Metres along the path, positive when the other car is ahead.</summary>
-    public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistanceToVehicle[vehicle.pathController._slot];
+    public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistanceToVehicle[vehicle.pathController.mSlot];
 
     public bool IsBehindVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Behind;
     public bool IsAheadOfVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Ahead;
     public bool IsBesideVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Beside;
-    public bool IsOnComparablePath(Vehicle vehicle) => mIsOnComparablePath[vehicle.pathController._slot];
-    public bool IsInOvertakeZoneOf(Vehicle vehicle) => mIsInOvertakeZoneOf[vehicle.pathController._slot];
+    public bool IsOnComparablePath(Vehicle vehicle) => mIsOnComparablePath[vehicle.pathController.mSlot];
+    public bool IsInOvertakeZoneOf(Vehicle vehicle) => mIsInOvertakeZoneOf[vehicle.pathController.mSlot];
 
     /// <summary>So close that they would touch on the same line.</summary>
     public bool IsAlongsideVehicle(Vehicle vehicle) =>
@@ -94,13 +94,13 @@ public partial class PathController
         Array.Clear(mIsInOvertakeZoneOf);
 
         var gate = mCurrentPath.previousGateId;
-        var gateInfo = _race.sessionManager.GetGateTimer(gate);
+        var gateInfo = mRace.sessionManager.GetGateTimer(gate);
         var ownTime = gateInfo.GetVehicleSessionTime(mVehicle);
         var data = mCurrentPath.data;
         var min = PathUtility.CalculatePathIndex(gate - NearbyGates, data.gateCount, data.type);
         var max = PathUtility.CalculatePathIndex(gate + NearbyGates, data.gateCount, data.type);
 
-        var cars = _race.vehicleManager;
+        var cars = mRace.vehicleManager;
         for (var i = 0; i < cars.vehicleCount; i++)
         {
             var car = cars.vehicles[i];
@@ -108,7 +108,7 @@ public partial class PathController
             AddObstacle(car);
             if (!CalculateIsOnComparablePath(car)) continue;
 
-            var slot = car.pathController._slot;
+            var slot = car.pathController.mSlot;
             var distance = mDistanceToVehicle[slot];
             mIsOnComparablePath[slot] = true;
             mPathPositionToObstacle[slot] =
@@ -119,7 +119,7 @@ public partial class PathController
                 mIsInOvertakeZoneOf[slot] = CalculateIsInOvertakeZoneOf(car, gateInfo, ownTime);
         }
 
-        if (_race.sessionManager.flag == SessionManager.Flag.SafetyCar && cars.safetyVehicle is { } safetyCar
+        if (mRace.sessionManager.flag == SessionManager.Flag.SafetyCar && cars.safetyVehicle is { } safetyCar
             && ShouldAddObstacle(safetyCar, min, max))
             AddObstacle(safetyCar);
 
@@ -128,13 +128,13 @@ public partial class PathController
 
     private void AddObstacle(Vehicle obstacle)
     {
-        _nearbySlots[mNearbyObstacleCount] = obstacle.pathController._slot;
+        mNearbySlots[mNearbyObstacleCount] = obstacle.pathController.mSlot;
         mNearbyObstacles[mNearbyObstacleCount++] = obstacle;
     }
 
     private void TellPlace()
     {
-        ref var place = ref _places[_slot];
+        ref var place = ref mPlaces[mSlot];
         place.pathType = mCurrentPathType;
         place.gate = mCurrentPath.previousGateId;
         place.trackGate = mPath[(int)PathType.Track].previousGateId;
@@ -142,7 +142,7 @@ public partial class PathController
         TellWhetherIgnored();
     }
 
-    internal void TellWhetherIgnored() => _places[_slot].isIgnored =
+    internal void TellWhetherIgnored() => mPlaces[mSlot].isIgnored =
         !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue();
 
     public bool ShouldAddObstacle(Vehicle obstacle, int minGateID, int maxGateID)
@@ -150,11 +150,11 @@ public partial class PathController
         if (obstacle == mVehicle) return false;
 
         var other = obstacle.pathController;
-        ref var place = ref _places[other._slot];
+        ref var place = ref mPlaces[other.mSlot];
         var crossing = IsCrossing(place);
         if (place.pathType != mCurrentPathType && !crossing) return false;
         if (!PathUtility.IsGateInBetweenOthersInclusive(minGateID, maxGateID, crossing ? place.trackGate : place.gate)) return false;
-        return other._car is not { } car || !car.IsInvisibleBot() && !car.timer.hasSeenChequeredFlag;
+        return other.mCar is not { } car || !car.IsInvisibleBot() && !car.timer.hasSeenChequeredFlag;
     }
 
     public void UpdateDistancesToObstacles()
@@ -168,8 +168,8 @@ public partial class PathController
         var own = mCurrentPath.racingLinePosition.pathDistance;
         for (var i = 0; i < mNearbyObstacleCount; i++)
         {
-            var slot = _nearbySlots[i];
-            var distance = CalculatePathDistanceToVehicle(own, _places[slot], length);
+            var slot = mNearbySlots[i];
+            var distance = CalculatePathDistanceToVehicle(own, mPlaces[slot], length);
             mDistanceToVehicle[slot] = distance;
             if (distance >= 0 && distance < nearestAhead)
             {
@@ -205,11 +205,11 @@ public partial class PathController
 
     public bool CalculateIsInOvertakeZoneOf(Vehicle vehicleAhead, GateInfo gateInfo, float ownGateTime)
     {
-        var slot = vehicleAhead.pathController._slot;
+        var slot = vehicleAhead.pathController.mSlot;
         var distance = mDistanceToVehicle[slot];
         if (!mIsOnComparablePath[slot] || distance <= 0) return false;
 
-        var session = _race.sessionManager;
+        var session = mRace.sessionManager;
         if (session.hasSessionEnded) return false;
         if (session.sessionType == SessionDetails.SessionType.Race)
             return ownGateTime < float.MaxValue
@@ -224,7 +224,7 @@ public partial class PathController
     /// <summary>Cars leaving for or coming from the pits are still in the way on the track.</summary>
     private bool IsCrossing(in Place other) => mCurrentPathType == PathType.Track && other.isCrossing;
 
-    private PathPosition Relation(Vehicle vehicle) => mPathPositionToObstacle[vehicle.pathController._slot];
+    private PathPosition Relation(Vehicle vehicle) => mPathPositionToObstacle[vehicle.pathController.mSlot];
 
     private static int SlotOf(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : VehicleManager.maxVehicleCount;
 }

@@ -116,10 +116,10 @@ public partial class PathController
     private readonly Path[] mPath = new Path[(int)PathType.Count];
 
     /// <summary>The track gate that a car in the pit lane has to pass next; each counts once, beside the track or on it.</summary>
-    private int _nextGateOffTrack = -1;
+    private int mNextGateOffTrack = -1;
     private Vehicle mVehicle = null!;
-    private RacingVehicle? _car;
-    private RaceManager _race = null!;
+    private RacingVehicle? mCar;
+    private RaceManager mRace = null!;
     private Path mCurrentPath = null!;
     private PathType mCurrentPathType;
     private int mCurrentPathTypeInt = -1;
@@ -137,10 +137,10 @@ public partial class PathController
     public void Start(Vehicle vehicle)
     {
         mVehicle = vehicle;
-        _car = vehicle as RacingVehicle;
-        _race = vehicle.race;
-        _slot = SlotOf(vehicle);
-        _places = _race.vehicleManager.places;
+        mCar = vehicle as RacingVehicle;
+        mRace = vehicle.race;
+        mSlot = SlotOf(vehicle);
+        mPlaces = mRace.vehicleManager.places;
         for (var type = 0; type < mPath.Length; type++)
             mPath[type] = new() { pathType = (PathType)type, vehicle = vehicle };
         SetCurrentPath(PathType.Track);
@@ -150,7 +150,7 @@ public partial class PathController
     public void SetCurrentPath(PathType type)
     {
         if (mCurrentPathTypeInt == (int)PathType.Track && type != PathType.Track)
-            _nextGateOffTrack = mPath[(int)PathType.Track].nextGateId;
+            mNextGateOffTrack = mPath[(int)PathType.Track].nextGateId;
 
         mCurrentPathType = type;
         mCurrentPathTypeInt = (int)type;
@@ -161,16 +161,16 @@ public partial class PathController
             path.previousGateId = path.data.gateCount - 2;
             path.nextGateId = path.data.gateCount - 1;
         }
-        if (type == PathType.Track && _nextGateOffTrack >= 0)
+        if (type == PathType.Track && mNextGateOffTrack >= 0)
         {
             // Back from the pits the car goes on with the gate that it has not passed yet.
             const int closeBy = 3;
             if (Math.Abs(GatesUntil(path.nextGateId)) <= closeBy)
             {
-                path.nextGateId = _nextGateOffTrack;
-                path.previousGateId = PathUtility.WrapIndex(_nextGateOffTrack - 1, path.data.gateCount);
+                path.nextGateId = mNextGateOffTrack;
+                path.previousGateId = PathUtility.WrapIndex(mNextGateOffTrack - 1, path.data.gateCount);
             }
-            _nextGateOffTrack = -1;
+            mNextGateOffTrack = -1;
         }
 
         if (path.data.gates[path.nextGateId].gateType == PathData.GateType.BrakingZone)
@@ -270,8 +270,8 @@ public partial class PathController
 
     public void EnterPitlane()
     {
-        if (_car != null && _race.sessionManager.sessionType == SessionDetails.SessionType.Qualifying)
-            _car.timer.MarkCurrentLapAsInLap();
+        if (mCar != null && mRace.sessionManager.sessionType == SessionDetails.SessionType.Qualifying)
+            mCar.timer.MarkCurrentLapAsInLap();
         SetCurrentPath(PathType.PitlaneEntry);
     }
 
@@ -308,8 +308,8 @@ public partial class PathController
     public float GetRaceDistanceUsingGates()
     {
         var track = mPath[(int)PathType.Track];
-        var distance = track.data.length * _car!.timer.lap;
-        if (_car.timer.hasCrossedStartLine)
+        var distance = track.data.length * mCar!.timer.lap;
+        if (mCar.timer.hasCrossedStartLine)
             distance += SimMathf.Clamp01((float)track.nextGateId / track.data.gateCount) * track.data.length;
         return distance;
     }
@@ -336,9 +336,9 @@ public partial class PathController
 
     private float RaceShare(float lapShare)
     {
-        var laps = _race.sessionManager.lapCount;
-        var done = (float)Math.Min(_car!.timer.lap, laps);
-        if (_car.timer.hasCrossedStartLine) done += SimMathf.Clamp01(lapShare);
+        var laps = mRace.sessionManager.lapCount;
+        var done = (float)Math.Min(mCar!.timer.lap, laps);
+        if (mCar.timer.hasCrossedStartLine) done += SimMathf.Clamp01(lapShare);
         return done / laps;
     }
 
@@ -364,13 +364,13 @@ public partial class PathController
         // A gate can lead onto another path, where the car may have passed a gate as well.
         while (mCurrentPathTypeInt > type);
 
-        if (_car != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBeside(_car);
+        if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBeside(mCar);
     }
 
     /// <summary>Lap and sector times go on while a car is in the pits: it passes the gates of the track beside it.</summary>
     private void ReportTrackGatesBeside(RacingVehicle car)
     {
-        if (_race.sessionManager.sessionType != SessionDetails.SessionType.Race && !IsPotentialObstacleToMainTrackPath()) return;
+        if (mRace.sessionManager.sessionType != SessionDetails.SessionType.Race && !IsPotentialObstacleToMainTrackPath()) return;
         if (car.behaviourManager.isOutOfRace) return;
 
         var track = mPath[(int)PathType.Track];
@@ -383,8 +383,8 @@ public partial class PathController
 
         for (var gates = GatesUntil(next); gates > 0; gates--)
         {
-            track.nextGateId = _nextGateOffTrack;
-            _nextGateOffTrack = FindNextGate(track, _nextGateOffTrack);
+            track.nextGateId = mNextGateOffTrack;
+            mNextGateOffTrack = FindNextGate(track, mNextGateOffTrack);
             OnTrackGatePassed(track);
         }
         track.nextGateId = next;
@@ -394,7 +394,7 @@ public partial class PathController
     private int GatesUntil(int gate)
     {
         var count = mPath[(int)PathType.Track].data.gateCount;
-        var ahead = (gate - _nextGateOffTrack + count) % count;
+        var ahead = (gate - mNextGateOffTrack + count) % count;
         return ahead > count / 2 ? ahead - count : ahead;
     }
 
@@ -416,15 +416,15 @@ public partial class PathController
     {
         var gate = path.data.gates[path.nextGateId];
         var endsLap = gate.id == 0 && gate.gateType == PathData.GateType.Sector;
-        if (_car == null)
+        if (mCar == null)
         {
             if (endsLap) mVehicle.OnLapEnd?.Invoke();
             return;
         }
 
-        var timer = _car.timer;
+        var timer = mCar.timer;
         timer.UpdateDistanceTraveled(path);
-        if (gate.isSpeedTrap && mCurrentPathType == PathType.Track) _car.LogSpeedTrapSpeed();
+        if (gate.isSpeedTrap && mCurrentPathType == PathType.Track) mCar.LogSpeedTrapSpeed();
         timer.OnPassingGate(gate.id);
 
         if (endsLap || (!timer.hasCrossedStartLine && gate.id == path.data.startGateID))
@@ -446,19 +446,19 @@ public partial class PathController
                 SetCurrentPath(PathType.PitlaneExit);
                 break;
             case PathType.PitlaneEntry:
-                _car?.timer.OnEnterPitlane();
+                mCar?.timer.OnEnterPitlane();
                 mVehicle.pathState.ChangeState(PathStateManager.StateType.Pitlane);
                 break;
             case PathType.PitboxExit or PathType.GarageExit:
                 mVehicle.pathState.ChangeState(PathStateManager.StateType.Pitlane);
                 break;
             case PathType.PitlaneExit:
-                if (_car != null)
+                if (mCar != null)
                 {
-                    _car.timer.OnExitPitlane();
-                    _car.strategy.OnExitPitlane();
-                    if (_race.sessionManager.sessionType != SessionDetails.SessionType.Race)
-                        _car.timer.MarkCurrentLapAsOutLap();
+                    mCar.timer.OnExitPitlane();
+                    mCar.strategy.OnExitPitlane();
+                    if (mRace.sessionManager.sessionType != SessionDetails.SessionType.Race)
+                        mCar.timer.MarkCurrentLapAsOutLap();
                 }
                 mVehicle.pathState.ChangeState(PathStateManager.StateType.Racing);
                 break;

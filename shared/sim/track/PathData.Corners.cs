@@ -36,7 +36,7 @@ public partial class PathData
     private const int LongestCorner = 49, FewestCorners = 4;
 
     // Its own, so that the draws of a race don't depend on whether its circuit had been loaded before.
-    private Random? _sparks;
+    private Random? mSparks;
 
     public float GetGateAngleDegrees(int id)
     {
@@ -149,7 +149,7 @@ public partial class PathData
         mStraights.Clear();
         if (mTrackType == Type.Line) return true;
 
-        _sparks ??= new Random(gateCount);
+        mSparks ??= new Random(gateCount);
         Straight? longest = null;
         for (var k = 0; k < mCorners.Count; k++)
         {
@@ -167,7 +167,7 @@ public partial class PathData
                 gate.straight = straight;
                 straight.length += gate.distance;
                 straight.gateCount++;
-                if (!hasSparks && straight.length > sparksFrom && _sparks.NextSingle() < sparkChance)
+                if (!hasSparks && straight.length > sparksFrom && mSparks.NextSingle() < sparkChance)
                     gate.isSparkGate = hasSparks = true;
             }
             for (var j = 0; j <= straight.gateCount; j++)

@@ -46,16 +46,16 @@ public class PathTransformInterpolator
     private readonly record struct Placement(SimVector3 Position, SimVector3 Forward);
 
     private Placement mPrevious, mTarget;
-    private float _share = 1;
+    private float mShare = 1;
 
-    public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, _share);
-    public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, _share).normalized;
+    public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, mShare);
+    public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, mShare).normalized;
 
     /// <summary>Puts the car here at once, without a glide from where it was.</summary>
     public void SetTransform(Vehicle vehicle)
     {
         mPrevious = mTarget = PlacementOf(vehicle);
-        _share = 1;
+        mShare = 1;
     }
 
     public void UpdateTarget(Vehicle vehicle)
@@ -64,7 +64,7 @@ public class PathTransformInterpolator
         mTarget = PlacementOf(vehicle);
     }
 
-    public void Interpolate(float t) => _share = t;
+    public void Interpolate(float t) => mShare = t;
 
     private static Placement PlacementOf(Vehicle vehicle) =>
         new(vehicle.transform.position, vehicle.pathController.racingLinePosition.forward);

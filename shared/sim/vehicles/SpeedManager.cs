@@ -23,7 +23,7 @@ public class SpeedManager
     internal Vehicle mVehicle = null!;
     internal SpeedController[] mControllers = [];
     internal float mDesiredSpeed;
-    private int _active;
+    private int mActive;
 
     public Vehicle vehicle => mVehicle;
     public float desiredSpeed => mDesiredSpeed;
@@ -53,7 +53,7 @@ public class SpeedManager
         // All are asked, even when the speed is already low: they also set this step's braking and speed caps.
         var desired = mVehicle.GetTopSpeed();
         for (var i = 0; i < mControllers.Length; i++)
-            if ((_active >> i & 1) != 0) desired = Math.Min(desired, mControllers[i].CalculateDesiredSpeed());
+            if ((mActive >> i & 1) != 0) desired = Math.Min(desired, mControllers[i].CalculateDesiredSpeed());
         mDesiredSpeed = desired;
     }
 
@@ -61,7 +61,7 @@ public class SpeedManager
     internal void OnActiveChanged(SpeedController controller)
     {
         if (Array.IndexOf(mControllers, controller) is var index and >= 0)
-            _active = controller.mIsActive ? _active | 1 << index : _active & ~(1 << index);
+            mActive = controller.mIsActive ? mActive | 1 << index : mActive & ~(1 << index);
     }
 
     public void OnEnterPath()

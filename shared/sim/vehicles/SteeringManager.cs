@@ -35,7 +35,7 @@ public class SteeringManager
     internal readonly SteeringBehaviour[] mBehaviours;
     internal readonly PIDController mPIDController = new();
     internal SimVector3 mSteeringDirection;
-    private int _active;
+    private int mActive;
     internal readonly bool[] mMaskedDangerSlots = new bool[SteeringContextMap.slotCount];
 
     public SteeringManager() => mBehaviours =
@@ -67,7 +67,7 @@ public class SteeringManager
         UpdateSelectedBehaviours();
         // In this order, because the last one that writes across the whole road decides.
         for (var i = 0; i < mBehaviours.Length; i++)
-            if ((_active >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
+            if ((mActive >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
 
         // Most of the time nothing is in the way, and the line is where everybody wants to be.
         var hasTheRoad = mInterestMap.isOnlyLine && mDangerMap.isClear;
@@ -78,7 +78,7 @@ public class SteeringManager
     internal void OnActiveChanged(SteeringBehaviour behaviour)
     {
         var bit = 1 << Array.IndexOf(mBehaviours, behaviour);
-        _active = behaviour.mIsActive ? _active | bit : _active & ~bit;
+        mActive = behaviour.mIsActive ? mActive | bit : mActive & ~bit;
     }
 
     public SteeringBehaviour? GetBehaviour(Behaviour behaviour) =>

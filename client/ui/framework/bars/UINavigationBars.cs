@@ -14,7 +14,7 @@ public sealed class UINavigationBars : UIElement
     public readonly List<TutorialMaskTarget> TutorialMasks = [];
     private TopBar mActiveTopBar;
     private UIWidget[] mWidgets = [];
-    private CanvasGroup _bars;
+    private CanvasGroup mBars;
 
     public bool isReady { get; private set; }
 
@@ -26,7 +26,7 @@ public sealed class UINavigationBars : UIElement
             bars.Add(out preRaceTopBar);
             bars.Add(out postRaceTopBar);
             bars.Add(out bottomBar);
-        }).With(out _bars);
+        }).With(out mBars);
         ui.Add<UINavigationPanel>(out _).As(out menu);
         ui.Add(out particleEffects).Fill();
         ui.Add<UIButtonConsole>(out _);
@@ -88,8 +88,8 @@ public sealed class UINavigationBars : UIElement
     /// <summary>Under a dialog the bars go with the screen.</summary>
     internal void SetBelowDialog(bool hidden)
     {
-        _bars.Alpha = hidden ? 0 : 1;
-        _bars.CatchesTouches = _bars.Interactable = !hidden;
+        mBars.Alpha = hidden ? 0 : 1;
+        mBars.CatchesTouches = mBars.Interactable = !hidden;
     }
 
     public TopBar GetActiveTopBar() => mActiveTopBar;

@@ -6,7 +6,7 @@ public sealed class UITopBarPreRace : UITopBar
     public Flag trackFlag;
     [NotBuilt("The running clock says it already.")] public Slider? timeSlider;
     public Node preparingGrid;
-    private ForecastPlate _forecast;
+    private ForecastPlate mForecast;
     private bool mShowTimers;
     private int mTimerValue, mLastShowSecond = int.MaxValue;
 
@@ -26,7 +26,7 @@ public sealed class UITopBarPreRace : UITopBar
     protected override void LayRight(Ui row)
     {
         base.LayRight(row);
-        row.Row(plate => _forecast = new(plate), 10).Pad(14, 0, 14, 0).Tall(40).On(Surface.Tile).Hidden().As(out var weather);
+        row.Row(plate => mForecast = new(plate), 10).Pad(14, 0, 14, 0).Tall(40).On(Surface.Tile).Hidden().As(out var weather);
         row.Space(24);
         weatherObjects = [weather];
         row.Words(out _, Texts.CarsToGrid).Hidden().As(out preparingGrid);
@@ -56,7 +56,7 @@ public sealed class UITopBarPreRace : UITopBar
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
-        if (settings.showWeatherButton && Game.IsActive()) _forecast.Setup();
+        if (settings.showWeatherButton && Game.IsActive()) mForecast.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
     }
 

@@ -98,21 +98,21 @@ public class ChatEntry : UIElement
 {
     public Button button;
     public int chatEntry;
-    private SmileyLook _look = null!;
+    private SmileyLook mLook = null!;
     private ChatWidget? mChatWidget;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(40, 40);
         ui.IconButton(out button, "", 40, ButtonKind.Bare).Fill();
-        ui.Put("Smiley", out _look).Middle(30, 30);
+        ui.Put("Smiley", out mLook).Middle(30, 30);
         button.Clicked.Wire(OnButtonClick);
     }
 
     public void Setup(ChatWidget widget, int entry)
     {
         mChatWidget = widget;
-        _look.Entry = chatEntry = entry;
+        mLook.Entry = chatEntry = entry;
     }
 
     public void OnButtonClick() => mChatWidget?.OnChatEntrySelected(chatEntry);
@@ -130,7 +130,7 @@ public class PlayerChatEntry : UIElement
         if (t > .9f) node.Rect.Fade = (1 - t) * 10;
     });
 
-    private SmileyLook _look = null!;
+    private SmileyLook mLook = null!;
     private int mChatEntry;
 
     public float timeAtLastChange { get; private set; }
@@ -139,7 +139,7 @@ public class PlayerChatEntry : UIElement
     {
         ui.Node.Rect.Size = new(220, 36);
         ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
-        ui.Put("Smiley", out _look).At(6, 4, 28, 28);
+        ui.Put("Smiley", out mLook).At(6, 4, 28, 28);
         ui.Text(out playerNameLabel, "", Cut.NameS).Fill(44, 0, 8);
 
         // Other players choose these names.
@@ -157,7 +157,7 @@ public class PlayerChatEntry : UIElement
 
     public void SetEntry(int entry, string name)
     {
-        _look.Entry = mChatEntry = entry;
+        mLook.Entry = mChatEntry = entry;
         playerNameLabel.Text = name;
         var available = IsAvailable();
         Node.SetActive(true);

@@ -10,7 +10,7 @@ public class UIArrowSelection : UIWidget
     private int mCurrentIndex, currentEntries;
     private IReadOnlyList<string>? mDisplayStrings;
     private Action? mOnChange;
-    private System.Collections.IList? _values;
+    private System.Collections.IList? mValues;
 
     public int index => mCurrentIndex;
 
@@ -51,7 +51,7 @@ public class UIArrowSelection : UIWidget
         GameUtility.SetActive(pips, false);
         mDisplayStrings = inDisplayStrings ?? [.. inValues.Select(value => value is Enum named ? Localisation.Localise(named) : value?.ToString() ?? "")];
         mOnChange = inOnChange;
-        _values = inValues.ToList();
+        mValues = inValues.ToList();
         SetToIndex(inDefaultIndex, true);
         incrementButton.Clicked.RemoveAll();
         decrementButton.Clicked.RemoveAll();
@@ -62,7 +62,7 @@ public class UIArrowSelection : UIWidget
         decrementButton.SetActive(arrows);
     }
 
-    public T GetValue<T>() => (T)_values![mCurrentIndex]!;
+    public T GetValue<T>() => (T)mValues![mCurrentIndex]!;
 
     public void IncrementValue() => Step(1);
     public void DecrementValue() => Step(-1);
@@ -95,7 +95,7 @@ public class UIArrowSelection : UIWidget
         incrementButton.Clicked.RemoveAll();
         decrementButton.Clicked.RemoveAll();
         mOnChange = null;
-        _values = null;
+        mValues = null;
     }
 
     public override void OnUnload() => OnExit();

@@ -68,7 +68,7 @@ public class UICharacterPortraitBody : UIElement
     public Portrait picture;
 
     private BodyType mBodyType = BodyType.Driver;
-    private StaffColours _colours = new(SKColors.White, SKColors.White, SKColors.White);
+    private StaffColours mColours = new(SKColors.White, SKColors.White, SKColors.White);
     private PortraitData mHelperPortraitData = new();
 
     /// <summary>The colours of the player's team, and of the team with a number; none leaves the last ones.</summary>
@@ -126,19 +126,19 @@ public class UICharacterPortraitBody : UIElement
         var suit = mBodyType is BodyType.Driver or BodyType.YoungDriver;
         driverBody.Enable(suit);
         staffBody.Enable(!suit);
-        if (suit) driverBody.Setup(look.Female, look.BodyDetail == 1, _colours);
-        else staffBody.Setup(mBodyType, look.Female, _colours);
+        if (suit) driverBody.Setup(look.Female, look.BodyDetail == 1, mColours);
+        else staffBody.Setup(mBodyType, look.Female, mColours);
         picture.Look = look with
         {
-            Staff = !suit, Headset = staffBody.headSet.shown, Primary = _colours.Primary, Secondary = _colours.Secondary, Tertiary = _colours.Tertiary,
+            Staff = !suit, Headset = staffBody.headSet.shown, Primary = mColours.Primary, Secondary = mColours.Secondary, Tertiary = mColours.Tertiary,
         };
     }
 
-    private void Dress(StaffColours team) => _colours = mBodyType switch
+    private void Dress(StaffColours team) => mColours = mBodyType switch
     {
         BodyType.Media or BodyType.Fan => new(team.Primary, team.Primary, team.Primary),
-        BodyType.Chairman => new(team.Secondary, team.Primary, _colours.Tertiary),
-        BodyType.YoungDriver => _colours,
+        BodyType.Chairman => new(team.Secondary, team.Primary, mColours.Tertiary),
+        BodyType.YoungDriver => mColours,
         _ => team,
     };
 }

@@ -85,7 +85,7 @@ public class UISnappingStagedScroll : UIStagedScroll
     public float mScreenTopMultiplier = .2f;
     private int mCurrentIndex;
     private OnSetTargetEvent? mOnSetTargetEvent;
-    private bool _wasDragging;
+    private bool mWasDragging;
 
     public int currentIndex => mCurrentIndex;
 
@@ -109,8 +109,8 @@ public class UISnappingStagedScroll : UIStagedScroll
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (_wasDragging && !scrollRect.Dragging) OnEndDrag();
-        _wasDragging = scrollRect.Dragging;
+        if (mWasDragging && !scrollRect.Dragging) OnEndDrag();
+        mWasDragging = scrollRect.Dragging;
     }
 
     public void OnEndDrag()

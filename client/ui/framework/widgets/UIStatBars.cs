@@ -72,7 +72,7 @@ public class UIFrontendStatBar : UIElement
     {
         slider.Value = mMax == mMin ? 1 : (value - mMin) / (mMax - mMin);
         var whole = (int)value;
-        if (whole == mLastValue || _text.Length > 0) return;
+        if (whole == mLastValue || mText.Length > 0) return;
         mLastValue = whole;
         statValue.Text = $"{(showSign && whole >= 0 ? "+" : "")}{whole}{(isPercentage ? "%" : "")}";
     }
@@ -90,12 +90,12 @@ public class UIFrontendStatBar : UIElement
     {
         set
         {
-            _text = value;
+            mText = value;
             if (value.Length > 0) statValue.Text = value;
         }
     }
 
-    private string _text = "";
+    private string mText = "";
 
     public bool IsFinishedAnimating() => mStatBarLerp.state == AnimatedFloat.State.Idle;
 

@@ -10,7 +10,7 @@ public class UITournamentTimer : UIElement
     public Button tournamentNotifyReadyButton;
     public Label tournamentNotifyText;
     private int mLastTournamentSecond = -1;
-    private NotifyState _shown = (NotifyState)(-1);
+    private NotifyState mShown = (NotifyState)(-1);
 
     /// <summary>Whether the team enters the next race by itself, and the time left.</summary>
     private static (NotifyState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
@@ -33,9 +33,9 @@ public class UITournamentTimer : UIElement
     protected override void OnFrame()
     {
         var (state, left) = Queue;
-        if (state != _shown)
+        if (state != mShown)
         {
-            _shown = state;
+            mShown = state;
             mLastTournamentSecond = -1;
             tournamentNotifyObject.SetActive(state != NotifyState.NotSet);
             tournamentNotifyNotReadyObject.SetActive(state == NotifyState.Set);

@@ -7,7 +7,7 @@ public class TeamStandingsCommentaryWidget : UIElement
     public Label positionLabel, teamLabel, overtakenTeamLabel;
     public Graphic positionSlashImage;
     public Animator panelAnimator;
-    private Node _panel = null!;
+    private Node mPanel = null!;
     private double mNextUpdateTick, mNextNonCriticalUpdate;
 
     protected override void Layout(Ui ui)
@@ -21,10 +21,10 @@ public class TeamStandingsCommentaryWidget : UIElement
             panel.Put("Logo", out teamLogo).At(56, 8, 28, 28);
             panel.Text(out teamLabel, "", Cut.NameS).Along(18, 4, 92, 8).Shrinks(12);
             panel.Small(out overtakenTeamLabel, "", Ink.Soft).Along(18, 22, 92, 8).Shrinks(11);
-        }).On(Surface.Row).As(out _panel);
-        panelAnimator = _panel.Add<Animator>();
+        }).On(Surface.Row).As(out mPanel);
+        panelAnimator = mPanel.Add<Animator>();
         teamLabel.Plain = overtakenTeamLabel.Plain = true;
-        _panel.SetActive(false);
+        mPanel.SetActive(false);
     }
 
     private static bool IsPaused(IRaceView race) => RaceDisplay.Shown != null || RaceDisplay.IsTutorial || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
@@ -55,7 +55,7 @@ public class TeamStandingsCommentaryWidget : UIElement
         (teamLabel.Text, teamLogo.Look, positionSlashImage.Color) = (team.name, team.teamID == 0 ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(team.name), team.GetTeamColor().carColor);
         StringVariableParser.stringValue1 = change.rivalTeamName;
         overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Localise(Texts.AheadOfTeam) : "";
-        _panel.SetActive(true);
+        mPanel.SetActive(true);
         panelAnimator.Play("Show");
         StopRoutines();
         Run(PlayAnimation());
@@ -64,7 +64,7 @@ public class TeamStandingsCommentaryWidget : UIElement
     private IEnumerator<Wait> PlayAnimation()
     {
         for (float passed = 0; passed < Shown && RaceDisplay.Race?.Flag != RaceFlag.Chequered; passed += Clock.Delta) yield return Wait.Frame;
-        _panel.SetActive(false);
+        mPanel.SetActive(false);
     }
 }
 
@@ -80,7 +80,7 @@ public class UIRivalStandings : UIElement
     public Button[] playerChatButtons = new Button[Messages];
     public SmileyLook playerChatEntry, rivalChatEntry;
     public Animator swapAnimator, playerChatAnimator, rivalChatAnimator;
-    private Node _content = null!, _choice = null!;
+    private Node mContent = null!, mChoice = null!;
     private float mTimeUntilNextUpdate, mTimeUntilNextEmojiUpdate;
     private int mRivalChatEntry;
     private bool mIsPlayerAhead, mIsFirstUpdate = true, mFakeEmoji;
@@ -107,8 +107,8 @@ public class UIRivalStandings : UIElement
                     }
                 }, ButtonKind.Bare).Size(36, 36);
             }
-        }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out _choice);
-    }).On(Surface.Panel).As(out _content).Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_1 });
+        }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out mChoice);
+    }).On(Surface.Panel).As(out mContent).Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_1 });
 
     private void Side(Ui rows, int side) => rows.Row(row =>
     {
@@ -132,7 +132,7 @@ public class UIRivalStandings : UIElement
             var option = i;
             playerChatButtons[i].Clicked.Add(() => OnChatOptionSelected(option));
         }
-        chatButton.Changed.Add(_choice.SetActive);
+        chatButton.Changed.Add(mChoice.SetActive);
     }
 
     protected override void OnActivate()
@@ -150,15 +150,15 @@ public class UIRivalStandings : UIElement
         if (mFakeEmoji && (mTimeUntilNextEmojiUpdate -= Clock.RealDelta) < 0) ReleaseEmoji();
     }
 
-    public bool isShown => _content.ActiveSelf;
+    public bool isShown => mContent.ActiveSelf;
 
     /// <summary>Only who has been matched with a rival sees any of this.</summary>
     public void UpdateUI()
     {
         mTimeUntilNextUpdate = 1;
         var race = RaceDisplay.Race;
-        _content.SetActive(race is { RivalTeam: >= 0 } && race.GetPoints(1) > 0);
-        if (!_content.ActiveSelf) return;
+        mContent.SetActive(race is { RivalTeam: >= 0 } && race.GetPoints(1) > 0);
+        if (!mContent.ActiveSelf) return;
 
         Span<int> points = [0, 0], best = [int.MaxValue, int.MaxValue];
         foreach (var car in race!.Standings)

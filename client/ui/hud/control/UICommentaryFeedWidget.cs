@@ -9,13 +9,13 @@ public class UICommentaryFeedWidget : UIElement
     public DataContainer[] dataContainer = [];
     public Label genericTextLabel;
     public Node genericContainer;
-    private Icon _sign = null!;
+    private Icon mSign = null!;
     private float mDisplayTimer;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
-        (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out _sign, "info", 16, Ink.Soft));
+        (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out mSign, "info", 16, Ink.Soft));
         dataContainer =
         [
             Marked(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), Marked(ui, CommentaryManager.Source.Retirements, Theme.Bad),
@@ -78,7 +78,7 @@ public class UICommentaryFeedWidget : UIElement
         }
         genericContainer.SetActive(!isMarked);
         Write(genericTextLabel, text);
-        _sign.Name = SignOf(source);
+        mSign.Name = SignOf(source);
         mDisplayTimer = displayDuration;
         UIGame.Current.PlaySound("commentaryFeed");
         SetActive(true);

@@ -92,7 +92,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     private const float noActionRequiredSeconds = 3;
 
     private RaceFlag mPreviousFlag;
-    private float _clearFor;
+    private float mClearFor;
 
     public override void FlagChange()
     {
@@ -106,7 +106,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     public override void Show()
     {
         base.Show();
-        _clearFor = 0;
+        mClearFor = 0;
         box.timeLeft.Value = 1;
         switch (RaceDisplay.Race!.Flag)
         {
@@ -116,7 +116,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
             case RaceFlag.Green:
                 box.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
                 box.timeLeft.SetActive(false);
-                _clearFor = noActionRequiredSeconds;
+                mClearFor = noActionRequiredSeconds;
                 break;
         }
     }
@@ -124,8 +124,8 @@ public class UISessionVSCWidget : UISessionFlagWidget
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (_clearFor <= 0) ShowTimeLeft();
-        else if ((_clearFor -= Clock.Delta) <= 0) Hide();
+        if (mClearFor <= 0) ShowTimeLeft();
+        else if ((mClearFor -= Clock.Delta) <= 0) Hide();
     }
 }
 

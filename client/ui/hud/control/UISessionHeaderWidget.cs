@@ -7,13 +7,13 @@ public class UISessionHeaderWidget : UIElement
     public Bar timeBar;
     public SmallWeatherForecastWidget weather;
     private int mLapNumber = -1, mTime = -1;
-    private Label _unit = null!;
+    private Label mUnit = null!;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Row(lap =>
         {
-            lap.Words(out _unit, Texts.Lap);
+            lap.Words(out mUnit, Texts.Lap);
             lap.Clock(out lapLabel);
         }, 10).Pad(14, 0, 18, 0).Tall(48).On(Surface.Panel).As(out var panel);
         new Ui(panel).Bar(out timeBar, 3).Loose().AlongFoot(3, 0, 8, 8);
@@ -23,7 +23,7 @@ public class UISessionHeaderWidget : UIElement
     protected override void OnActivate()
     {
         mLapNumber = mTime = -1;
-        _unit.SetActive(RaceDisplay.Race?.Time == null);
+        mUnit.SetActive(RaceDisplay.Race?.Time == null);
 
         // Beginners and electric cars have one kind of tyres to think of; the graph still comes when there is water.
         weather.SetActive(RaceDisplay.Race is not { IsElectric: true } && !IsFirstChampionship);

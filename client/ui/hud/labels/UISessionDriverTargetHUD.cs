@@ -20,8 +20,8 @@ public class UISessionDriverTargetHUD : UIElement
 
     /// <summary>Who comes first never gives way.</summary>
     private readonly List<UISessionInfoAvoidance> mSessionInfoAvoidances = [];
-    private UISessionDriverTargetInfo[] _names = [];
-    private ICarView? _followed;
+    private UISessionDriverTargetInfo[] mNames = [];
+    private ICarView? mFollowed;
     private float mVehicleEventTimer;
     private double mOnlinePlayerHighlightTimer;
 
@@ -38,8 +38,8 @@ public class UISessionDriverTargetHUD : UIElement
         ui.Add(out leaderDriverInfo);
         ui.Add(out onlineDriverInfo);
         otherAvoiders = ui.Many<UISessionDriverTargetInfo>(2);
-        _names = [.. playerDriversInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders];
-        vehicleEventsList = ui.Many<UISessionVehicleEventInfo>(_names.Length);
+        mNames = [.. playerDriversInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders];
+        vehicleEventsList = ui.Many<UISessionVehicleEventInfo>(mNames.Length);
         mSessionInfoAvoidances.AddRange([.. playerDriversInfo, safetyCarInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders, .. vehicleEventsList]);
         foreach (var label in mSessionInfoAvoidances)
         {
@@ -81,9 +81,9 @@ public class UISessionDriverTargetHUD : UIElement
         var (ahead, behind) = (Neighbour(place - 1), Neighbour(place + 1));
         var nearer = ahead == null || behind != null && followed!.GapToAhead > followed.GapToBehind ? behind : ahead;
         var isRead = Clock.Time - mOnlinePlayerHighlightTimer > HighlightSeconds;
-        if (nearer != onlineDriverInfo.vehicle && (isRead || followed != _followed || onlineDriverInfo.vehicle is null or { IsOut: true }))
+        if (nearer != onlineDriverInfo.vehicle && (isRead || followed != mFollowed || onlineDriverInfo.vehicle is null or { IsOut: true }))
         {
-            (mOnlinePlayerHighlightTimer, _followed) = (Clock.Time, followed);
+            (mOnlinePlayerHighlightTimer, mFollowed) = (Clock.Time, followed);
             onlineDriverInfo.Show(nearer);
         }
         ShowOthers(ahead, behind, Neighbour(place - 2));
@@ -110,7 +110,7 @@ public class UISessionDriverTargetHUD : UIElement
             ShowPlayerTargetDriversInfo(race);
             UpdateLeader(race);
             UpdateOnlineDriverHighlight(race);
-            for (var i = playerDriversInfo.Length; i < _names.Length; i++) vehicleEventsList[i].ShouldEnableForVehicle(_names[i].vehicle);
+            for (var i = playerDriversInfo.Length; i < mNames.Length; i++) vehicleEventsList[i].ShouldEnableForVehicle(mNames[i].vehicle);
             attackModeZone.SetActive(race.AttackZone != null, race.AttackZone ?? default);
         }
         UpdateSafetyCarInfo(race);
@@ -120,24 +120,24 @@ public class UISessionDriverTargetHUD : UIElement
         foreach (var label in mSessionInfoAvoidances) label.AvoidAnyOverlapping();
     }
 
-    private readonly List<SKRect> _covered = [];
+    private readonly List<SKRect> mCovered = [];
 
     private void FindCovers()
     {
-        _covered.Clear();
+        mCovered.Clear();
         Span<Vector2> corners = stackalloc Vector2[4];
         foreach (var cover in Covers)
         {
             if (!cover.Active) continue;
             cover.Rect.GetCorners(corners);
             var (from, to) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]));
-            _covered.Add(new(from.X, from.Y, to.X, to.Y));
+            mCovered.Add(new(from.X, from.Y, to.X, to.Y));
         }
     }
 
     internal bool IsCovered(SKRect label)
     {
-        foreach (var cover in _covered) if (cover.IntersectsWith(label)) return true;
+        foreach (var cover in mCovered) if (cover.IntersectsWith(label)) return true;
         return false;
     }
 }
@@ -155,9 +155,9 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// <summary>How high over its car it stands where there is room.</summary>
     protected float mDefaultAnchorPosition = 46;
     protected float Width = 100, Alpha = 1;
-    private float mTargetAnchorPosition, _offset, _shown, _givesWayFor;
+    private float mTargetAnchorPosition, mOffset, mShown, mGivesWayFor;
 
-    public bool isShowing => Node.ActiveSelf && _givesWayFor <= 0;
+    public bool isShowing => Node.ActiveSelf && mGivesWayFor <= 0;
 
     /// <summary>How far down from its own place it has to go.</summary>
     public float targetAnchorPosition => mTargetAnchorPosition;
@@ -165,7 +165,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     public void Hide()
     {
         SetActive(false);
-        _shown = 0;
+        mShown = 0;
     }
 
     private SKRect At(float offset) => Shapes.At(Anchor.X - Width / 2, Anchor.Y - mDefaultAnchorPosition + offset, Width, Height);
@@ -178,11 +178,11 @@ public abstract class UISessionInfoAvoidance : UIElement
     {
         if (!Node.ActiveSelf) return;
         var isFree = AvoidOverlapping();
-        _offset = float.Lerp(_offset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.SmoothDelta));
-        var place = At(_offset);
-        _givesWayFor = isFree && !widget.IsCovered(place) ? _givesWayFor - Clock.SmoothDelta : ComeBackSeconds;
-        _shown = Math.Clamp(_shown + (isShowing ? 1 : -1) * Clock.SmoothDelta / GiveWaySeconds, 0, 1);
-        Node.Rect.Fade = _shown * Alpha;
+        mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.SmoothDelta));
+        var place = At(mOffset);
+        mGivesWayFor = isFree && !widget.IsCovered(place) ? mGivesWayFor - Clock.SmoothDelta : ComeBackSeconds;
+        mShown = Math.Clamp(mShown + (isShowing ? 1 : -1) * Clock.SmoothDelta / GiveWaySeconds, 0, 1);
+        Node.Rect.Fade = mShown * Alpha;
         Place(place, Anchor.Y);
     }
 
@@ -211,7 +211,7 @@ public abstract class UISessionInfoAvoidance : UIElement
         return false;
     }
 
-    public void ResetInstant() => _offset = mTargetAnchorPosition = 0;
+    public void ResetInstant() => mOffset = mTargetAnchorPosition = 0;
 
     protected virtual void Place(SKRect label, float carAt) => Node.Rect.TopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Height);
     public abstract void UpdatePosition(Engine.Camera camera, Vector2 canvas);
@@ -234,7 +234,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     public UITyreWearIcon tyres;
     public LogoSign teamLogo;
     private ICarView? mVehicle;
-    private int _position = -1;
+    private int mPosition = -1;
 
     public ICarView? vehicle => mVehicle;
 
@@ -278,15 +278,15 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         }
         if (car != mVehicle)
         {
-            (Alpha, _position, mVehicle) = (0, -1, car);
+            (Alpha, mPosition, mVehicle) = (0, -1, car);
             teamLogo.Look = TeamSigns.LogoOf(car);
             ResetInstant();
         }
         tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
         var gap = RivalsGap(car);
-        if (car.Position == _position && gap == gapLabel.Text) return;
-        _position = car.Position;
-        positionLabel.Text = _position.ToString(Localisation.numberFormatter);
+        if (car.Position == mPosition && gap == gapLabel.Text) return;
+        mPosition = car.Position;
+        positionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
         positionLabel.Color = Theme.TextOn(car.TeamColour);
         driverNameLabel.Text = car.LastName;
         driverNameLabel.Color = car.IsPlayers ? Theme.OnBone : Theme.Bone;
@@ -332,7 +332,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
 public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
 {
     private Vector3 mVehicleWorldPosition;
-    private bool _known;
+    private bool mKnown;
 
     protected override void Layout(Ui ui)
     {
@@ -345,13 +345,13 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
         Width = 44;
     }
 
-    public void Show(Vector3? at) => (_known, mVehicleWorldPosition) = (at != null, at ?? default);
+    public void Show(Vector3? at) => (mKnown, mVehicleWorldPosition) = (at != null, at ?? default);
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
     {
-        if (_known && Project(camera, mVehicleWorldPosition + new Vector3(0, 1.4f, 0), canvas, out Anchor)) SetActive(true);
+        if (mKnown && Project(camera, mVehicleWorldPosition + new Vector3(0, 1.4f, 0), canvas, out Anchor)) SetActive(true);
         else Hide();
-        _known = false;
+        mKnown = false;
     }
 }
 

@@ -8,7 +8,7 @@ public class UIDriverInfoWidgetTab : UIElement
     public Node tabContent;
     public Button[] closeButtons = [];
     protected ICarView? mVehicle;
-    private bool setCheckCloseInFrame, _checks;
+    private bool setCheckCloseInFrame, mChecks;
     private readonly Vector2[] preAllocWorldSpaceCorners = new Vector2[4];
     private SKRect preAllocScreenRect;
 
@@ -34,7 +34,7 @@ public class UIDriverInfoWidgetTab : UIElement
     {
         openButton.Interactable = true;
         tabContent.SetActive(false);
-        setCheckCloseInFrame = _checks = false;
+        setCheckCloseInFrame = mChecks = false;
     }
 
     public virtual void ShowTab()
@@ -47,9 +47,9 @@ public class UIDriverInfoWidgetTab : UIElement
     /// <summary>The tap that has opened it must not close it, so taps count from the next frame on.</summary>
     protected override void OnLateFrame()
     {
-        if (_checks && Input.Tap is { } at) checkClose(at.X, at.Y);
+        if (mChecks && Input.Tap is { } at) checkClose(at.X, at.Y);
         if (!setCheckCloseInFrame) return;
-        (setCheckCloseInFrame, _checks) = (false, true);
+        (setCheckCloseInFrame, mChecks) = (false, true);
     }
 
     protected virtual void checkClose(float x, float y)

@@ -17,10 +17,10 @@ public class UIPitOptionsWidget : UIElement
     public Button[] cancelPitButtons = new Button[1];
     public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel, forecastLabel;
     public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
-    private UIDriverPanelManager _panels = null!;
+    private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
-    private float _nextForecast;
-    private (bool Tyres, bool Repair, bool Fuel)? _shown;
+    private float mNextForecast;
+    private (bool Tyres, bool Repair, bool Fuel)? mShown;
 
     public bool IsOpen => Node.ActiveSelf;
 
@@ -54,7 +54,7 @@ public class UIPitOptionsWidget : UIElement
 
     public void OnStart(UIDriverPanelManager panels)
     {
-        _panels = panels;
+        mPanels = panels;
         cancelPitButtons[0].Clicked.Add(OnCancelPitButton);
         confirmPitButton.Clicked.Add(OnConfirmPitButton);
         tyreWidget.Changed = carCondition.Changed = fuelWidget.Changed = UpdateWords;
@@ -63,15 +63,15 @@ public class UIPitOptionsWidget : UIElement
     public void Show(ICarView car)
     {
         if (car.Orders == null) return;
-        (mVehicle, _shown, _nextForecast) = (car, null, 0);
+        (mVehicle, mShown, mNextForecast) = (car, null, 0);
         tyreWidget.Setup(car);
         carCondition.Setup(car);
         fuelWidget.Setup(car);
         UpdateWords();
-        _panels.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.CarOfTeam);
+        mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.CarOfTeam);
     }
 
-    public void Hide() => _panels.CloseAll();
+    public void Hide() => mPanels.CloseAll();
     public void OnCancelPitButton() => Hide();
 
     private void UpdateWords()
@@ -79,9 +79,9 @@ public class UIPitOptionsWidget : UIElement
         if (mVehicle == null) return;
         var (tyres, repair, fuel) = (tyreWidget.chosen != null, carCondition.repairToggle.On, fuelWidget.HasChange);
         confirmPitButton.Interactable = tyres || repair || fuel;
-        if (_shown != (tyres, repair, fuel))
+        if (mShown != (tyres, repair, fuel))
         {
-            _shown = (tyres, repair, fuel);
+            mShown = (tyres, repair, fuel);
             confirmButtonLabel.Say((tyres, repair) switch
             {
                 (true, true) => Texts.PitTyresAndRepair, (true, false) => Texts.PitTyres, (false, true) => Texts.PitRepair, _ => fuel ? Texts.CallIn : Texts.DriveThrough,
@@ -125,8 +125,8 @@ public class UIPitOptionsWidget : UIElement
     /// <summary>Where the car would come out, while the call can still be judged.</summary>
     private void UpdateForecast()
     {
-        if ((_nextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
-        _nextForecast = .5f;
+        if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
+        mNextForecast = .5f;
         forecastLabel.Text = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : PitForecast.Of(race, car).Say();
     }
 
@@ -220,9 +220,9 @@ public class UITyreEntry : UIElement
     private Compound mCompound = Compound.Soft;
 
     /// <summary>None where a new set is shown.</summary>
-    private ICarView? _wornBy;
-    private float _condition = 1;
-    private ControlFace _face = null!;
+    private ICarView? mWornBy;
+    private float mCondition = 1;
+    private ControlFace mFace = null!;
 
     public Compound compound => mCompound;
     public bool suitsTheTrack { get; private set; }
@@ -254,12 +254,12 @@ public class UITyreEntry : UIElement
         card.Text(out _, Texts.Recommended, Cut.Small, Ink.Good, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out isRecommendedObject);
         card.Text(out _, Texts.WrongWeatherTyre, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out weatherWarning);
         card.Text(out _, Texts.WrongTyres, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out notRecommendedObject);
-    }).Fill().Part(out _face);
+    }).Fill().Part(out mFace);
 
     /// <param name="suits">The tread for the coming laps.</param>
     public void Setup(Compound what, ICarView car, Tread suits)
     {
-        (mCompound, _wornBy, _condition) = (what, null, 1);
+        (mCompound, mWornBy, mCondition) = (what, null, 1);
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
         tyreSetName.Say(TyreSet.GetNameKey(what));
         var wet = what is Compound.Intermediate or Compound.Wet;
@@ -271,8 +271,8 @@ public class UITyreEntry : UIElement
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var helps = strategy?.AffectsTyreCompound((int)what) == true;
         statBoost.SetActive(helps && strategy!.affectsUITyreSpeed);
-        if (helps && strategy!.affectsUITyreWear) _face.Writes(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
-        else _face.Writes(estimatedLapsText, Theme.Bone2, Theme.OnBone);
+        if (helps && strategy!.affectsUITyreWear) mFace.Writes(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        else mFace.Writes(estimatedLapsText, Theme.Bone2, Theme.OnBone);
         speedContainer.SetActive(!wet);
         waterLevelContainer.SetActive(wet);
         if (wet) recommendedWaterLevelText.Text = WaterRange(what);
@@ -286,19 +286,19 @@ public class UITyreEntry : UIElement
         Setup(car.Tyres, car, suits);
         tyreSetName.Say(Texts.FittedTyres);
         isRecommendedObject.SetActive(false);
-        _wornBy = car;
+        mWornBy = car;
         Follow(car);
     }
 
     protected override void OnFrame()
     {
-        if (_wornBy is { } car && MathF.Abs(car.TyreCondition - _condition) >= .005f) Follow(car);
+        if (mWornBy is { } car && MathF.Abs(car.TyreCondition - mCondition) >= .005f) Follow(car);
     }
 
     private void Follow(ICarView car)
     {
-        _condition = car.TyreCondition;
-        tyreIcon.UpdateCondition(_condition);
+        mCondition = car.TyreCondition;
+        tyreIcon.UpdateCondition(mCondition);
         ShowLapRange(car);
     }
 
@@ -314,10 +314,10 @@ public class UITyreEntry : UIElement
     private void ShowLapRange(ICarView car)
     {
         // Of the fitted set the console says the same.
-        lasts = _wornBy == null ? car.Orders!.GetTyreLaps(mCompound) : _condition / Math.Max(car.Orders!.GetWearPerLap(car.DrivingStyle), .001f);
+        lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : mCondition / Math.Max(car.Orders!.GetWearPerLap(car.DrivingStyle), .001f);
         var most = (int)lasts;
         raceEndContainer.SetActive(most >= RaceDisplay.Race!.LapCount - car.Lap);
-        if (_wornBy != null || most < 2 || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
+        if (mWornBy != null || most < 2 || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
         else estimatedLapsText.Text = $"{Math.Max(1, most - 2)}-{most} {Localisation.Localise(Texts.Laps)}";
     }
 }
@@ -389,7 +389,7 @@ public class UIFuelWidget : UIPitOption
     public Button addFuel, removeFuel;
     public Label totalLapsLabel;
     public Node refuellingEnabledObject, refuellingBanObject;
-    private ICarView? _car;
+    private ICarView? mCar;
     private float currentTriggerTimer;
     private int mFuelChange;
 
@@ -415,7 +415,7 @@ public class UIFuelWidget : UIPitOption
         removeFuel.Clicked.Add(RemoveFuel);
     }
 
-    private int LapsNow => (int)MathF.Ceiling(_car?.FuelLaps ?? 0);
+    private int LapsNow => (int)MathF.Ceiling(mCar?.FuelLaps ?? 0);
 
     public int TargetLaps => LapsNow + mFuelChange;
     public bool HasChange => mFuelChange != 0;
@@ -423,7 +423,7 @@ public class UIFuelWidget : UIPitOption
     /// <summary>Enough to reach the flag is what a stop is for.</summary>
     public void Setup(ICarView car)
     {
-        _car = car;
+        mCar = car;
         var race = RaceDisplay.Race!;
         var allowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
         refuellingEnabledObject.SetActive(allowed);
@@ -438,7 +438,7 @@ public class UIFuelWidget : UIPitOption
 
     private void Change(int laps)
     {
-        mFuelChange = Math.Clamp(mFuelChange + laps, -LapsNow, (_car?.Orders?.TankLaps ?? 0) - LapsNow);
+        mFuelChange = Math.Clamp(mFuelChange + laps, -LapsNow, (mCar?.Orders?.TankLaps ?? 0) - LapsNow);
         UpdateButtonsInteractability();
         Changed();
     }
@@ -447,7 +447,7 @@ public class UIFuelWidget : UIPitOption
     {
         totalLapsLabel.Text = TargetLaps.ToString(Localisation.numberFormatter);
         removeFuel.Interactable = TargetLaps > 0;
-        addFuel.Interactable = TargetLaps < (_car?.Orders?.TankLaps ?? 0);
+        addFuel.Interactable = TargetLaps < (mCar?.Orders?.TankLaps ?? 0);
     }
 
     protected override void OnFrame()

@@ -24,11 +24,11 @@ public class UIPitPanelInfoWidget : UIElement
 
     private readonly bool[] mStepsActive = new bool[(int)UIPitStep.Count];
     private readonly float[] mNormalizedStartPoints = new float[(int)UIPitStep.Count];
-    private UIDriverPanelManager _panels = null!;
+    private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
-    private float mCurrentPitTimer, mCurrentPitDuration = 10, mStartingCondition, mEndCondition = 1, mStartingFuel, mEndFuel = 1, _closesIn;
+    private float mCurrentPitTimer, mCurrentPitDuration = 10, mStartingCondition, mEndCondition = 1, mStartingFuel, mEndFuel = 1, mClosesIn;
     private UIPitStep mCurrentPitStep = UIPitStep.Count;
-    private bool isPitting, _wasServed;
+    private bool isPitting, mWasServed;
 
     protected override void Layout(Ui ui)
     {
@@ -53,16 +53,16 @@ public class UIPitPanelInfoWidget : UIElement
         }).AlongFoot(8, 14, 14, 14);
     }
 
-    public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, _panels, isPitting, _wasServed) = (car, panels, false, false);
+    public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, mPanels, isPitting, mWasServed) = (car, panels, false, false);
 
     protected override void OnActivate() => carImage.Setup();
 
     public void OnUpdate()
     {
         if (mVehicle is not { } car) return;
-        if (car.IsServed && !_wasServed) QueuePitstop();
-        _wasServed = car.IsServed;
-        if (!isPitting && Node.ActiveSelf && (_closesIn -= Clock.RealDelta) < 0) Close();
+        if (car.IsServed && !mWasServed) QueuePitstop();
+        mWasServed = car.IsServed;
+        if (!isPitting && Node.ActiveSelf && (mClosesIn -= Clock.RealDelta) < 0) Close();
     }
 
     public void QueuePitstop()
@@ -83,7 +83,7 @@ public class UIPitPanelInfoWidget : UIElement
 
     private void Begin(float[] times, float total, int compound)
     {
-        (isPitting, mCurrentPitTimer, mCurrentPitStep, _closesIn) = (true, 0, UIPitStep.Count, StaysFor);
+        (isPitting, mCurrentPitTimer, mCurrentPitStep, mClosesIn) = (true, 0, UIPitStep.Count, StaysFor);
         // The crew is never as even as planned: the steps share the time that the stop takes.
         var planned = times.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
@@ -104,7 +104,7 @@ public class UIPitPanelInfoWidget : UIElement
         completeObject.SetActive(false);
         progressBar.Value = 0;
         ShowTime();
-        if (mVehicle != null) _panels.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.CarOfTeam);
+        if (mVehicle != null) mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.CarOfTeam);
     }
 
     private void ShowTyres(bool fitted)
@@ -182,7 +182,7 @@ public class UIPitPanelInfoWidget : UIElement
     public void Close()
     {
         isPitting = false;
-        if (mVehicle != null) _panels.ClosePitProgress(mVehicle.CarOfTeam);
+        if (mVehicle != null) mPanels.ClosePitProgress(mVehicle.CarOfTeam);
     }
 }
 

@@ -15,10 +15,10 @@ public class UIRadioMessage : UIElement
     public Node messageContainer;
     public Button openButton, closeButton;
     public Bar[] closeDownFills = new Bar[1];
-    private UIDriverPanelManager _panels = null!;
+    private UIDriverPanelManager mPanels = null!;
     private MessageMode mMode = MessageMode.Hidden;
-    private float mTimer, mTimerTotal = 1, _condition;
-    private int carID, _stops;
+    private float mTimer, mTimerTotal = 1, mCondition;
+    private int carID, mStops;
     private ICarView? mRacingVehicle;
 
     protected override void Layout(Ui ui)
@@ -37,24 +37,24 @@ public class UIRadioMessage : UIElement
 
     public void OnStart(UIDriverPanelManager panels, int car)
     {
-        (_panels, carID) = (panels, car);
+        (mPanels, carID) = (panels, car);
         openButton.Clicked.Add(OnOpenButton);
         closeButton.Clicked.Add(OnCloseButton);
         SetMode(MessageMode.Hidden);
     }
 
-    private UIDriverPanel Panel => _panels.radioMessagePanel[carID];
+    private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
 
     /// <summary>A message during another replaces its words, not its time.</summary>
     public void SetupNewMessage(ICarView car, string text)
     {
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
-        (messageText.Text, _stops, _condition) = (text, car.Stops, car.TyreCondition);
+        (messageText.Text, mStops, mCondition) = (text, car.Stops, car.TyreCondition);
         if (mMode != MessageMode.Hidden) return;
         UIGame.Current.PlaySound("radioMessage");
 
         // Whoever is choosing something must not lose it to a message.
-        var opens = Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 && !_panels.isChoosing;
+        var opens = Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 && !mPanels.isChoosing;
         SetMode(opens ? MessageMode.Open : MessageMode.IconVisible);
     }
 
@@ -64,7 +64,7 @@ public class UIRadioMessage : UIElement
         SetActive(mode != MessageMode.Hidden);
         openButton.SetActive(mode != MessageMode.Open);
         mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenSeconds, MessageMode.IconVisible => IconSeconds, _ => 1 };
-        if (mode == MessageMode.Open) _panels.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
+        if (mode == MessageMode.Open) mPanels.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
     }
 
     public bool isShown => mMode != MessageMode.Hidden;
@@ -76,7 +76,7 @@ public class UIRadioMessage : UIElement
     {
         var isOpen = mMode == MessageMode.Open && Panel.isOn;
         SetMode(MessageMode.Hidden);
-        if (isOpen) _panels.CloseAll();
+        if (isOpen) mPanels.CloseAll();
     }
 
     protected override void OnFrame()
@@ -87,5 +87,5 @@ public class UIRadioMessage : UIElement
     }
 
     /// <summary>Most of what there is to ask for is done at the next stop, and fresh tyres are on before it counts.</summary>
-    private bool IsOutdated() => mRacingVehicle is { } car && (car.Stops != _stops || car.TyreCondition > _condition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
+    private bool IsOutdated() => mRacingVehicle is { } car && (car.Stops != mStops || car.TyreCondition > mCondition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
 }

@@ -8,15 +8,15 @@ public class UISessionDriverActionsWidget : UIElement
     public Label strategyButtonLabel;
     public UITyreIcon cancelButtonTyreIcon;
     public Icon cancelButtonRepairIcon;
-    private ButtonFace _pitFace = null!;
-    private Icon _pitSign = null!;
+    private ButtonFace mPitFace = null!;
+    private Icon mPitSign = null!;
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
-    private bool? _urgent;
+    private bool? mUrgent;
 
     protected override void Layout(Ui ui)
     {
-        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().Label(out strategyButtonLabel).Icon(out _pitSign).Part(out _pitFace);
+        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().Label(out strategyButtonLabel).Icon(out mPitSign).Part(out mPitFace);
         ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
         var plan = new Ui(cancelButton.Node);
         plan.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
@@ -61,12 +61,12 @@ public class UISessionDriverActionsWidget : UIElement
 
     private void ShowUrgency(bool urgent)
     {
-        if (urgent == _urgent) return;
-        _urgent = urgent;
-        _pitFace.Kind = urgent ? ButtonKind.Main : ButtonKind.Normal;
+        if (urgent == mUrgent) return;
+        mUrgent = urgent;
+        mPitFace.Kind = urgent ? ButtonKind.Main : ButtonKind.Normal;
         var ink = urgent ? Theme.OnAmber : Theme.Bone;
-        _pitFace.Writes(strategyButtonLabel, ink);
-        _pitFace.Writes(_pitSign, ink);
+        mPitFace.Writes(strategyButtonLabel, ink);
+        mPitFace.Writes(mPitSign, ink);
     }
 
     public void OnPitButton()

@@ -33,13 +33,13 @@ public class UISessionDriverStrategyPanel : UIElement
     public Label modeStateLabel;
     public Animator modeStateAnimator;
 
-    private Node _banner = null!;
+    private Node mBanner = null!;
     private UISessionDriverWidget? mWidget;
-    private UIDriverPanelManager _panels = null!;
+    private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
     private Mode mMode;
-    private EngineMode _engineMode;
-    private DrivingStyle _drivingStyle;
+    private EngineMode mEngineMode;
+    private DrivingStyle mDrivingStyle;
     private bool mSendMessage;
     private float mUpdateTimer, mPreviousCondition;
     private int mPreviousLap;
@@ -51,7 +51,7 @@ public class UISessionDriverStrategyPanel : UIElement
         {
             banner.Plate(out modeStateLabel, "", live: true).Tall(30).As(out var plate);
             modeStateAnimator = plate.Add<Animator>();
-        }, 0, Align.Centre).Tall(38).As(out _banner).Hidden();
+        }, 0, Align.Centre).Tall(38).As(out mBanner).Hidden();
 
         ui.Box(page =>
         {
@@ -90,7 +90,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void OnStart(UIDriverPanelManager panels, UISessionDriverWidget owner)
     {
-        (_panels, mWidget) = (panels, owner);
+        (mPanels, mWidget) = (panels, owner);
         for (var i = 0; i < strategyButtons.Length; i++)
         {
             var style = (DrivingStyle)i;
@@ -106,10 +106,10 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         if (car.HasFinished || car.Orders is not { } own) return;
         (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, 0);
-        (_engineMode, _drivingStyle) = (car.EngineMode, car.DrivingStyle);
+        (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
         if (mode == Mode.EngineMode) SetupEngineModes(car, own);
         else SetupDrivingStyleValues(car);
-        _panels.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.CarOfTeam);
+        mPanels.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.CarOfTeam);
         UpdateActiveContainers();
     }
 
@@ -169,13 +169,13 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void UpdateActiveContainers()
     {
-        for (var i = 0; i < strategyActiveContainer.Length; i++) strategyActiveContainer[i].SetActive(i == (int)_drivingStyle);
-        foreach (var option in engineModeOptions) option.activeContainer.SetActive(option.mode == _engineMode);
+        for (var i = 0; i < strategyActiveContainer.Length; i++) strategyActiveContainer[i].SetActive(i == (int)mDrivingStyle);
+        foreach (var option in engineModeOptions) option.activeContainer.SetActive(option.mode == mEngineMode);
     }
 
     public void OnDriverStrategyModeChange(DrivingStyle style)
     {
-        _drivingStyle = style;
+        mDrivingStyle = style;
         Reveal(SimLocalisation.GetDrivingStyleID(style), UIDrivingStyleIcon.GetModeColor(style));
         UpdateActiveContainers();
         mSendMessage = true;
@@ -184,7 +184,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void OnEngineModeChange(EngineMode mode)
     {
-        _engineMode = mode;
+        mEngineMode = mode;
         Reveal(SimLocalisation.GetEningeModeID(mode), UIColors.instance.GetEngineModeColor(mode));
         UpdateActiveContainers();
         mSendMessage = true;
@@ -197,14 +197,14 @@ public class UISessionDriverStrategyPanel : UIElement
         modeStateLabel.Say(name);
         modeStateLabel.Color = Theme.TextOn(colour);
         modeStateLabel.Node.GetAbove<PlateLook>()!.Color = colour;
-        _banner.SetActive(true);
+        mBanner.SetActive(true);
         modeStateAnimator.Play("Reveal");
         StopRoutines();
         Run(Hide());
         IEnumerator<Wait> Hide()
         {
             yield return Wait.Seconds(2);
-            _banner.SetActive(false);
+            mBanner.SetActive(false);
         }
     }
 
@@ -213,7 +213,7 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <param name="disable">Also marks the console's buttons as closed.</param>
     public void CloseFast(bool disable)
     {
-        _panels.CloseAll();
+        mPanels.CloseAll();
         CheckSetStrategy();
         if (disable) mWidget?.DisableBothStrategyToggles();
     }
@@ -223,7 +223,7 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         if (!mSendMessage || mVehicle is not { Orders: { } own } car) return;
         mSendMessage = false;
-        if (_engineMode != car.EngineMode || _drivingStyle != car.DrivingStyle) own.Drive(_engineMode, _drivingStyle, car.LetsTeamMateBy);
+        if (mEngineMode != car.EngineMode || mDrivingStyle != car.DrivingStyle) own.Drive(mEngineMode, mDrivingStyle, car.LetsTeamMateBy);
     }
 }
 
@@ -240,7 +240,7 @@ public class UIEngineModeOptionButton : UIElement
     public Graphic dial;
     private Action<EngineMode>? mOnclickedAction;
     private EngineMode mMode = EngineMode.Count;
-    private float _dial;
+    private float mDial;
 
     public EngineMode mode => mMode;
 
@@ -255,7 +255,7 @@ public class UIEngineModeOptionButton : UIElement
             var ring = rect.Inset(2, 2);
             canvas.DrawArc(ring, 135, 270, false, line);
             line.Color = dial.Color;
-            canvas.DrawArc(ring, 135, 270 * _dial, false, line);
+            canvas.DrawArc(ring, 135, 270 * mDial, false, line);
         };
         face.Add(out engineModeIcon).Middle(20, 20, 0, -41);
         face.Text(out modeName, "", Cut.NameS, align: Align.Centre).Along(18, 46, 4, 4).Shrinks(11);
@@ -272,7 +272,7 @@ public class UIEngineModeOptionButton : UIElement
     {
         (mMode, mOnclickedAction) = (mode, onClicked);
         modeName.Say(SimLocalisation.GetEningeModeID(mode));
-        if (entryIndex < Dials.Length) _dial = Dials[entryIndex];
+        if (entryIndex < Dials.Length) mDial = Dials[entryIndex];
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconLarge(mode);

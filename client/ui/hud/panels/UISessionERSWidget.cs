@@ -13,11 +13,11 @@ public class UISessionERSWidget : UISessionInfoWidget
     public Node harvestingArrow, depletingArrow, fullyCharged;
     public Button attackModeButton;
     public UIDriverPanel panel = null!;
-    private Button _close = null!;
-    private UIDriverPanelManager _panels = null!;
-    private UISessionAttackModeWidget _attackMode = null!;
+    private Button mClose = null!;
+    private UIDriverPanelManager mPanels = null!;
+    private UISessionAttackModeWidget mAttackMode = null!;
     private EnergyMode mMode = EnergyMode.Count;
-    private double _nextLook;
+    private double mNextLook;
     private bool mRefreshingToggles, mIsInteractable = true;
 
     /// <summary>There is something to switch.</summary>
@@ -37,7 +37,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>The modes stand in a panel over the console.</summary>
     public void LayOutModes(Ui ui) => ui.Box(page =>
     {
-        panel = page.Panel(out _, out _close, Texts.EnergyModes);
+        panel = page.Panel(out _, out mClose, Texts.EnergyModes);
         page.Row(row =>
         {
             modeToggles = row.PerValue<EnergyMode, Toggle>(mode =>
@@ -91,9 +91,9 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     public void OnStart(UIDriverPanelManager panels, UISessionAttackModeWidget attackMode)
     {
-        (_panels, _attackMode) = (panels, attackMode);
+        (mPanels, mAttackMode) = (panels, attackMode);
         openButton.Clicked.Add(Toggle);
-        _close.Clicked.Add(_panels.CloseAll);
+        mClose.Clicked.Add(mPanels.CloseAll);
         attackModeButton.Clicked.Add(OnAttackMode);
         for (var i = 0; i < modeToggles.Length; i++)
         {
@@ -117,8 +117,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void Toggle()
     {
         if (mVehicle?.Orders?.EnergyModes.Count == 0) OnAttackMode();
-        else if (panel.isOn) _panels.CloseAll();
-        else if (mVehicle != null) _panels.Replace(panel, mVehicle.CarOfTeam);
+        else if (panel.isOn) mPanels.CloseAll();
+        else if (mVehicle != null) mPanels.Replace(panel, mVehicle.CarOfTeam);
     }
 
     /// <summary>Nobody plays with energy behind a safety car.</summary>
@@ -131,7 +131,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         var interactable = CanUse(car) && (car.Orders!.EnergyModes.Count > 0 || car.AttackMode == AttackModeController.Mode.Disabled);
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
-        if (!interactable && panel.isOn) _panels.CloseAll();
+        if (!interactable && panel.isOn) mPanels.CloseAll();
     }
 
     protected override void UpdateWidgetImpl()
@@ -157,8 +157,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>Whoever leaves the battery to the engineer has it spent when it is full and filled when it is empty.</summary>
     private void ManageForPlayer(ICarView car, ICarOrders own)
     {
-        if (Clock.Time < _nextLook) return;
-        _nextLook = Clock.Time + 1;
+        if (Clock.Time < mNextLook) return;
+        mNextLook = Clock.Time + 1;
         if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1) return;
         var rests = car.EnergyMode is EnergyMode.Harvest or EnergyMode.Off;
         if (!rests && car.EnergyCharge <= .05f) SetDefaultMode(own);
@@ -188,7 +188,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         if (on) own.SetEnergyMode(mode);
         else if (!modeToggles.Any(toggle => toggle.On)) SetDefaultMode(own);
         mRefreshingToggles = false;
-        if (on) _panels.CloseAll();
+        if (on) mPanels.CloseAll();
         UpdateWidget();
     }
 
@@ -202,8 +202,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         if (mVehicle == null) return;
         mVehicle.Orders?.SetAttackMode(AttackModeController.Mode.ArmOnNextAttackZone);
-        _attackMode.Show(mVehicle);
-        _panels.CloseAll();
+        mAttackMode.Show(mVehicle);
+        mPanels.CloseAll();
     }
 }
 

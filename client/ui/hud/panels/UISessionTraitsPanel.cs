@@ -24,7 +24,7 @@ public class UISessionTraitsPanel : UIElement
     public UIReliabilityWidget widget;
     public Button closeButton;
     public UIDriverPanel panel = null!;
-    private UIDriverPanelManager _panels = null!;
+    private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
     private int mLap = -1, mPosition = -1, mLapCount = -1;
 
@@ -49,7 +49,7 @@ public class UISessionTraitsPanel : UIElement
 
     public void OnStart(UIDriverPanelManager panels)
     {
-        _panels = panels;
+        mPanels = panels;
         closeButton.Clicked.Add(Close);
     }
 
@@ -59,10 +59,10 @@ public class UISessionTraitsPanel : UIElement
         driverName.Text = $"{car.FirstName} {car.LastName}";
         SetupEntries(car);
         UpdateData();
-        _panels.Replace(panel, car.CarOfTeam);
+        mPanels.Replace(panel, car.CarOfTeam);
     }
 
-    public void Close() => _panels.CloseAll();
+    public void Close() => mPanels.CloseAll();
 
     private void SetupEntries(ICarView car)
     {
@@ -178,7 +178,7 @@ public class UIActiveTraitsIcon : UIElement
     public Animator animator;
     private ICarView? mVehicle;
     private int mActiveTraitsCount = -1;
-    private float _left;
+    private float mLeft;
 
     protected override void Layout(Ui ui)
     {
@@ -207,8 +207,8 @@ public class UIActiveTraitsIcon : UIElement
 
     protected override void OnFrame()
     {
-        if ((_left -= Clock.RealDelta) > 0) return;
-        _left = .25f;
+        if ((mLeft -= Clock.RealDelta) > 0) return;
+        mLeft = .25f;
         UpdateActiveTraits();
     }
 }

@@ -106,7 +106,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     public Icon fuelWarningIcon;
     public Label fuelDeltaLabel, fuelLevelLabel;
     public Node RefuelingContainer, NoRefuelingContainer, greenFuelArrow, redFuelArrow, extraFuelState;
-    private Node _lock = null!, _sign = null!, _rate = null!;
+    private Node mLock = null!, mSign = null!, mRate = null!;
     private float mCachedLapsRemaining = -1;
 
     protected override void Layout(Ui ui)
@@ -115,25 +115,25 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         {
             sign.Icon(out fuelWarningIcon, "fuel", 15, Ink.Soft).At(0, 2, 15, 15);
             sign.Icon("plus", 9, Ink.Good).At(9, -2, 9, 9).As(out extraFuelState);
-        }).At(0, 4, 18, 18).As(out _sign);
+        }).At(0, 4, 18, 18).As(out mSign);
         ui.Add(out fuelLevelWidget).At(18, 3, 40, 22).As(out RefuelingContainer);
         ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22).As(out NoRefuelingContainer);
         ui.Box(rate =>
         {
             rate.Icon("down", 13, Ink.Good).Fill().As(out greenFuelArrow);
             rate.Icon("up", 13, Ink.Bad).Fill().As(out redFuelArrow);
-            rate.Icon("lock", 13, Ink.Bad).Fill().As(out _lock);
-        }).At(1, 29, 13, 13).As(out _rate);
+            rate.Icon("lock", 13, Ink.Bad).Fill().As(out mLock);
+        }).At(1, 29, 13, 13).As(out mRate);
         ui.Small(out fuelLevelLabel, Texts.FuelAtFinish).At(18, 26, 46, 18).Shrinks(10);
     }
 
     /// <summary>Where there is little room the sign stands under the figure, in place of words.</summary>
     public void SetNarrow(bool narrow)
     {
-        _sign.Rect.TopLeft(narrow ? 2 : 0, narrow ? 26 : 4, 18, 18);
+        mSign.Rect.TopLeft(narrow ? 2 : 0, narrow ? 26 : 4, 18, 18);
         RefuelingContainer.Rect.TopLeft(narrow ? 1 : 18, 3, 40, 22);
         NoRefuelingContainer.Rect.TopLeft(narrow ? 1 : 17, 3, 46, 22);
-        _rate.Rect.TopLeft(narrow ? 22 : 1, 29, 13, 13);
+        mRate.Rect.TopLeft(narrow ? 22 : 1, 29, 13, 13);
         fuelLevelLabel.SetActive(!narrow);
     }
 
@@ -182,7 +182,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     private void UpdateFuelArrows(ICarView car)
     {
         var rate = car.Orders?.GetFuelPerLap(car.EngineMode) ?? 1;
-        _lock.SetActive(car.IsFuelLocked);
+        mLock.SetActive(car.IsFuelLocked);
         greenFuelArrow.SetActive(rate < .995f && !car.IsFuelLocked);
         redFuelArrow.SetActive(rate > 1.005f && !car.IsFuelLocked);
     }

@@ -114,8 +114,8 @@ public class NewWeatherForecastWidget : UIElement
     private LapTyreData[] mLapTyreData = [];
     private ICarView[] mPlayerVehicles = [];
     private readonly Compound[] mPreviousCompounds = new Compound[2];
-    private Graphic _needle = null!;
-    private float constantUpdateTimer, _width, _from, _to, _way = 1;
+    private Graphic mNeedle = null!;
+    private float constantUpdateTimer, mWidth, mFrom, mTo, mWay = 1;
     private int mPreviousSector = -1, mPreviousLap = -1;
     private bool mHasOpened;
 
@@ -130,9 +130,9 @@ public class NewWeatherForecastWidget : UIElement
         {
             box.ScrollRow(out lapScroll, _ => { }, 0).Fill(8, 4, 76, 2);
             lapScroll.Node.Get<Clip>()!.Reach = default;
-            box.Put("Needle", out _needle).AlongLeft(2, 8 + needleOffset, 2, 14);
-            _needle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
-            _needle.CatchesTouches = false;
+            box.Put("Needle", out mNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
+            mNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
+            mNeedle.CatchesTouches = false;
             box.Small(out waterOnTrack, "", Ink.Bone).Right(6, 6, 64, 18);
             waterOnTrack.Horizontal = Align.Centre;
             box.Row(strip => tyres = strip.Many<UITyreIcon>(3), 2, Align.Centre).Right(6, 30, 64, 20);
@@ -157,7 +157,7 @@ public class NewWeatherForecastWidget : UIElement
     public void Setup()
     {
         if (RaceDisplay.Race is not { } race) return;
-        (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, _way) = (AlwaysOpen, -1, -1, 0, 1);
+        (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mWay) = (AlwaysOpen, -1, -1, 0, 1);
         Array.Fill(mPreviousCompounds, Compound.Count);
         mPlayerVehicles = [.. race.PlayersCars().Take(2)];
         for (var i = 0; i < mPlayerVehicles.Length; i++) driverNames[i].Text = mPlayerVehicles[i].LastName;
@@ -225,12 +225,12 @@ public class NewWeatherForecastWidget : UIElement
             mPreviousCompounds[i] = mPlayerVehicles[i].Tyres;
             UpdateWrongTyres(Math.Max(0, race.Lap - 1));
         }
-        if (_way < 1)
+        if (mWay < 1)
         {
-            _way = Math.Min(1, _way + Clock.Delta * 2);
-            lapScroll.NormalizedX = float.Lerp(_from, _to, _way);
+            mWay = Math.Min(1, mWay + Clock.Delta * 2);
+            lapScroll.NormalizedX = float.Lerp(mFrom, mTo, mWay);
         }
-        if (lapScroll.Node.Rect.Width != _width) (constantUpdateTimer, mPreviousSector) = (0, -1);
+        if (lapScroll.Node.Rect.Width != mWidth) (constantUpdateTimer, mPreviousSector) = (0, -1);
         if ((constantUpdateTimer -= Clock.Delta) > 0) return;
         constantUpdateTimer = UPDATE_TIME_INTERVAL;
         var lapIndex = Math.Max(race.Lap - 1, 0);
@@ -249,13 +249,13 @@ public class NewWeatherForecastWidget : UIElement
     {
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);
         // A short race fills the graph too.
-        _width = lapScroll.Node.Rect.Width;
-        var wide = Math.Max(WeatherLapForecast.Wide, _width / race.LapCount);
+        mWidth = lapScroll.Node.Rect.Width;
+        var wide = Math.Max(WeatherLapForecast.Wide, mWidth / race.LapCount);
         foreach (var lap in lapForecasts) lap.Node.Rect.Width = wide;
         var at = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * wide;
-        var room = Math.Max(1, race.LapCount * wide - _width);
-        (_from, _to, _way) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / room, 0, 1), 0);
-        _needle.Node.Rect.AlongLeft(2, 8 + at - _to * room, 2, 14);
+        var room = Math.Max(1, race.LapCount * wide - mWidth);
+        (mFrom, mTo, mWay) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / room, 0, 1), 0);
+        mNeedle.Node.Rect.AlongLeft(2, 8 + at - mTo * room, 2, 14);
         SetRecommendedTyre(race);
         UpdateWrongTyres(lapIndex);
     }

@@ -68,7 +68,7 @@ public class MiniWeatherForecastWidget : UIElement
     private const float forecastAlpha = .8f, finalLapsAlpha = .35f;
 
     public WeatherLapInformationBar[] informationBar = [];
-    private readonly WeatherLapData _lap = new();
+    private readonly WeatherLapData mLap = new();
     private int mLapNumberOnLastUpdate = -1;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
@@ -97,8 +97,8 @@ public class MiniWeatherForecastWidget : UIElement
             var lap = mLapNumberOnLastUpdate + i;
             informationBar[i].SetActive(lap <= race.LapCount);
             if (lap > race.LapCount) continue;
-            _lap.Setup(lap, WaterOn(lap), WaterOn(lap - 1));
-            informationBar[i].Setup(_lap, i == 0, dry);
+            mLap.Setup(lap, WaterOn(lap), WaterOn(lap - 1));
+            informationBar[i].Setup(mLap, i == 0, dry);
             if (i > Range) informationBar[i].SetEmpty();
             informationBar[i].Node.Rect.Fade = i == 0 ? 1 : i > Range ? finalLapsAlpha : forecastAlpha;
         }

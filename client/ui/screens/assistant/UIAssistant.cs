@@ -38,8 +38,8 @@ public sealed class UIAssistant : UIElement
 
     private readonly bool[] mToDoList = new bool[(int)Count], mPreviousList = new bool[(int)Count];
     private readonly string?[] mDriverIDs = new string?[Team.CAR_COUNT];
-    private bool mShowNewInList, _hasLooked;
-    private float _next;
+    private bool mShowNewInList, mHasLooked;
+    private float mNext;
 
     private static Game Live => Game.instance;
     private static int Series => Live.player.playerChampionshipData.currentSeriesID;
@@ -68,16 +68,16 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnActivate()
     {
-        mShowNewInList = _hasLooked;
-        _next = 0;
+        mShowNewInList = mHasLooked;
+        mNext = 0;
     }
 
     protected override void OnFrame()
     {
-        if ((_next -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Live.player.playerChampionshipData.data == null) return;
-        _next = Pause;
+        if ((mNext -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Live.player.playerChampionshipData.data == null) return;
+        mNext = Pause;
         Refresh();
-        _hasLooked = true;
+        mHasLooked = true;
     }
 
     public void OpenAssistant()

@@ -8,11 +8,11 @@ public class CarUnlockedScreen : UIScreen
     public Button onContinue;
     public Label carNameLabel, carKind, pointsLabel, heading;
     public CarStage stage;
-    private Graphic _night = null!;
-    private Node _words = null!;
+    private Graphic mNight = null!;
+    private Node mWords = null!;
     private VehicleData? mVehicle;
-    private float _since;
-    private bool _fromGarage;
+    private float mSince;
+    private bool mFromGarage;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
@@ -20,7 +20,7 @@ public class CarUnlockedScreen : UIScreen
     {
         navBarSettings = new() { showTitle = false, showContinueButton = false, showCalendarButton = false, showBackButton = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();
-        page.Ui.Put("Night", out _night).Fill();
+        page.Ui.Put("Night", out mNight).Fill();
         page.Ui.Put<StageShade>("Shade", out _).Fill();
         page.Ui.Column(words =>
         {
@@ -28,14 +28,14 @@ public class CarUnlockedScreen : UIScreen
             words.Numeral(out carNameLabel).Shrinks(48);
             words.Heading(out carKind);
             words.Words(out pointsLabel, "", Ink.Bone);
-        }, 0).Foot(32, 28, 700, 176).As(out _words);
+        }, 0).Foot(32, 28, 700, 176).As(out mWords);
         page.Main(out onContinue, Texts.ToTheGarage);
-        _night.CatchesTouches = false;
-        _night.Painter = (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(1 - Light));
+        mNight.CatchesTouches = false;
+        mNight.Painter = (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(1 - Light));
     });
 
     /// <summary>0 as long as the studio is dark, 1 when all lamps are on.</summary>
-    private float Light => Math.Clamp((_since - Dark) / Rising, 0, 1);
+    private float Light => Math.Clamp((mSince - Dark) / Rising, 0, 1);
 
     public override void OnStart()
     {
@@ -51,7 +51,7 @@ public class CarUnlockedScreen : UIScreen
         UIManager.instance.ChangeScreenFull<CarUnlockedScreen>(UIManager.ScreenTransition.Fade, .5f, inPreScreenChangeAction: () =>
         {
             var screen = UIManager.instance.GetScreen<CarUnlockedScreen>()!;
-            (screen.mVehicle, screen._fromGarage) = (Cars.GetVehicle(vehicle), fromGarage);
+            (screen.mVehicle, screen.mFromGarage) = (Cars.GetVehicle(vehicle), fromGarage);
         });
     }
 
@@ -59,7 +59,7 @@ public class CarUnlockedScreen : UIScreen
     private void OnContinue()
     {
         var vehicle = mVehicle?.id ?? 0;
-        if (!_fromGarage)
+        if (!mFromGarage)
         {
             GarageScreen.OpenWithModeAndSelection(GarageScreen.Mode.Frontend, vehicle);
             return;
@@ -79,9 +79,9 @@ public class CarUnlockedScreen : UIScreen
         carNameLabel.Say(vehicle.nameCVNID);
         carKind.Say(CarLooks.Kind(vehicle));
         pointsLabel.Say(mine ? Texts.OnlyForLooks : Texts.CareerPointsReached, vehicle.racePoints);
-        _since = 0;
+        mSince = 0;
         stage.Reveal(livery);
-        _words.Rect.Fade = 0;
+        mWords.Rect.Fade = 0;
     }
 
     /// <summary>The first car that the points of the last race have made free.</summary>
@@ -96,17 +96,17 @@ public class CarUnlockedScreen : UIScreen
     {
         base.OnUpdate();
         if (Light >= 1) return;
-        _since += Clock.SmoothDelta;
-        _words.Rect.Fade = Light;
+        mSince += Clock.SmoothDelta;
+        mWords.Rect.Fade = Light;
         // The real studio puts its own lamps on.
-        _night.SetActive(!CarStage.IsLive);
-        _night.Repaint();
+        mNight.SetActive(!CarStage.IsLive);
+        mNight.Repaint();
     }
 
     public override void OnExit()
     {
         base.OnExit();
         stage.Close();
-        (mVehicle, _fromGarage) = (null, false);
+        (mVehicle, mFromGarage) = (null, false);
     }
 }

@@ -6,7 +6,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     public ScrollView scrollRect;
     public List<UIEngineSelectionWidget> engineWidgets;
     public Button doneButton;
-    private Template<UIEngineSelectionWidget> _template = null!;
+    private Template<UIEngineSelectionWidget> mTemplate = null!;
     private bool mDirtyFlag;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -24,8 +24,8 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
             carStatsWidget = figures;
         }).At(24, 140, 364, 324).On(Surface.Panel);
         page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(412, 140, 0, 104);
-        _template = ui.Template<UIEngineSelectionWidget>();
-        engineWidgets = [_template.Make(scrollRect.Content)];
+        mTemplate = ui.Template<UIEngineSelectionWidget>();
+        engineWidgets = [mTemplate.Make(scrollRect.Content)];
         page.Main(out doneButton, Texts.Continue);
     });
 
@@ -50,7 +50,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         var (team, engines) = (Game.instance.player.team, new List<EngineInventoryItem>());
         Game.instance.inventoryManager.GetAllValidEnginesCards(engines);
         engines.Sort((x, y) => y.performance.CompareTo(x.performance));
-        while (engineWidgets.Count < engines.Count) engineWidgets.Add(_template.Make(scrollRect.Content));
+        while (engineWidgets.Count < engines.Count) engineWidgets.Add(mTemplate.Make(scrollRect.Content));
         for (var i = 0; i < engineWidgets.Count; i++)
         {
             engineWidgets[i].SetActive(i < engines.Count);

@@ -18,19 +18,19 @@ public class EngineUpgradeScreen : UIScreen
     public UIEngineTraitRow[] traits;
     public UIUpgradeEngineModesWidget upgradeModesWidget;
     public UICustomEngineSlots customTraits, customModes;
-    private SubjectSun _sun = null!;
+    private SubjectSun mSun = null!;
 
-    private readonly List<EngineInventoryItem> _engines = [];
+    private readonly List<EngineInventoryItem> mEngines = [];
     private EngineInventoryItem? mCurrentEngine;
-    private int mCarIndex = -1, _best;
+    private int mCarIndex = -1, mBest;
     private bool mOpenAtModes;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
-        page.Ui.Put("Sun", out _sun).Fill();
-        (_sun.Middle, _sun.Radius) = (new(-316, 312), 184);
+        page.Ui.Put("Sun", out mSun).Fill();
+        (mSun.Middle, mSun.Radius) = (new(-316, 312), 184);
         page.Ui.Add(out stage).At(-4, 84, 656, 452);
         (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
         page.Ui.Row(name =>
@@ -113,7 +113,7 @@ public class EngineUpgradeScreen : UIScreen
             var at = i;
             engineToggles[i].Changed.Add(on =>
             {
-                if (on && at < _engines.Count) SetEngine(_engines[at]);
+                if (on && at < mEngines.Count) SetEngine(mEngines[at]);
             });
         }
         performance.Wire(UpgradeEngine.UpgradeTopSpeed);
@@ -129,25 +129,25 @@ public class EngineUpgradeScreen : UIScreen
         dontAddToBackStack = true;
         AudioManager.instance.rewardingJingle.Play();
         var team = Game.instance.player.team;
-        _engines.Clear();
-        Game.instance.inventoryManager.GetAllValidEnginesCards(_engines);
+        mEngines.Clear();
+        Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
 
         // The best ones first; there are never more than a few worth having.
-        _engines.Sort((x, y) => y.performance.CompareTo(x.performance));
-        if (_engines.Count > MostEngines) _engines.RemoveRange(MostEngines, _engines.Count - MostEngines);
+        mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
+        if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
         for (var i = 0; i < engineToggles.Length; i++)
         {
-            engineToggles[i].SetActive(i < _engines.Count && _engines.Count > 1);
-            if (i < _engines.Count) engineToggles[i].Node.FirstBelow<Label>()!.Text = EngineLooks.NameOf(_engines[i]);
+            engineToggles[i].SetActive(i < mEngines.Count && mEngines.Count > 1);
+            if (i < mEngines.Count) engineToggles[i].Node.FirstBelow<Label>()!.Text = EngineLooks.NameOf(mEngines[i]);
         }
         if (mCarIndex is 0 or 1) mCurrentEngine = team.GetCar(mCarIndex).engine;
         mCarIndex = -1;
-        var engine = mCurrentEngine != null && _engines.Contains(mCurrentEngine) ? mCurrentEngine : _engines.Find(card => card == team.GetCar(0).engine) ?? _engines.FirstOrDefault();
+        var engine = mCurrentEngine != null && mEngines.Contains(mCurrentEngine) ? mCurrentEngine : mEngines.Find(card => card == team.GetCar(0).engine) ?? mEngines.FirstOrDefault();
         UpgradeEngine.Upgraded += OnUpgraded;
         Game.instance.customEngineManager.Changed += RefreshEngineUI;
         if (engine == null) return;
         foreach (var toggle in engineToggles) toggle.SetQuietly(false);
-        engineToggles[_engines.IndexOf(engine)].SetQuietly(true);
+        engineToggles[mEngines.IndexOf(engine)].SetQuietly(true);
         SetEngine(engine);
         (mOpenAtModes ? modesTab : coreTab).On = true;
         ShowTab(true, mOpenAtModes ? modesObject : coreObject);
@@ -178,12 +178,12 @@ public class EngineUpgradeScreen : UIScreen
     {
         if (mCurrentEngine is not { } engine) return;
         var (team, own) = (Game.instance.player.team, engine.isCustomEngine ? Game.instance.customEngineManager : null);
-        _best = Workshop.BestCar();
+        mBest = Workshop.BestCar();
         engineName.Text = EngineLooks.NameOf(engine);
         flag.SetNationality((Nationality.Country)engine.data.NC);
         var family = EngineLooks.Of(engine);
         stage.Show(Machine.Engine, family.First, family.Second, family.Look);
-        _sun.Colours = Theme.Quality(family.Quality);
+        mSun.Colours = Theme.Quality(family.Quality);
         topSpeed.Text = $"{engine.performance}";
         topSpeedMax.Say(Texts.OfMaximum, own?.GetMaxTopSpeed() ?? engine.maxPerformance);
         (reliabilityNow.Text, fuelNow.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
@@ -222,9 +222,9 @@ public class EngineUpgradeScreen : UIScreen
 
     private void OnUpgraded(EngineInventoryItem engine, UpgradeEngine.UpgradeType kind)
     {
-        var before = _best;
+        var before = mBest;
         RefreshEngineUI();
-        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, kind, Workshop.PassedText(before, _best));
+        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, kind, Workshop.PassedText(before, mBest));
     }
 }
 

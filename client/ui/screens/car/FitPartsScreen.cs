@@ -14,15 +14,15 @@ public class FitPartsScreen : UIScreen
     public Label partName, partLevel, performance, reliability;
     public Button recycleButton, fitButton, swapPartsButton;
     public Node assignPartsObjects;
-    private SubjectSun _light = null!;
-    private Node _stage = null!;
+    private SubjectSun mLight = null!;
+    private Node mStage = null!;
     private State mState = State.SwapPart;
     private PartType mPartType = PartType.Count;
     private Part? mPart;
     private int mDriverToReturnTo;
     private bool mSwapped;
     private NewPartState mNewPartState;
-    private (Part New, Part Old, int Car, int Before)? _fitted;
+    private (Part New, Part Old, int Car, int Before)? mFitted;
 
     private static PartsManager Parts => Game.instance.partsManager;
 
@@ -30,13 +30,13 @@ public class FitPartsScreen : UIScreen
     {
         screenName = Texts.NewPartTitle;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Put("Light", out _light).Fill();
+        page.Ui.Put("Light", out mLight).Fill();
         cars = new UIFitPartCar[Team.CAR_COUNT];
         page.Ui.Add(out cars[0]).AlongLeft(388, 24, 88, 96);
         page.Ui.Add(out cars[1]).AlongRight(388, 24, 88, 96);
         page.Ui.Box(middle =>
         {
-            middle.Box(stage => stage.Add(out newPart).Fill()).Along(332, 36, -36, -36).As(out _stage);
+            middle.Box(stage => stage.Add(out newPart).Fill()).Along(332, 36, -36, -36).As(out mStage);
             middle.Row(name => name.Plate(out partLevel).Fit(true, false), 0, Align.Centre).AlongFoot(26, 164);
             middle.Text(out partName, "", Cut.Title with { Size = 52, LineHeight = 52 }, align: Align.Centre).AlongFoot(52, 104);
             middle.Row(figures =>
@@ -93,14 +93,14 @@ public class FitPartsScreen : UIScreen
         screenName = mState == State.AssignPart ? Texts.NewPartTitle : Texts.SwapPartsTitle;
         base.OnEnter();
         dontAddToBackStack = true;
-        (mSwapped, _fitted) = (false, null);
+        (mSwapped, mFitted) = (false, null);
         Parts.OnPartDataUpdated += OnAnswer;
         foreach (var car in cars) car.toggle.SetQuietly(false);
         if (mPart is { } part)
         {
             var quality = QualityOf(part.level);
             newPart.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
-            _light.Colours = Theme.Quality(quality);
+            mLight.Colours = Theme.Quality(quality);
             partName.Say(Workshop.NameOf(part.partType));
             partLevel.Say(Texts.Level, part.level + 1);
             partLevel.Node.Parent!.Get<PlateLook>()!.Color = Theme.Quality(quality).Mid;
@@ -165,12 +165,12 @@ public class FitPartsScreen : UIScreen
         mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
         if (mPart is not { } part || Parts.carParts.GetPart(mDriverToReturnTo, mPartType) is not { } old) return;
         Parts.carParts.ClearPreviewParts();
-        _fitted = (part, old, mDriverToReturnTo, Workshop.BestCar());
+        mFitted = (part, old, mDriverToReturnTo, Workshop.BestCar());
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
     }
 
     /// <summary>What the part that has just been fitted is better at, and whom the team has overtaken by it.</summary>
-    public PartGain? LastGain => _fitted is not { } fitted ? null : new(fitted.New, fitted.Car,
+    public PartGain? LastGain => mFitted is not { } fitted ? null : new(fitted.New, fitted.Car,
         fitted.New.performance - fitted.Old.performance, fitted.New.reliability - fitted.Old.reliability, Workshop.PassedText(fitted.Before, Workshop.BestCar()));
 
     private void OnAnswer()
@@ -183,7 +183,7 @@ public class FitPartsScreen : UIScreen
     public void OnContinuePostRecycle()
     {
         if (Game.instance.tutorialManager.tutorialFirstCoreLoop) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        else OpenCarDetailsScreen(_fitted != null);
+        else OpenCarDetailsScreen(mFitted != null);
     }
 
     public void OpenCarDetailsScreen() => OpenCarDetailsScreen(false);
@@ -196,9 +196,9 @@ public class FitPartsScreen : UIScreen
 
         // The part goes to whoever is to have it.
         var goal = mNewPartState switch { NewPartState.FittedToA => -Aside, NewPartState.FittedToB => Aside, _ => 0 };
-        var now = _stage.Rect.Shift.X;
-        if (now != goal) _stage.Rect.Shift = new(MathF.Abs(goal - now) < .5f ? goal : now + (goal - now) * Math.Min(1, Clock.Delta * 9), 0);
-        _light.Middle = new(_stage.Rect.Shift.X * .4f, 282);
+        var now = mStage.Rect.Shift.X;
+        if (now != goal) mStage.Rect.Shift = new(MathF.Abs(goal - now) < .5f ? goal : now + (goal - now) * Math.Min(1, Clock.Delta * 9), 0);
+        mLight.Middle = new(mStage.Rect.Shift.X * .4f, 282);
     }
 }
 

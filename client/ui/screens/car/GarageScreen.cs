@@ -21,8 +21,8 @@ public class GarageScreen : UIScreen
     public Toggle[] carToggles;
     public UICarStatsWidget carStats;
 
-    private readonly CarViewTextureCache _pictures = new();
-    private Template<GarageVehicleWidget> _template = null!;
+    private readonly CarViewTextureCache mPictures = new();
+    private Template<GarageVehicleWidget> mTemplate = null!;
     private GarageVehicleWidget? mSelectedWidget;
     private Mode mMode = Mode.Frontend;
     private int? mPreselectVehicleID;
@@ -71,8 +71,8 @@ public class GarageScreen : UIScreen
         page.Strip(out vehicleRect, _ => { }).As(out _);
         vehicleRectLayoutGroup = vehicleRect.Content.Get<HorizontalGroup>()!;
         vehicleRect.Content.Add<ToggleGroup>();
-        _template = ui.Template<GarageVehicleWidget>();
-        vehicleWidgets = [_template.Make(vehicleRect.Content)];
+        mTemplate = ui.Template<GarageVehicleWidget>();
+        vehicleWidgets = [mTemplate.Make(vehicleRect.Content)];
         page.Main(out useButton, Texts.UseThisCar);
         page.Add(out buyButton).FootRight(24, 16, 224, 56);
     });
@@ -149,12 +149,12 @@ public class GarageScreen : UIScreen
         foreach (var vehicle in Cars.vehicleData ?? [])
         {
             if (vehicle.exclude || vehicle.removed || vehicle.hidden && !InventoryManager.IsVehicleOwned(vehicle.id)) continue;
-            if (shown == vehicleWidgets.Count) vehicleWidgets.Add(_template.Make(vehicleRect.Content));
+            if (shown == vehicleWidgets.Count) vehicleWidgets.Add(mTemplate.Make(vehicleRect.Content));
             var widget = vehicleWidgets[shown++];
             widget.SetActive(true);
             widget.toggle.Group ??= vehicleRect.Content.Get<ToggleGroup>();
             widget.toggle.SetQuietly(false);
-            (widget.onSelected, widget.carRender.cache) = (OnSelected, _pictures);
+            (widget.onSelected, widget.carRender.cache) = (OnSelected, mPictures);
             widget.Setup(vehicle, mMode);
         }
         for (var i = shown; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
@@ -254,7 +254,7 @@ public class GarageScreen : UIScreen
             widget.onSelected = null;
             widget.carRender.Release();
         }
-        _pictures.Clear();
+        mPictures.Clear();
         mSelectedWidget = null;
     }
 
@@ -308,7 +308,7 @@ public class GarageVehicleWidget : UIElement
             card.Name(out vehicleNameLbl).AlongFoot(22, 11, 12, 8);
             card.Row(row =>
             {
-                row.Icon(out _sign, "lock", 14);
+                row.Icon(out mSign, "lock", 14);
                 row.Small(out note, "", Ink.Bone).Grow();
             }, 8).Along(18, 10, 12, 8).As(out lockedObject);
             card.Row(row =>
@@ -342,7 +342,7 @@ public class GarageVehicleWidget : UIElement
         return Cost < 1 ? States.Collect : States.Buy;
     }
 
-    private Icon _sign = null!;
+    private Icon mSign = null!;
 
     /// <summary>What only has to be fetched is no more locked than what is there.</summary>
     public void SetState(States inState)
@@ -350,7 +350,7 @@ public class GarageVehicleWidget : UIElement
         State = inState;
         var open = inState is States.Open or States.Collect;
         lockedObject.SetActive(inState != States.Open);
-        _sign.Name = inState == States.Collect ? "gift" : "lock";
+        mSign.Name = inState == States.Collect ? "gift" : "lock";
         note.Text = inState switch
         {
             States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}", States.Collect => Localisation.Localise(Texts.Free),

@@ -17,7 +17,7 @@ public class LiveryScreen : UIScreen
     public LiveryStoreDealsWidget liveryStoreWidget;
     public DressingRoom room;
 
-    private Template<LiveryVariantWidget> _template = null!;
+    private Template<LiveryVariantWidget> mTemplate = null!;
     private VehicleData? mSelectedVehicleData;
     private LiveryPropertiesEntry? mSelectedLivery;
     private Mode mMode = Mode.Frontend;
@@ -42,8 +42,8 @@ public class LiveryScreen : UIScreen
 
         page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongFoot(148, 16, 24, 276);
         selectionScrollRect.Content.Add<ToggleGroup>();
-        _template = ui.Template<LiveryVariantWidget>();
-        variantEntries = [_template.Make(selectionScrollRect.Content)];
+        mTemplate = ui.Template<LiveryVariantWidget>();
+        variantEntries = [mTemplate.Make(selectionScrollRect.Content)];
         page.Ui.Main(out applyButton, Texts.WearIt, "check").FootRight(24, 16, 236, 56).As(out applyObject);
         page.Ui.Box(locked =>
         {
@@ -84,7 +84,7 @@ public class LiveryScreen : UIScreen
         vehicle.SortLiveriesByOwnership();
         var liveries = vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? (!livery.OnlyShowIfOwned || InventoryManager.IsLiveryOwned(livery.ID)));
         var worn = liveries.Find(livery => livery.ID == Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(vehicle.id)) ?? liveries[0];
-        while (variantEntries.Count < liveries.Count) variantEntries.Add(_template.Make(selectionScrollRect.Content));
+        while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Make(selectionScrollRect.Content));
         for (var i = 0; i < variantEntries.Count; i++)
         {
             variantEntries[i].SetActive(i < liveries.Count);

@@ -102,7 +102,7 @@ public class UIBuildPartWidget : Component
     public UIEngineer leadEngineer;
 
     private PartType mPartType;
-    private bool _hasOrdered;
+    private bool mHasOrdered;
     private BuildingPart? mBuildingPart;
     private bool mUpdate;
     private int mLastTimeSeconds;
@@ -333,7 +333,7 @@ public class UIBuildPartWidget : Component
 
     public void BuildPart()
     {
-        _hasOrdered = true;
+        mHasOrdered = true;
         Parts.BuildPart(mPartType);
     }
 
@@ -346,7 +346,7 @@ public class UIBuildPartWidget : Component
             Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff)), TimeSpan.FromMinutes(row.BuildTime), row.RushCost, BuildPart, () =>
             {
                 var type = mPartType;
-                _hasOrdered = true;
+                mHasOrdered = true;
                 Parts.BuildPart(type, () => Parts.RushPart(type, false));
             });
     }
@@ -365,8 +365,8 @@ public class UIBuildPartWidget : Component
     {
         if (!Node.Active) return;
         Setup(mPartType);
-        if (_hasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType);
-        _hasOrdered = false;
+        if (mHasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType);
+        mHasOrdered = false;
     }
 
     protected override void OnActivate()

@@ -6,7 +6,7 @@ public class PartLevelUpScreen : UIScreen
     public MachineStage newPart;
     public Label partName, performanceBoost, oldLevel, newLevel, reliability;
     public Button button;
-    private SubjectSun _light = null!;
+    private SubjectSun mLight = null!;
     private PartType mPartType;
     private int mStartingLevel;
 
@@ -14,8 +14,8 @@ public class PartLevelUpScreen : UIScreen
     {
         screenName = Texts.DepartmentGrew;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Put("Light", out _light).Fill();
-        (_light.Middle, _light.Radius) = (new(0, 290), 170);
+        page.Ui.Put("Light", out mLight).Fill();
+        (mLight.Middle, mLight.Radius) = (new(0, 290), 170);
         page.Ui.Add(out newPart).Along(380, 84, 320, 320);
         (newPart.Yaw, newPart.Swing) = (46, 10);
         page.Ui.Text(out partName, "", Cut.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongFoot(56, 170);
@@ -56,7 +56,7 @@ public class PartLevelUpScreen : UIScreen
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } before || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
         var quality = FitPartsScreen.QualityOf(level);
-        _light.Colours = Theme.Quality(quality);
+        mLight.Colours = Theme.Quality(quality);
         newPart.Show(Workshop.PictureOf(mPartType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
         partName.Say(Workshop.NameOf(mPartType));
         oldLevel.Say(Texts.Level, mStartingLevel + 1);

@@ -11,7 +11,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     public UICustomEngine customEngine;
     public UICustomEngineUpgrade upgradeDialog;
     public CustomEngineIntroduction customEngineIntroductionTutorial;
-    private int mCurrentDay, mLastSecond = -1, _selected = -1;
+    private int mCurrentDay, mLastSecond = -1, mSelected = -1;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
@@ -35,7 +35,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        _selected = -1;
+        mSelected = -1;
         if (Game.instance.tutorialManager.CanShowTooltip(customEngineIntroductionTutorial.ID)) customEngineIntroductionTutorial.Show();
         Engines.Changed += Refresh;
         Refresh();
@@ -73,7 +73,7 @@ public class PowertrainDevelopmentScreen : UIScreen
 
         // The one in work, the one that was looked at unless it is done by now, or the last that can be begun.
         var shown = engine.Data.Building is { } building ? Id(building.Col, building.Idx)
-            : steps.Exists(step => step.Id == _selected && step.State != ResearchState.Done) ? _selected : steps.Where(step => step.State == ResearchState.Open).Select(step => step.Id).DefaultIfEmpty(0).Last();
+            : steps.Exists(step => step.Id == mSelected && step.State != ResearchState.Done) ? mSelected : steps.Where(step => step.State == ResearchState.Open).Select(step => step.Id).DefaultIfEmpty(0).Last();
         tree.Select(shown);
     }
 
@@ -95,7 +95,7 @@ public class PowertrainDevelopmentScreen : UIScreen
 
     private void OnNodeSelected(int id)
     {
-        _selected = id;
+        mSelected = id;
         upgradeDialog.Show(id / NodesPerColumn, id % NodesPerColumn);
     }
 

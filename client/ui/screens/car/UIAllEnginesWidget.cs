@@ -8,8 +8,8 @@ public sealed class UIAllEnginesWidget : UIElement
     public ScrollView scrollRect;
     public List<UICarosselEngineEntry> engineEntries = [];
     public UIEngineMapIndicator engineMapEntry;
-    private Template<UICarosselEngineEntry> _template = null!;
-    private ToggleGroup _group = null!;
+    private Template<UICarosselEngineEntry> mTemplate = null!;
+    private ToggleGroup mGroup = null!;
     private bool mAreLockedInteractable;
 
     /// <summary>Hears which engine is chosen, and the team's own card of it, if there is one.</summary>
@@ -19,8 +19,8 @@ public sealed class UIAllEnginesWidget : UIElement
     {
         ui.ScrollRow(out scrollRect, _ => { }, 12).Fill(0, 12, 0, 0);
         ui.Add(out engineMapEntry).At(0, -22, 600, 26);
-        _group = ui.Node.Add<ToggleGroup>();
-        _template = ui.Template<UICarosselEngineEntry>();
+        mGroup = ui.Node.Add<ToggleGroup>();
+        mTemplate = ui.Template<UICarosselEngineEntry>();
     }
 
     /// <param name="inCanSelectUnowned">Whether engines can be chosen that the team doesn't have.</param>
@@ -36,8 +36,8 @@ public sealed class UIAllEnginesWidget : UIElement
         var inWork = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
         while (engineEntries.Count < all.Count)
         {
-            var entry = _template.Make(scrollRect.Content);
-            entry.toggle.Group = _group;
+            var entry = mTemplate.Make(scrollRect.Content);
+            entry.toggle.Group = mGroup;
             entry.toggle.Changed.Add(on =>
             {
                 if (on) OnEngineSelected(entry);

@@ -10,7 +10,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     public Label[] uses;
     public UIEngineModeSlotEntry[] entries;
     private EngineInventoryItem? mEngine;
-    private readonly int[][] _pending = [new int[Slots], new int[Slots]];
+    private readonly int[][] mPending = [new int[Slots], new int[Slots]];
 
     protected override void Layout(Ui ui)
     {
@@ -35,7 +35,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     {
         if (mEngine != engine)
             for (var car = 0; car < Team.CAR_COUNT; car++)
-                for (var slot = 0; slot < Slots; slot++) _pending[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
+                for (var slot = 0; slot < Slots; slot++) mPending[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
         mEngine = engine;
         for (var slot = 0; slot < Slots; slot++) uses[slot].Say(slot < engine.engineModeSlotCount ? UseOf(engine.allEngineModes[slot].Ids) : "");
         for (var i = 0; i < entries.Length; i++)
@@ -43,7 +43,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
             var (slot, choice) = (i / Choices, i % Choices);
             var modes = slot < engine.engineModeSlotCount ? engine.allEngineModes[slot].Ids : [];
             entries[i].SetActive(choice < modes.Length);
-            if (choice < modes.Length) entries[i].Setup(engine, slot, choice, (EngineMode)modes[choice], [_pending[0][slot] == choice, _pending[1][slot] == choice], Choose);
+            if (choice < modes.Length) entries[i].Setup(engine, slot, choice, (EngineMode)modes[choice], [mPending[0][slot] == choice, mPending[1][slot] == choice], Choose);
         }
     }
 
@@ -56,19 +56,19 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
 
     private void Choose(int car, int slot, int choice)
     {
-        _pending[car][slot] = choice;
+        mPending[car][slot] = choice;
         if (mEngine != null) Setup(mEngine);
     }
 
     private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } chosen
-        && chosen.Take(Slots).Where((choice, slot) => choice != _pending[car][slot]).Any();
+        && chosen.Take(Slots).Where((choice, slot) => choice != mPending[car][slot]).Any();
 
     /// <summary>What was chosen is sent when the page is left; the card changes with the answer.</summary>
     public void CleanUp()
     {
         if (mEngine is { } engine)
         {
-            int?[][] modes = [.. _pending.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
+            int?[][] modes = [.. mPending.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
             switch (HasChangedModes(0), HasChangedModes(1))
             {
                 case (true, true): UpgradeEngine.SetAllEnginesModes(engine, modes[0], modes[1]); break;

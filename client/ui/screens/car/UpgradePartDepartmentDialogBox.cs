@@ -7,9 +7,9 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     public Label title, upgradeText, performanceDelta, reliabilityDelta;
     public Button decreaseLevel, increaseLevel;
     public UIMainPurchaseButton purchaseButton;
-    private PartType _type;
+    private PartType mType;
     private int mLevelIncrease = 1;
-    private Action<int> _upgrade = _ => { };
+    private Action<int> mUpgrade = _ => { };
 
     private static PartsManager Parts => Game.instance.partsManager;
 
@@ -66,7 +66,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     /// <param name="upgrade">Receives how many levels are wanted.</param>
     public void Show(PartType type, Action<int> upgrade)
     {
-        (_type, _upgrade) = (type, upgrade);
+        (mType, mUpgrade) = (type, upgrade);
         title.Say(Workshop.NameOf(type));
         Fill(1);
         Open();
@@ -74,18 +74,18 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
 
     private void Fill(int steps)
     {
-        var level = Parts.GetBuilderData(_type)?.Level ?? 0;
-        if (steps < 1 || Step(_type, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(_type, level) is not { } now) return;
+        var level = Parts.GetBuilderData(mType)?.Level ?? 0;
+        if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
-        part.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, (level + steps) / 5);
+        part.Show(Workshop.PictureOf(mType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, (level + steps) / 5);
         upgradeText.Say(Texts.Level, level + steps + 1);
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;
-        increaseLevel.Interactable = Step(_type, steps + 1) != null;
-        purchaseButton.Setup(new() { title = Texts.LevelUp, developmentItems = Cost(_type, steps), transactionType = Transaction.Type.Debit }, () =>
+        increaseLevel.Interactable = Step(mType, steps + 1) != null;
+        purchaseButton.Setup(new() { title = Texts.LevelUp, developmentItems = Cost(mType, steps), transactionType = Transaction.Type.Debit }, () =>
         {
             Hide();
-            _upgrade(steps);
+            mUpgrade(steps);
         }, true);
     }
 

@@ -33,7 +33,7 @@ public sealed class UIWornPart : UIElement
     public Button improvePartButton;
     private Part? mPart;
     private int mDriverIndex;
-    private Action _changed = () => { };
+    private Action mChanged = () => { };
 
     protected override void Layout(Ui ui)
     {
@@ -48,12 +48,12 @@ public sealed class UIWornPart : UIElement
 
     protected override void OnCreate() => improvePartButton.Clicked.Wire(() =>
     {
-        if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, _changed);
+        if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mChanged);
     });
 
     public void Setup(Part part, int car, Action changed)
     {
-        (mPart, mDriverIndex, _changed) = (part, car, changed);
+        (mPart, mDriverIndex, mChanged) = (part, car, changed);
         GameUtility.SetActive([performance, reliability], !part.isSpecPart);
         specText.SetActive(part.isSpecPart);
         improvePartButton.Interactable = !part.isSpecPart;

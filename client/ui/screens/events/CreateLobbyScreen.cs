@@ -13,8 +13,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public Label invalidCode, referralText;
     public FriendsListAdapter friendsList;
     public CarStage stage;
-    private CodeLook _code = null!;
-    private Label _reach = null!, _nobody = null!;
+    private CodeLook mCode = null!;
+    private Label mReach = null!, mNobody = null!;
     private Action? mPostAction;
     private List<FriendData> mFriendsData = [];
 
@@ -32,7 +32,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         {
             room.Title(Texts.GridOfYourOwn);
             room.Text(out _, Texts.GridOfYourOwnInfo, Cut.Large);
-            room.Small(out _reach, Texts.RoomIsLocal);
+            room.Small(out mReach, Texts.RoomIsLocal);
             room.Space(8);
             room.Row(row => row.Main(out createLobbyButton, Texts.OpenRoom).AtLeast(260)).Tall(56);
         }, 4, Align.End).Foot(48, 32, 700, 170);
@@ -42,13 +42,13 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Bare).Right(16, 14, 110, 40);
             panel.Input(out lobbyCode, "", CodeLength).Along(64, 60, 24, 24);
             lobbyCode.Label!.Color = SKColors.Transparent;
-            panel.Put("Code", out _code).Along(64, 60, 24, 24);
+            panel.Put("Code", out mCode).Along(64, 60, 24, 24);
             panel.Small(out invalidCode, Texts.JoinInvalidCode).Along(18, 128, 24, 24).Hidden();
             panel.Button(out joinLobbyButton, Texts.JoinRoom).Along(48, 136, 24, 24);
             panel.Line().Along(1, 204, 24, 24);
             panel.Heading(Texts.BoardFriends).At(24, 220, 200, 26);
             panel.Add(out friendsList).Fill(24, 254, 24, 84);
-            panel.Body(out _nobody, Texts.FriendsComeBy).Fill(24, 262, 24, 84);
+            panel.Body(out mNobody, Texts.FriendsComeBy).Fill(24, 262, 24, 84);
             panel.Button(out socialInviteButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).Foot(24, 20, 204, 48);
             panel.Small(out referralText).FootRight(24, 26, 160, 36);
             (referralText.Wrap, referralText.MaxLines, referralText.Horizontal) = (true, 2, Align.End);
@@ -75,7 +75,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         OwnMatchServer.Open();
         MultiplayerClient.instance.StartData();
         stage.Open(Game.instance.player.team.GetLiveryData());
-        _reach.SetActive(Services.Current.Backend is Backend.EmbeddedBackend);
+        mReach.SetActive(Services.Current.Backend is Backend.EmbeddedBackend);
         StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
         referralText.Say(Texts.ReferFriendReward);
         SetInteractable(true);
@@ -96,7 +96,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private void CheckCode()
     {
-        _code.Text = lobbyCode.Text;
+        mCode.Text = lobbyCode.Text;
         joinLobbyButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(lobbyCode.Text);
     }
 
@@ -128,7 +128,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private void ShowFriends()
     {
         friendsList.SetItems([.. mFriendsData.OrderBy(friend => friend.GroupUniqueCodeInvitationPending.Length == 0).ThenByDescending(friend => friend.LastLogin)]);
-        _nobody.SetActive(mFriendsData.Count == 0);
+        mNobody.SetActive(mFriendsData.Count == 0);
     }
 
     public void InvitationReceived(string json)

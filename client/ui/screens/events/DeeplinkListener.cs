@@ -10,7 +10,7 @@ public sealed class DeeplinkListener : Component
     private const string CodeKey = "joinGroup", VersionKey = "gameVersion", SenderKey = "from";
 
     private string mSavedDeeplink = "";
-    private bool _hasToldToWait;
+    private bool mHasToldToWait;
 
     public static DeeplinkListener? instance => Services.Exist ? Services.Current.Deeplinks : null;
 
@@ -39,7 +39,7 @@ public sealed class DeeplinkListener : Component
     public void OnDeeplink(string deeplink)
     {
         if (!deeplink.StartsWith(LinkPrefix, StringComparison.Ordinal)) return;
-        (mSavedDeeplink, _hasToldToWait) = (deeplink, false);
+        (mSavedDeeplink, mHasToldToWait) = (deeplink, false);
         if (ValidState()) ProcessDeeplink();
     }
 
@@ -65,8 +65,8 @@ public sealed class DeeplinkListener : Component
     /// <summary>The first tier comes first. Who sent the link is remembered meanwhile.</summary>
     private void TellToWait()
     {
-        if (_hasToldToWait || !IsHome || UIManager.instance.currentScreen is not HomeScreen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
-        _hasToldToWait = true;
+        if (mHasToldToWait || !IsHome || UIManager.instance.currentScreen is not HomeScreen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
+        mHasToldToWait = true;
         if (Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.NoteReferrer(sender);
         Tell(Texts.LinkWaits, Texts.LinkWaitsTitle);
     }

@@ -12,7 +12,7 @@ public class GmaNewBanDialogBox : UIDialogBox
     public Node[] voteOption;
     public UITier7BannedStrategy[] t7BannedStrategy;
     public Node publicBanObject, t7BanObject;
-    private readonly Label[] _shares = new Label[2];
+    private readonly Label[] mShares = new Label[2];
     private BanType mBanType;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
@@ -32,8 +32,8 @@ public class GmaNewBanDialogBox : UIDialogBox
     {
         vote.Row(row =>
         {
-            row.Name(out _shares[option]);
-            _shares[option].Color = GMAOverviewScreen.OptionColours[option];
+            row.Name(out mShares[option]);
+            mShares[option].Color = GMAOverviewScreen.OptionColours[option];
             row.Words(Texts.OfTheVotes);
         }, 6).AlongFoot(26).As(out var share);
         return share;
@@ -53,7 +53,7 @@ public class GmaNewBanDialogBox : UIDialogBox
             for (var i = 0; i < voteOption.Length; i++)
             {
                 voteOption[i].SetActive(i == body.PublicBannedStratOptionIndex);
-                _shares[i].Say(Texts.Percent, body.PublicBannedStratPercent);
+                mShares[i].Say(Texts.Percent, body.PublicBannedStratPercent);
             }
         }
         publicBanObject.SetActive(kind == BanType.Public);

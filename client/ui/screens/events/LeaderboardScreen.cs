@@ -16,7 +16,7 @@ public class LeaderboardScreen : UIScreen
     public Toggle leagueToggle, globalToggle, friendsToggle, hallOfFameToggle;
     public Button infoButton;
     public UITextCountdown counted;
-    private Label _score = null!;
+    private Label mScore = null!;
     public Label noFriends;
 
     /// <summary>What the rows leave to last season's winner and the prizes.</summary>
@@ -42,7 +42,7 @@ public class LeaderboardScreen : UIScreen
         {
             heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
             heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
-            heads.Text(out _score, Texts.WonThisSeason, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+            heads.Text(out mScore, Texts.WonThisSeason, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
         }, "Heads").Along(32, 132, 24, Beside);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
@@ -152,7 +152,7 @@ public class LeaderboardScreen : UIScreen
         noFriends.SetActive(type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         hofLeaderboard.SetActive(hall);
         HofInfo.SetActive(hall);
-        _score.Say(hall ? Texts.PointsHead : Texts.WonThisSeason);
+        mScore.Say(hall ? Texts.PointsHead : Texts.WonThisSeason);
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);

@@ -143,7 +143,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public Toggle readyToggle, fillWithBots;
     public Node hostOptions, readyObject;
     private IPWFLobbyManager? mLobbyManager;
-    private bool playerWasHost, _startsRace;
+    private bool playerWasHost, mStartsRace;
 
     public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.Replace(value); } = LobbyView.Now;
 
@@ -208,7 +208,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
-        _startsRace = false;
+        mStartsRace = false;
         mLobbyManager = Rooms.lobbyManager.SetupListener(this);
         Rooms.lobbyManager.Start();
         Game.instance.player.playerChampionshipData.GoRacing();
@@ -288,7 +288,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         else
         {
             Dialogs.HideAll(true);
-            _startsRace = true;
+            mStartsRace = true;
             TalkingToPlayfabDialogBox.ShowModal();
             room.StartRace();
         }
@@ -334,9 +334,9 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (Rooms.lobbyManager.dataManager.mState != GroupState.Lobby) return;
         // Called off, or never begun: somebody was not ready after all.
         if (Dialogs.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive()) countdown.Hide();
-        if (_startsRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
+        if (mStartsRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
         {
-            _startsRace = false;
+            mStartsRace = false;
             TalkingToPlayfabDialogBox.HideModal();
         }
     }

@@ -71,10 +71,10 @@ public class UITournamentDay : UIElement
     public UIDayResult[] results, todaysResults;
     public Button raceButton, detailsButton;
     public Toggle notifyToggle;
-    private Node _slot = null!;
+    private Node mSlot = null!;
     private Circuit? mCircuit;
     private bool mUpdate;
-    private int _day, mLastSecondRaceTimer;
+    private int mDay, mLastSecondRaceTimer;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -93,7 +93,7 @@ public class UITournamentDay : UIElement
                 time.Icon("clock", 16, Ink.Soft);
                 time.Name(out opensIn, "", Ink.Soft);
             }).AlongFoot(24, 20, 20, 12).As(out futureState);
-        }).Fill().As(out _slot);
+        }).Fill().As(out mSlot);
         ui.Box(today =>
         {
             today.Box(picture =>
@@ -126,9 +126,9 @@ public class UITournamentDay : UIElement
 
     public void Setup(int currentDay, int entryDay)
     {
-        (_day, mUpdate, mLastSecondRaceTimer, mCircuit) = (entryDay, entryDay == currentDay, -1, Tournament.GetCircuit(entryDay));
+        (mDay, mUpdate, mLastSecondRaceTimer, mCircuit) = (entryDay, entryDay == currentDay, -1, Tournament.GetCircuit(entryDay));
         currentState.SetActive(mUpdate);
-        _slot.SetActive(!mUpdate);
+        mSlot.SetActive(!mUpdate);
         pastState.SetActive(entryDay < currentDay);
         var foot = entryDay < currentDay ? 192 : 50;
         new Placed(trackImage.Node).Fill(34, 60, 28, foot + 42);
@@ -160,7 +160,7 @@ public class UITournamentDay : UIElement
         if (mCircuit == null) return;
         if (!mUpdate)
         {
-            if (futureState.ActiveSelf) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(_day - Tournament.DayIndex - 1), opensIn);
+            if (futureState.ActiveSelf) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDay - Tournament.DayIndex - 1), opensIn);
             return;
         }
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);

@@ -9,7 +9,7 @@ public class MastersLeaderboardScreen : UIScreen
     public Button prizesButton;
     public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriends;
     public Node maxPointsObject, hofInfo;
-    private Label _score = null!;
+    private Label mScore = null!;
     private int mLastTournamentEndSecond;
 
     /// <summary>What the rows leave to the brackets.</summary>
@@ -27,7 +27,7 @@ public class MastersLeaderboardScreen : UIScreen
         {
             heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
             heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
-            heads.Text(out _score, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+            heads.Text(out mScore, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
         }, "Heads").Along(32, 132, 24, Beside);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24);
         page.Ui.Text(out noFriends, Texts.TournamentNoFriends, Cut.Text, Ink.Soft).Along(60, 232, 40, Beside + 24).Hidden();
@@ -106,7 +106,7 @@ public class MastersLeaderboardScreen : UIScreen
         var famous = type == LeaderboardType.HallOfFame;
         leaderboards.Setup(type);
         noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
-        _score.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
+        mScore.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
         brackets.SetActive(!famous);
         hofInfo.SetActive(famous);
         brackets.Setup();

@@ -8,7 +8,7 @@ public class MastersStoreScreen : UIScreen
     public MastersStoreScreenStore shortStore, longStore;
     public Label nextTournament;
     public Button leaderboardButton;
-    private Node _waiting = null!;
+    private Node mWaiting = null!;
     private int mLastSecond;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
@@ -29,7 +29,7 @@ public class MastersStoreScreen : UIScreen
                 waiting.Words(Texts.TournamentStartsIn);
                 waiting.Icon("clock", 16, Ink.Soft);
                 waiting.Name(out nextTournament);
-            }, 8).As(out _waiting);
+            }, 8).As(out mWaiting);
             next.IconButton(out leaderboardButton, "podium", 40);
         }, 16, Align.End).Right(220, 20, 460, 40);
     });
@@ -65,7 +65,7 @@ public class MastersStoreScreen : UIScreen
         var left = Tournament.GetTournamentStartCountdown();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
-        _waiting.SetActive(!Tournament.TournamentActive);
+        mWaiting.SetActive(!Tournament.TournamentActive);
         GameUtility.FormatTimeSpan(left, nextTournament);
     }
 
@@ -89,7 +89,7 @@ public class MastersStoreScreenStore : UIElement
     public Label title, countdown;
     public LiveryStoreWidget liveryWidget;
     public CosmeticWidget[] cosmetics;
-    private DateTime _changes;
+    private DateTime mChanges;
     private int mLastSecond;
     private bool mRefreshing;
 
@@ -117,7 +117,7 @@ public class MastersStoreScreenStore : UIElement
     {
         var isLong = type == MastersStoreScreen.StoreType.Long;
         var store = isLong ? Tournament.longStore : Tournament.shortStore;
-        (_changes, mLastSecond, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), -1, false);
+        (mChanges, mLastSecond, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), -1, false);
         title.Say(isLong ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
@@ -133,7 +133,7 @@ public class MastersStoreScreenStore : UIElement
 
     protected override void OnFrame()
     {
-        var left = _changes - Services.Current.Clock.UtcNow;
+        var left = mChanges - Services.Current.Clock.UtcNow;
         if ((int)left.TotalSeconds == mLastSecond || !Game.IsActive()) return;
         mLastSecond = (int)left.TotalSeconds;
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);

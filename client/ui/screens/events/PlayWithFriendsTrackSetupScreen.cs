@@ -19,7 +19,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public Slider performanceSlider;
     public Label performanceLabel;
     public Button randomiseButton, continueToLobbyButton;
-    private Node _layouts = null!;
+    private Node mLayouts = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
     private int mCircuitIndex, mLayoutIndex;
     private WeatherSetup mWeatherType = WeatherSetup.Random;
@@ -45,7 +45,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             panel.Column(rows =>
             {
                 layoutToggles = Choices(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
-                _layouts = layouts;
+                mLayouts = layouts;
                 weatherToggles = Choices(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
                 raceToggles = Choices(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
                 var field = Choices(rows, [Texts.ByTier, Texts.BySpread], out _);
@@ -144,7 +144,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             layoutToggles[i].SetActive(i < LayoutCount);
             layoutToggles[i].SetQuietly(i == mLayoutIndex);
         }
-        _layouts.SetActive(!mMysteryTrack && LayoutCount > 1);
+        mLayouts.SetActive(!mMysteryTrack && LayoutCount > 1);
         for (var i = 0; i < 3; i++)
         {
             weatherToggles[i].SetQuietly(i == (int)mWeatherType);

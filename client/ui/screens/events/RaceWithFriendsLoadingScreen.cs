@@ -7,8 +7,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     private const float Fade = 1.5f;
 
     public Label errorLabel;
-    private Label _step = null!;
-    private Bar _progress = null!;
+    private Label mStep = null!;
+    private Bar mProgress = null!;
     private bool mInError;
     private float mErrorTimerSec;
 
@@ -21,16 +21,16 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         page.Ui.Text(out _, Texts.RaceWithFriends, Cut.Title, align: Align.Centre).Share(0, .5f, 1, .5f, 44, -30, 24, 24);
         page.Ui.Text(out errorLabel, "", Cut.Text, align: Align.Centre).Share(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
         errorLabel.Wrap = true;
-        page.Progress(out _step, out _progress);
+        page.Progress(out mStep, out mProgress);
     });
 
     public override void OnEnter()
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        (mInError, mErrorTimerSec, _progress.Value) = (false, 0, 0);
+        (mInError, mErrorTimerSec, mProgress.Value) = (false, 0, 0);
         errorLabel.SetActive(false);
-        _step.Say(Texts.FindingRoom);
+        mStep.Say(Texts.FindingRoom);
         if (!App.IsActive()) return;
         OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
@@ -43,7 +43,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     public override void OnUpdate()
     {
         base.OnUpdate();
-        _progress.Value = Math.Min(.9f, _progress.Value + Clock.RealDelta / 8);
+        mProgress.Value = Math.Min(.9f, mProgress.Value + Clock.RealDelta / 8);
         if (!mInError || (mErrorTimerSec += Clock.RealDelta) < errorMaxDisplayTimeSec) return;
         (mInError, mErrorTimerSec) = (false, 0);
         Rooms.Reset();

@@ -121,16 +121,16 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     public Icon sign;
     public Button playerButton;
     private string mPlayfabID = "";
-    private Graphic _back = null!;
-    private float _share;
-    private bool _mine, _computer;
-    private SKColor _colour;
+    private Graphic mBack = null!;
+    private float mShare;
+    private bool mMine, mComputer;
+    private SKColor mColour;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 52;
-        ui.Put("Back", out _back).Fill();
-        _back.Painter = Paint;
+        ui.Put("Back", out mBack).Fill();
+        mBack.Painter = Paint;
         ui.Text(out position, "", Cut.LiveL, align: Align.End).AlongLeft(34, 8);
         ui.Put("Logo", out logo).AlongLeft(40, 60, 5, 5);
         ui.Name(out teamName).Fill(116, 0, 130);
@@ -145,22 +145,22 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     {
         canvas.Save();
         using (var shape = new SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(rect, _mine ? Theme.Mix(Theme.ChosenFoot, Theme.Ink2, .3f) : Theme.Ink2.Alpha(.94f));
-        using var run = Shapes.LeanBox(new SKRect(-20, 0, Badge + (rect.Width - Badge - 120) * _share, rect.Height), 0);
-        var (near, far) = _computer ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, _mine ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot) : Shapes.Across(rect, [Theme.Mix(_colour, Theme.Ink2, near), Theme.Mix(_colour, Theme.Ink2, far)]));
+        canvas.Fill(rect, mMine ? Theme.Mix(Theme.ChosenFoot, Theme.Ink2, .3f) : Theme.Ink2.Alpha(.94f));
+        using var run = Shapes.LeanBox(new SKRect(-20, 0, Badge + (rect.Width - Badge - 120) * mShare, rect.Height), 0);
+        var (near, far) = mComputer ? (.74f, .84f) : (.2f, .42f);
+        canvas.Fill(run, mMine ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot) : Shapes.Across(rect, [Theme.Mix(mColour, Theme.Ink2, near), Theme.Mix(mColour, Theme.Ink2, far)]));
         canvas.Restore();
     }
 
     public void Setup(FriendsRaceTeam team, int place, int most)
     {
-        (_mine, _computer, _colour, _share) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)most);
+        (mMine, mComputer, mColour, mShare) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)most);
         (position.Text, points.Text, teamName.Text, logo.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
         sign.Name = team.Computer || team.Mine ? "" : "person";
         mPlayfabID = team.Id;
         playerButton.SetActive(team.Id.Length > 0);
-        _back.Repaint();
+        mBack.Repaint();
     }
 }
 

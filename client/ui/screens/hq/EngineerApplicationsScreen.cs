@@ -96,7 +96,7 @@ public class UIEngineerApplicant : UIElement
     public UIPurchaseButton hireEngineerButton, fillSlotButton;
     public Button rejectEngineerButton, compareButton;
     private int mSlotIndex;
-    private Action? _changed;
+    private Action? mChanged;
 
     protected override void Layout(Ui ui)
     {
@@ -118,12 +118,12 @@ public class UIEngineerApplicant : UIElement
             empty.Add(out fillSlotButton).Tall(44);
         }, 8).Fit().As(out emptyObject);
         compareButton.Clicked.Wire(() => ReplaceStaffScreen.OpenWithApplicant(mSlotIndex));
-        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, _changed));
+        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged));
     }
 
     public void Setup(int slot, Action changed, Action hired)
     {
-        (mSlotIndex, _changed) = (slot, changed);
+        (mSlotIndex, mChanged) = (slot, changed);
         var applicant = Game.instance.headquarters.data?.Applicants.ElementAtOrDefault(slot);
         filledObject.SetActive(applicant != null);
         emptyObject.SetActive(applicant == null);
@@ -132,7 +132,7 @@ public class UIEngineerApplicant : UIElement
             fillSlotButton.Setup(new()
             {
                 title = Texts.FindApplicant, money = Game.instance.titleDataManager.career.Engineers.applicantFillCost, transactionType = Transaction.Type.Debit,
-            }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex, _changed), true);
+            }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex, mChanged), true);
             return;
         }
         engineer.SetupApplicant(slot);

@@ -12,7 +12,7 @@ public class DilemmaDialogBox : UIDialogBox
     public Node mediaObject;
     public LogoSign mediaLogo;
 
-    private Speaker _speaker = null!;
+    private Speaker mSpeaker = null!;
     private IPerson? mSender;
     private PressDatabase.PressDBEntry? mPress;
     private DriverInventoryItem? mDriverSubject;
@@ -24,7 +24,7 @@ public class DilemmaDialogBox : UIDialogBox
     protected override void Layout(Ui ui)
     {
         showFinanceTopBar = true;
-        ui.Speech(1160, 432, out _speaker, dialog =>
+        ui.Speech(1160, 432, out mSpeaker, dialog =>
         {
             dialog.Content.Row(who =>
             {
@@ -42,7 +42,7 @@ public class DilemmaDialogBox : UIDialogBox
             dialog.Content.Space(4);
             dialog.Content.Row(foot => foot.Main(out continueButton, Texts.GiveAnswer, "").Wide(260), along: Align.End).Tall(56);
         });
-        (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (_speaker.driverPortrait, _speaker.engineerPortrait, _speaker.mediaObject, _speaker.mediaLogo);
+        (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (mSpeaker.driverPortrait, mSpeaker.engineerPortrait, mSpeaker.mediaObject, mSpeaker.mediaLogo);
         senderName.Plain = true;
         toggles = [.. options.Select(option => option.toggle)];
         foreach (var toggle in toggles)
@@ -92,27 +92,27 @@ public class DilemmaDialogBox : UIDialogBox
                 mPress = Services.Current.Database.pressDatabase.GetRandomPressOutlet();
                 Say(mPress.GetName(), Texts.Press);
                 mediaLogo.Look = PressLooks.Of(mPress.GetLogoIndex());
-                _speaker.Show(null);
+                mSpeaker.Show(null);
                 mSender = null;
                 break;
             case Dilemma.Sender.Fan:
                 var fan = Services.Current.Narrative.NewFan();
                 Say(fan?.name ?? "", Texts.Fan);
                 engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
-                _speaker.Show(engineerPortrait);
+                mSpeaker.Show(engineerPortrait);
                 mSender = fan;
                 break;
             case Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver when Speaks(sender) is { } driver:
                 Say($"{driver.data.FirstName} {driver.data.LastName}", Texts.Driver);
                 driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayers: true);
-                _speaker.Show(driverPortrait);
+                mSpeaker.Show(driverPortrait);
                 mSender = driver;
                 break;
             default:
                 var person = Live.headquarters.engineer?.profileData;
                 Say($"{person?.FirstName} {person?.LastName}", Texts.LeadEngineer);
                 engineerPortrait.SetEngineerPortrait(person?.PortraitData ?? []);
-                _speaker.Show(engineerPortrait);
+                mSpeaker.Show(engineerPortrait);
                 mSender = null;
                 break;
         }

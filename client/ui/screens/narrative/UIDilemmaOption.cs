@@ -18,7 +18,7 @@ public class UIDilemmaOption : UIElement
     private bool mIsInterview;
     private DilemmaOption? mOption;
     private DriverInventoryItem? mDriver;
-    private Action<int> _answered = static _ => { };
+    private Action<int> mAnswered = static _ => { };
 
     protected override void Layout(Ui ui)
     {
@@ -46,7 +46,7 @@ public class UIDilemmaOption : UIElement
 
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> answered)
     {
-        (mIndex, mOption, mDriver, mIsInterview, _answered) = (index, option, driver, is_interview, answered);
+        (mIndex, mOption, mDriver, mIsInterview, mAnswered) = (index, option, driver, is_interview, answered);
         optionText.Say(option.ID);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
@@ -61,7 +61,7 @@ public class UIDilemmaOption : UIElement
 
     public void SelectOption() => button.OnButton();
 
-    private void OnButton() => Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => _answered(mOption?.tweet ?? -1), mIsInterview);
+    private void OnButton() => Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mAnswered(mOption?.tweet ?? -1), mIsInterview);
 }
 
 /// <summary>One thing that follows from an answer: its sign, what it is, and how much. It shows itself only when it happens.</summary>

@@ -152,7 +152,7 @@ public class CalendarScreenRace : UIElement
     private Circuit? mCircuit;
     private int mRaceIndex, mLastSecond, mMode, mDisableSeconds;
     private TimeSpan mAdditionalSeconds;
-    private bool mIsNextRace, mIsInQueue, _ready;
+    private bool mIsNextRace, mIsInQueue, mReady;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -189,7 +189,7 @@ public class CalendarScreenRace : UIElement
     public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee, int race_index, int? race_points,
         int total_available_points, bool is_next_race, int offset)
     {
-        (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, _ready) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
+        (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, mReady) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
         mCircuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
         mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
         GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
@@ -252,7 +252,7 @@ public class CalendarScreenRace : UIElement
 
     private void UpdateCountdown()
     {
-        if (!_ready) return;
+        if (!mReady) return;
         var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
@@ -375,7 +375,7 @@ public class CalendarScreenEnteredRace : UIElement
     public Node tipContainer;
     public Button cancelButton;
     public UIHomeScreenCircuitDetails circuitDetails;
-    private Node _place = null!;
+    private Node mPlace = null!;
     private GameModes mMode;
     private int mLastSecond;
     private bool mUpdate;
@@ -412,7 +412,7 @@ public class CalendarScreenEnteredRace : UIElement
                     prize.Name(out prizeMoneyLabel);
                 }, 0);
             }).Tall(60);
-            column.Row(circuitDetails.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84).As(out _place);
+            column.Row(circuitDetails.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84).As(out mPlace);
             column.Add(out drivers1).Tall(92);
             column.Add(out drivers2).Tall(92);
             column.Column(tips =>
@@ -436,7 +436,7 @@ public class CalendarScreenEnteredRace : UIElement
     public void Setup(Circuit? circuit, int inMode)
     {
         (mMode, mLastSecond, mUpdate) = ((GameModes)inMode, -1, true);
-        _place.SetActive(circuit != null);
+        mPlace.SetActive(circuit != null);
         circuitDetails.Setup(circuit);
         animator.SetBool(ANIM_BOOL, true);
         flag.SetActive(circuit != null);

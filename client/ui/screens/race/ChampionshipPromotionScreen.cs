@@ -14,7 +14,7 @@ public class ChampionshipPromotionScreen : UIScreen
     public Node unlocksPanel;
     public Node[] lockedObject, unlockedObject;
     public Button viewUnlocksButton, onButton;
-    private Animator _celebration = null!;
+    private Animator mCelebration = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
     private ReviewManager? mReviewManager;
     private string? mPlayReviewInfo;
@@ -78,9 +78,9 @@ public class ChampionshipPromotionScreen : UIScreen
         });
         page.Main(out onButton, Texts.Continue);
         var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();
-        _celebration = events.Node.Add<Animator>();
-        _celebration.Add("Reveal", new Motion(Celebration, static (_, _) => { }));
-        _celebration.At("Reveal", MedalAfter, events.OnShowMedal).At("Reveal", ContinueAfter, events.OnEnableContinue, always: true);
+        mCelebration = events.Node.Add<Animator>();
+        mCelebration.Add("Reveal", new Motion(Celebration, static (_, _) => { }));
+        mCelebration.At("Reveal", MedalAfter, events.OnShowMedal).At("Reveal", ContinueAfter, events.OnEnableContinue, always: true);
     });
 
     public override void OnStart()
@@ -96,7 +96,7 @@ public class ChampionshipPromotionScreen : UIScreen
         onButton.Interactable = false;
         championship.Setup(Player.currentChampionship);
         SetupMedalTable();
-        _celebration.Play("Reveal");
+        mCelebration.Play("Reveal");
         mReviewManager = new();
         if (RateUsDialogBox.CanShowRateDialog()) Run(RequestReview());
     }

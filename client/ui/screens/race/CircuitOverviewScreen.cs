@@ -11,10 +11,10 @@ public class CircuitOverviewScreen : UIScreen
     public Label eventNameText, bonusObjectiveLabel, layoutText, tip;
     public CircuitSign outline;
     public UIFrontendCircuitTyreOptions tyres;
-    private Node _tournament = null!;
+    private Node mTournament = null!;
     private float mScreenTimer;
     private bool mTutorialControlled;
-    private Node _place = null!;
+    private Node mPlace = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -33,14 +33,14 @@ public class CircuitOverviewScreen : UIScreen
                     {
                         head.Flag(out locationFlag, 36);
                         head.Words(out layoutText).Grow();
-                        head.Plate(out _, Texts.Tournament).As(out _tournament).With<UIEnableForGameMode>(static only => (only.checkForGameMode, only.gameMode) = (true, (int)GameModes.Tournament));
+                        head.Plate(out _, Texts.Tournament).As(out mTournament).With<UIEnableForGameMode>(static only => (only.checkForGameMode, only.gameMode) = (true, (int)GameModes.Tournament));
                     }, 12).Tall(28);
                     words.Title(out eventNameText).Shrinks(24);
                     words.Words(out tip);
                     words.Space(2);
                     words.Add(out tyres);
                 }, 6).Fill(288, 20, 24, 12);
-            }, "Place").Foot(24, 24, 780, 190).On(Surface.Panel).As(out _place);
+            }, "Place").Foot(24, 24, 780, 190).On(Surface.Panel).As(out mPlace);
             page.Ui.Row(row =>
             {
                 row.Icon("contract", 28, Ink.Amber);
@@ -65,11 +65,11 @@ public class CircuitOverviewScreen : UIScreen
         var (mode, tutorial) = (MultiplayerClient.instance.data.mGameMode, Game.instance.tutorialManager);
         mTutorialControlled = tutorial is { tutorialsActive: true, sessionTutorialId: 0 };
         navBarSettings.showTopBar = !mTutorialControlled;
-        _place.SetActive(!mTutorialControlled);
+        mPlace.SetActive(!mTutorialControlled);
         nextScreenButton.SetActive(!mTutorialControlled);
         bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop && mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
         base.OnEnter();
-        _tournament.SetActive(true);
+        mTournament.SetActive(true);
         AudioManager.instance.sessionIntro.Play();
         if (mTutorialControlled) return;
         SetupUI();

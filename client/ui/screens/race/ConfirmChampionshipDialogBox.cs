@@ -7,17 +7,17 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
     public Node[] joinObjects;
     public UIMiniTrackEntry[] tracks;
     private ChampionshipData? mChampionship;
-    private Node _box = null!;
-    private Icon _trophy = null!;
+    private Node mBox = null!;
+    private Icon mTrophy = null!;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
-        _box = dialog.Panel.Node;
-        _box.Rect.Size = new(680, 520);
+        mBox = dialog.Panel.Node;
+        mBox.Rect.Size = new(680, 520);
         var card = championshipWidget = dialog.Panel.Node.Add<UIChampionship>();
         dialog.Picture(picture =>
         {
-            picture.Icon(out _trophy, "trophy", 112).Right(84, 34, 112, 112);
+            picture.Icon(out mTrophy, "trophy", 112).Right(84, 34, 112, 112);
             picture.Put("Class", out card.classBackground).At(18, 24, 72, 52);
             picture.Title(out card.championshipName).At(24, 88, 420, 40).Shrinks(24);
             picture.Words(out card.carCategory, "", Ink.Bone).At(24, 128, 400, 23);
@@ -68,8 +68,8 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
             if (i < championship.Races.Count) tracks[i].Setup(championship.Races[i]);
         }
         GameUtility.SetActive(joinObjects, can_join);
-        _trophy.Color = Theme.Mix(Theme.Classes[(int)championship.Class], Theme.Bone, .2f);
-        _box.Rect.Height = championship.Races.Count > 4 ? 600 : 524;
+        mTrophy.Color = Theme.Mix(Theme.Classes[(int)championship.Class], Theme.Bone, .2f);
+        mBox.Rect.Height = championship.Races.Count > 4 ? 600 : 524;
     }
 
     protected override void OnDeactivate() => mChampionship = null;

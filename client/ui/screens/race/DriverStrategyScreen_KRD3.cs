@@ -16,8 +16,8 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     public Label pitStopTime;
     public Button continueButton, cancelButton;
     private readonly bool[] pitStagesComplete = new bool[(int)PitStep.Count];
-    private readonly Node[] _steps = new Node[(int)PitStep.Count];
-    private Label _continue = null!;
+    private readonly Node[] mSteps = new Node[(int)PitStep.Count];
+    private Label mContinue = null!;
     private bool mPitReady;
 
     public static void SetVehicle(ICarView vehicle) => mVehicle = vehicle;
@@ -30,9 +30,9 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
             page.Add(out driverDetailsWidget).Along(72);
             page.Scroll(out var scroll, steps =>
             {
-                steps.Add(out tyreSelectionWidget).Tall(144).As(out _steps[(int)PitStep.Tyres]);
-                steps.Add(out carConditionWidget).Tall(48).As(out _steps[(int)PitStep.Condition]);
-                steps.Add(out fuelWidget).Tall(48).As(out _steps[(int)PitStep.Fuel]);
+                steps.Add(out tyreSelectionWidget).Tall(144).As(out mSteps[(int)PitStep.Tyres]);
+                steps.Add(out carConditionWidget).Tall(48).As(out mSteps[(int)PitStep.Condition]);
+                steps.Add(out fuelWidget).Tall(48).As(out mSteps[(int)PitStep.Fuel]);
                 steps.Space(260);
             }, 24).Fill(0, 96, 0, 84);
             stagedScroll = scroll.Node.Add<UIStagedScroll>();
@@ -40,7 +40,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
             page.Row(row =>
             {
                 row.Button(out cancelButton, Texts.Cancel).Size(200, 56);
-                row.Main(out continueButton, Texts.Confirm).Size(240, 56).Label(out _continue);
+                row.Main(out continueButton, Texts.Confirm).Size(240, 56).Label(out mContinue);
             }, 12).FootRight(0, 8, 452, 56);
         }).Middle(900, 640);
     }
@@ -84,7 +84,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
         var next = Array.IndexOf(pitStagesComplete, false);
         if (next >= 0)
         {
-            stagedScroll.SetTarget(_steps[next]);
+            stagedScroll.SetTarget(mSteps[next]);
             pitStagesComplete[next] = true;
         }
         mPitReady = Array.IndexOf(pitStagesComplete, false) < 0;
@@ -94,7 +94,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private void UpdateContinueLabel()
     {
-        _continue.Say(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
+        mContinue.Say(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
         pitStopTime.Text = $"{RaceDisplay.Decimal(mVehicle?.Orders?.PitTime ?? 0, "0.0")} s";
     }
 

@@ -10,7 +10,7 @@ public class EventsSelectTeamScreen : UIScreen
     public Label teamDescriptionLabel, teamLiveryNameLabel;
     public Button chooseButton, otherDriversButton;
     private EventSelectTeamData? mSelectedTeam;
-    private int _firstDriver;
+    private int mFirstDriver;
 
     private static EventManager Event => Game.instance.eventManager;
 
@@ -64,8 +64,8 @@ public class EventsSelectTeamScreen : UIScreen
     public void OnOtherDriversButton()
     {
         if (mSelectedTeam is not { driversCar1.Length: > 1 } team) return;
-        _firstDriver = (_firstDriver + 1) % team.driversCar1.Length;
-        teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[_firstDriver]));
+        mFirstDriver = (mFirstDriver + 1) % team.driversCar1.Length;
+        teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[mFirstDriver]));
     }
 
     public override void OnEnter()
@@ -90,7 +90,7 @@ public class EventsSelectTeamScreen : UIScreen
 
     public void DoSelectTeam(EventSelectTeamData? team)
     {
-        (mSelectedTeam, _firstDriver) = (team, 0);
+        (mSelectedTeam, mFirstDriver) = (team, 0);
         chooseButton.Interactable = team != null;
         if (team == null) return;
         teamDescriptionLabel.Say(team.descriptionID);

@@ -60,8 +60,8 @@ public class ExhibitionRaceScreen : UIScreen
     public Label[] brackets;
     public CalendarScreenEnteredRace enteredRace;
     public Button cancelButton;
-    private Node _entry = null!;
-    private RaceScene _scene = null!;
+    private Node mEntry = null!;
+    private RaceScene mScene = null!;
     private int mLastSecond, mDisableSeconds;
 
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -75,7 +75,7 @@ public class ExhibitionRaceScreen : UIScreen
         {
             entry.Box(prize =>
             {
-                prize.Put("Race", out _scene).Fill();
+                prize.Put("Race", out mScene).Fill();
                 prize.Text(out maxReward, "", Cut.Title).AlongFoot(44, 44, 24, 24);
                 prize.Text(out _, Texts.BestResult, Cut.Text, Ink.Soft).AlongFoot(23, 20, 24, 24);
             }).Fill(0, 0, 448, 0).On(Surface.Panel);
@@ -99,7 +99,7 @@ public class ExhibitionRaceScreen : UIScreen
                 panel.Clock(out enterRaceTimer).Foot(24, 93, 200, 40);
                 panel.Add(out raceButton).AlongFoot(56, 16, 16, 6);
             }).AlongRight(432).On(Surface.Panel);
-        }).Fill(24, 88, 24, 24).As(out _entry);
+        }).Fill(24, 88, 24, 24).As(out mEntry);
         page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden();
         cancelButton = enteredRace.cancelButton;
     });
@@ -115,7 +115,7 @@ public class ExhibitionRaceScreen : UIScreen
         base.OnEnter();
         OwnMatchServer.Open();
         (mDisableSeconds, mLastSecond) = (Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, int.MinValue);
-        _scene.Show(Game.instance.player.team.GetLiveryData());
+        mScene.Show(Game.instance.player.team.GetLiveryData());
         SetupRace();
         SetupRewards();
     }
@@ -128,7 +128,7 @@ public class ExhibitionRaceScreen : UIScreen
             return;
         }
         enteredRace.SetActive(false);
-        _entry.SetActive(true);
+        mEntry.SetActive(true);
         backButtonInteractable = true;
         if (Place.currentSeries is not { } series) return;
         raceButton.Setup(new() { title = Texts.EnterRace, money = series.ExCost, tokens = series.ExCostTokens, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
@@ -153,7 +153,7 @@ public class ExhibitionRaceScreen : UIScreen
     public void ShowTravelArrangements()
     {
         backButtonInteractable = false;
-        _entry.SetActive(false);
+        mEntry.SetActive(false);
         enteredRace.SetActive(true);
         enteredRace.Setup(null, (int)GameModes.Exhibition);
     }

@@ -8,14 +8,14 @@ public class LeagueIntroScreen : UIScreen
     public Button onButton;
     public MachinePicture[] rankImages;
     private double mEndTime;
-    private bool mUpdate, _studio;
-    private Node _sky = null!;
+    private bool mUpdate, mStudio;
+    private Node mSky = null!;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
-        page.Ui.Put<ResultSky>("Rays", out _).Fill().As(out _sky);
+        page.Ui.Put<ResultSky>("Rays", out _).Fill().As(out mSky);
         page.Ui.Put<Graphic>("Shade", out var shade).Along(340);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.82f), Theme.Ink0.Alpha(0)));
@@ -46,10 +46,10 @@ public class LeagueIntroScreen : UIScreen
         onButton.Clicked.Add(GoHome);
 
         // The car itself stands there where there is a studio, else its picture.
-        _studio = World.Current.HasWindow && Game.IsActive() && CarRenderManager.instance.isLoaded;
-        if (_studio) backgroundType = UIBackground.Type.Scene;
-        car.SetActive(!_studio);
-        _sky.SetActive(!_studio);
+        mStudio = World.Current.HasWindow && Game.IsActive() && CarRenderManager.instance.isLoaded;
+        if (mStudio) backgroundType = UIBackground.Type.Scene;
+        car.SetActive(!mStudio);
+        mSky.SetActive(!mStudio);
     }
 
     public override void OnEnter()
@@ -57,7 +57,7 @@ public class LeagueIntroScreen : UIScreen
         base.OnEnter();
         if (!Game.IsActiveAndComplete()) return;
         dontAddToBackStack = true;
-        if (_studio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        if (mStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
             cars.Enable();
             display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
@@ -79,7 +79,7 @@ public class LeagueIntroScreen : UIScreen
 
     public override void OnExit()
     {
-        if (_studio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        if (mStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
             display.camera.Shift = default;
             cars.Disable();

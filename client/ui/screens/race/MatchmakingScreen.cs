@@ -6,7 +6,7 @@ public class MatchmakingScreen : UIScreen
     public Label found;
     private MatchMakingError mError;
     private double mTimeOnEnter;
-    private int _shown;
+    private int mShown;
 
     protected override void Layout(Ui ui)
     {
@@ -35,7 +35,7 @@ public class MatchmakingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        (mError, mTimeOnEnter, _shown) = (MatchMakingError.None, Clock.Time, -1);
+        (mError, mTimeOnEnter, mShown) = (MatchMakingError.None, Clock.Time, -1);
         searchingList.Setup();
         cancelButton.Interactable = true;
         // The next step of the first races waits behind this page.
@@ -57,10 +57,10 @@ public class MatchmakingScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (searchingList.Found == _shown) return;
-        _shown = searchingList.Found;
+        if (searchingList.Found == mShown) return;
+        mShown = searchingList.Found;
         StringVariableParser.intValue2 = MatchmakingSearchingList.Count;
-        found.Say(Texts.TeamsFound, _shown);
+        found.Say(Texts.TeamsFound, mShown);
     }
 
     /// <summary>Only the first error counts; the others follow from it.</summary>

@@ -23,7 +23,7 @@ public class PostRaceMaterialsScreen : UIScreen
     public UIMaterialReward vipItem;
     public UIEngineer engineer;
     public Label engineerText;
-    private Node _engineer = null!;
+    private Node mEngineer = null!;
     private UIMaterialReward[] mDevItems = [];
     private readonly List<MaterialItem> mGainedMaterials = new(SLOT_COUNT);
     private bool mSkipAnimations, mIsAnimationComplete;
@@ -43,7 +43,7 @@ public class PostRaceMaterialsScreen : UIScreen
                 people.Heading(out engineer.lastName).At(214, 26, 400, 26);
                 people.Small(Texts.LeadEngineer).At(214, 52, 400, 18);
                 people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
-            }, "Engineer").Size(656, 148).On(Surface.Panel).As(out _engineer);
+            }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer);
             foot.Box(pass =>
             {
                 pass.Box(with =>
@@ -95,7 +95,7 @@ public class PostRaceMaterialsScreen : UIScreen
         Run(Reveal());
 
         var staffed = Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
-        _engineer.SetActive(staffed && Game.instance.headquarters.engineer != null);
+        mEngineer.SetActive(staffed && Game.instance.headquarters.engineer != null);
         if (!staffed) return;
         engineer.SetupLeadEngineer();
         engineerText.Say(ENGINEER_STRINGS[GameUtility.GetRandom(0, ENGINEER_STRINGS.Length)]);

@@ -103,44 +103,44 @@ public class UIRaceRewardsStandings : UIElement
     public Label positionLabel, pointsLabel;
     public Label[] driverNameLabel, driverPositionLabel, driverXPLabel;
     public Node[] championshipObjects, XPObjects, MaxObjects, vipObjects;
-    private Label _team = null!;
-    private LogoSign _logo = null!;
-    private ResultSky _sky = null!;
-    private HeadPicture[] _heads = null!;
-    private Bar[] _bars = null!;
+    private Label mTeam = null!;
+    private LogoSign mLogo = null!;
+    private ResultSky mSky = null!;
+    private HeadPicture[] mHeads = null!;
+    private Bar[] mBars = null!;
     private int mTeamPoints;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Rays", out _sky).Fill();
+        ui.Put("Rays", out mSky).Fill();
         ui.Text(out positionLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
         ui.Row(row =>
         {
-            row.Put("Logo", out _logo).Size(52, 52);
+            row.Put("Logo", out mLogo).Size(52, 52);
             row.Column(words =>
             {
-                words.Title(out _team).Shrinks(24);
+                words.Title(out mTeam).Shrinks(24);
                 words.Words(out pointsLabel, "", Ink.Bone);
             }, 0).Grow();
         }, 16).Foot(36, 336, 484, 64);
-        _team.Plain = true;
+        mTeam.Plain = true;
         championshipObjects = [pointsLabel.Node];
         (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
-        (XPObjects, MaxObjects, vipObjects, _heads, _bars) = (new Node[2], new Node[2], new Node[2], new HeadPicture[2], new Bar[2]);
+        (XPObjects, MaxObjects, vipObjects, mHeads, mBars) = (new Node[2], new Node[2], new Node[2], new HeadPicture[2], new Bar[2]);
         for (var i = 0; i < 2; i++) Driver(ui, i);
     }
 
     private void Driver(Ui ui, int index) => ui.Box(row =>
     {
-        row.Put("Head", out _heads[index]).AlongLeft(108);
-        _heads[index].Corner = Theme.PanelCorner;
+        row.Put("Head", out mHeads[index]).AlongLeft(108);
+        mHeads[index].Corner = Theme.PanelCorner;
         row.Heading(out driverNameLabel[index]).At(124, 16, 250, 26).Shrinks(16);
         driverNameLabel[index].Plain = true;
         row.Box(xp =>
         {
             xp.Text(out driverXPLabel[index], "", Cut.NameS).At(0, 0, 160, 18);
-            xp.Bar(out _bars[index]).At(0, 24, 252, 7);
-            _bars[index].JustGained = true;
+            xp.Bar(out mBars[index]).At(0, 24, 252, 7);
+            mBars[index].JustGained = true;
         }).At(124, 46, 252, 32).As(out XPObjects[index]);
         row.Small(Texts.TopLevel).At(124, 46, 252, 18).As(out MaxObjects[index]);
         row.Icon("crown", 18, Ink.Amber).At(352, 45, 18, 18).As(out vipObjects[index]);
@@ -153,12 +153,12 @@ public class UIRaceRewardsStandings : UIElement
         var game = Game.instance;
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
         var mode = (GameModes)rewards.GM;
-        _team.Text = game.player.teamName;
-        _sky.Team = _logo.Look = UICharacterPortraitBody.PlayersLogo();
+        mTeam.Text = game.player.teamName;
+        mSky.Team = mLogo.Look = UICharacterPortraitBody.PlayersLogo();
         GameUtility.SetActive(championshipObjects, mode == GameModes.Championship);
         GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
-        _sky.Celebrates = rewards.Pos < PostRace.WorthCelebrating;
+        mSky.Celebrates = rewards.Pos < PostRace.WorthCelebrating;
         for (var i = 0; i < 2; i++) ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.player.team.GetCar(i).driver);
 
         if (mode == GameModes.Championship) mTeamPoints = rewards.Pts;
@@ -172,7 +172,7 @@ public class UIRaceRewardsStandings : UIElement
         driverPositionLabel[car].Text = place == 0 ? "-" : GameUtility.OrdinalString(place);
         if (driver == null) return;
         driverNameLabel[car].Text = driver.name;
-        _heads[car].Show(Game.instance.player.team, driver);
+        mHeads[car].Show(Game.instance.player.team, driver);
         XPObjects[car].SetActive(!driver.isAtMaxLevel && !Game.instance.tutorialManager.tutorialFirstCoreLoop);
         MaxObjects[car].SetActive(driver.isAtMaxLevel);
         if (driver.isAtMaxLevel)
@@ -183,8 +183,8 @@ public class UIRaceRewardsStandings : UIElement
         var gained = (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.XP ?? driver.XP) - driver.XP;
         driverXPLabel[car].Say(Texts.XpGained, gained);
         var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);
-        Run(RaceRewards.CountUp(gained, false, xp => (_bars[car].Value, _bars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
-        (_bars[car].Value, _bars[car].Change) = (driver.XP / needed, 0);
+        Run(RaceRewards.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
+        (mBars[car].Value, mBars[car].Change) = (driver.XP / needed, 0);
     }
 }
 
@@ -294,9 +294,9 @@ public class UIRaceRewardsChampionship : UIElement
     public Bar[] pointsSlider, endGameSlider;
     public UIRankBadge currentRankBadge, nextRankBadge;
     [NotBuilt("The bar takes the rank's colour itself.")] public Graphic? fillColour;
-    private ClassBadge _next = null!;
-    private Node _nextTier = null!;
-    private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, _from;
+    private ClassBadge mNext = null!;
+    private Node mNextTier = null!;
+    private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mFrom;
     private Mode mMode;
 
     protected override void Layout(Ui ui)
@@ -312,8 +312,8 @@ public class UIRaceRewardsChampionship : UIElement
             career.Box(way =>
             {
                 way.Put("Class", out championshipWidget.classBackground).At(0, 0, 74, 52);
-                way.Put("Next", out _next).Right(0, 0, 74, 52);
-                way.Icon("trophy", 44).Right(16, 4, 44, 44).As(out _nextTier);
+                way.Put("Next", out mNext).Right(0, 0, 74, 52);
+                way.Icon("trophy", 44).Right(16, 4, 44, 44).As(out mNextTier);
                 way.Bar(out var bar).Along(16, 18, 88, 88);
                 (bar.JustGained, pointsSlider) = (true, [bar]);
             }).Share(0, .5f, 1, .5f, 52, 4, 24, 24);
@@ -376,13 +376,13 @@ public class UIRaceRewardsChampionship : UIElement
     {
         var place = Game.instance.player.playerChampionshipData;
         if (place.currentChampionship is not { } championship) return;
-        (mMode, _from) = (Mode.Championship, 0);
+        (mMode, mFrom) = (Mode.Championship, 0);
         (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, place.GetTotalChampionshipPoints(championship), rewards.Pts);
         championshipWidget.Setup(championship);
         seriesWidget.Setup(place.currentSeries);
-        _next.SetActive(championship.Class > 0);
-        _nextTier.SetActive(championship.Class == 0);
-        _next.Class = (int)championship.Class - 1;
+        mNext.SetActive(championship.Class > 0);
+        mNextTier.SetActive(championship.Class == 0);
+        mNext.Class = (int)championship.Class - 1;
         promotionPointsLabel.Say(Texts.OfPoints, mPointsForPromotion);
         var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
         if (mPointsToAdd > 0 && missing > 0)
@@ -394,7 +394,7 @@ public class UIRaceRewardsChampionship : UIElement
     {
         var rank = Game.instance.playerRank;
         var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetEndGameRank(rank.currentEndGameRankIndex + 1));
-        (mMode, _from, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
+        (mMode, mFrom, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
         currentRankBadge.Setup(current);
@@ -408,10 +408,10 @@ public class UIRaceRewardsChampionship : UIElement
     private void Show(int points)
     {
         (mMode == Mode.Championship ? pointsLabel : endGamePoints).Say(Texts.PointsTotal, points);
-        var way = Math.Max(1, mPointsForPromotion - _from);
+        var way = Math.Max(1, mPointsForPromotion - mFrom);
         foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
         {
-            bar.Value = (points - _from) / (float)way;
+            bar.Value = (points - mFrom) / (float)way;
             bar.Change = Math.Min(bar.Value, Math.Max(0, points - mPreviousPoints) / (float)way);
         }
     }

@@ -103,7 +103,7 @@ public class PostRaceSessionScreen : UIScreen
 public class UITyreHistoryWidget : UIElement
 {
     public UIGridList driversGrid;
-    private Label _pointsHead = null!;
+    private Label mPointsHead = null!;
     private List<StrategyBalanceData>? mUnbannedStrats;
 
     protected override void Layout(Ui ui)
@@ -114,7 +114,7 @@ public class UITyreHistoryWidget : UIElement
             heads.Text(out _, Texts.GapHead, Cut.NameS, Ink.Soft, Align.End).At(UITyreHistoryEntry.Gap - 20, 0, 100, 18);
             heads.Text(out _, Texts.PitStops, Cut.NameS, Ink.Soft, Align.End).At(UITyreHistoryEntry.Stops - 60, 0, 100, 18);
             heads.Text(out _, Texts.TyresAndLaps, Cut.NameS, Ink.Soft).At(UITyreHistoryEntry.Stints, 0, 200, 18);
-            heads.Text(out _pointsHead, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(12, 0, 100, 18);
+            heads.Text(out mPointsHead, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(12, 0, 100, 18);
         }).Along(20);
         ui.Add(out driversGrid).Fill(0, 22);
         var rows = driversGrid.Node.Add<VerticalGroup>();
@@ -133,8 +133,8 @@ public class UITyreHistoryWidget : UIElement
         var results = game.sessionManager.eventResultsManager.driverResults;
         driversGrid.HideListItems();
         var prizes = MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition;
-        _pointsHead.Say(prizes ? Texts.PrizeMoney : Texts.PointsHead);
-        _pointsHead.SetActive(prizes || results.Exists(result => result.racePoints > 0));
+        mPointsHead.Say(prizes ? Texts.PrizeMoney : Texts.PointsHead);
+        mPointsHead.SetActive(prizes || results.Exists(result => result.racePoints > 0));
         mUnbannedStrats = null;
         var hidden = game.IsUsingNoPlayWithFriendsBots();
         var humans = results.Where(result => result.teamFrontend is not OpponentTeam { isBot: true }).ToList();

@@ -121,17 +121,17 @@ public class UIQualifyingDriverTargetInfo : UIElement
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
     public TyreSign tyreIcon;
-    private PlateLook _plate;
+    private PlateLook mPlate;
     private QualifyingVehicle? mVehicle;
-    private Vector2 _car;
-    private float _width = Badge, _named;
+    private Vector2 mCar;
+    private float mWidth = Badge, mNamed;
 
     public bool IsUsed() => mVehicle != null;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(Badge, Height);
-        ui.Put("Back", out _plate).Fill();
+        ui.Put("Back", out mPlate).Fill();
         ui.Add(out teamLogo).At(8, 3, 22, 22);
         ui.Text(out driverNameLabel, "", Cut.NameS).Fill(36, 0, 4);
         ui.Put("Tyre", out tyreIcon).Right(6, 4, 20, 20);
@@ -146,11 +146,11 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
-        _plate.Color = own ? TeamSigns.ColourOf(inVehicle.team).primaryColor : Theme.Ink2.Alpha(.85f);
-        driverNameLabel.Color = own && _plate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
+        mPlate.Color = own ? TeamSigns.ColourOf(inVehicle.team).primaryColor : Theme.Ink2.Alpha(.85f);
+        driverNameLabel.Color = own && mPlate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
-        _named = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
+        mNamed = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
         this.SetActive(!TeamSigns.IsHidden(inVehicle.team));
         Follow();
     }
@@ -160,11 +160,11 @@ public class UIQualifyingDriverTargetInfo : UIElement
     {
         var shown = room || mVehicle is { team.isPlayersTeam: true };
         driverNameLabel.SetActive(shown);
-        _width = shown ? _named : Badge;
+        mWidth = shown ? mNamed : Badge;
     }
 
     public bool WouldCover(UIQualifyingDriverTargetInfo other) => other != this
-        && Math.Abs(other._car.X - _car.X) < (other._width + _named) / 2 + 4 && Math.Abs(other._car.Y - _car.Y) < Height + 4;
+        && Math.Abs(other.mCar.X - mCar.X) < (other.mWidth + mNamed) / 2 + 4 && Math.Abs(other.mCar.Y - mCar.Y) < Height + 4;
 
     protected override void OnLateFrame() => Follow();
 
@@ -173,8 +173,8 @@ public class UIQualifyingDriverTargetInfo : UIElement
         if (mVehicle == null || !mVehicle.IsAlive() || !App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } view) return;
         var at = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
         var canvas = Node.GetAbove<Canvas>()?.Size ?? new(1280, 720);
-        _car = new(at.X * canvas.X, (1 - at.Y) * canvas.Y);
-        Node.Rect.TopLeft(_car.X - _width / 2, _car.Y - Height - Lift, _width, Height);
+        mCar = new(at.X * canvas.X, (1 - at.Y) * canvas.Y);
+        Node.Rect.TopLeft(mCar.X - mWidth / 2, mCar.Y - Height - Lift, mWidth, Height);
     }
 }
 

@@ -18,8 +18,8 @@ public class RacePodiumScreen : UIScreen
     [NotBuilt("The place says it already.")] public Label? gapText;
     public Image driverPhoto;
     public Portrait driverPortrait;
-    private Label _driver = null!, _team = null!;
-    private ResultSky _sky = null!;
+    private Label mDriver = null!, mTeam = null!;
+    private ResultSky mSky = null!;
     private bool mIsPlayerOnThePodium;
     private ReviewManager? mReviewManager;
     private string? mPlayReviewInfo;
@@ -30,7 +30,7 @@ public class RacePodiumScreen : UIScreen
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.Bars();
-        page.Ui.Put("Rays", out _sky).Fill();
+        page.Ui.Put("Rays", out mSky).Fill();
         page.Ui.Box(own =>
         {
             own.Text(out placementText, "", Cut.Result).At(0, 64, 456, 248).With<GivesWay>();
@@ -45,10 +45,10 @@ public class RacePodiumScreen : UIScreen
         page.Ui.Box(art => art.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).As(out podiumArtParent);
         page.Ui.Column(words =>
         {
-            words.Title(out _driver).Shrinks(24);
-            words.Words(out _team, "", Ink.Bone);
+            words.Title(out mDriver).Shrinks(24);
+            words.Words(out mTeam, "", Ink.Bone);
         }, 0).Foot(24, 24, 456, 64);
-        _driver.Plain = _team.Plain = true;
+        mDriver.Plain = mTeam.Plain = true;
 
         driverCards = new UIRacePodiumDriverEntry[Places];
         UIRacePodiumDriverEntry[] cards = driverCards;
@@ -160,10 +160,10 @@ public class RacePodiumScreen : UIScreen
         playerResultParent.SetActive(best is { racePosition: > Places });
         podiumArtParent.SetActive(best is { racePosition: <= Places });
         if (best == null) return;
-        (_sky.Team, _sky.Celebrates) = (TeamSigns.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
-        _driver.Text = best.driverCard?.name ?? "";
+        (mSky.Team, mSky.Celebrates) = (TeamSigns.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
+        mDriver.Text = best.driverCard?.name ?? "";
         StringVariableParser.ordinalNumberString = GameUtility.OrdinalString(best.racePosition);
-        _team.Say(Texts.FinishedForTeam, 0, best.teamFrontend.teamName);
+        mTeam.Say(Texts.FinishedForTeam, 0, best.teamFrontend.teamName);
         if (best.racePosition <= Places)
         {
             trophyWidget.Setup();
@@ -266,8 +266,8 @@ public class UIRacePodiumDriverEntry : UIElement
     public Portrait portrait;
     public UIPlayerProfileWidget profileWidget;
     public StripeLook teamColour;
-    private PlateLook _place = null!;
-    private Node _step = null!;
+    private PlateLook mPlace = null!;
+    private Node mStep = null!;
     private bool mHasPlayedAudio;
 
     protected override void Layout(Ui ui) => ui.Box(all =>
@@ -281,7 +281,7 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Put<Graphic>("Own", out var own).Fill().As(out playerSetActive);
             own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.PanelCorner);
             step.Put("Colour", out teamColour).Along(8, 0, 6, 6);
-            step.Put("Place", out _place).At(12, 20, 76, 36);
+            step.Put("Place", out mPlace).At(12, 20, 76, 36);
             step.Text(out positionText, "", Cut.LiveL, align: Align.Centre).At(12, 25, 76, 26);
             step.Icon("trophy", 30).Right(16, 23, 30, 30).As(out leader);
             leader.Get<Icon>()!.Color = Theme.Gold;
@@ -296,7 +296,7 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Heading(out lastNameLabel).Along(26, 84, 16, 12).Shrinks(16);
             step.Add(out UIPlayerProfileLine profile).Along(24, 112, 16, 12);
             profileWidget = profile;
-        }, "Step").As(out _step);
+        }, "Step").As(out mStep);
         firstNameLabel.Plain = lastNameLabel.Plain = true;
         teamLogo = profileWidget.teamLogo;
     }, "States").With<Animator>(rise => rise.Add("Rise", Motion.Frames(12, Ease.OutCubic, (node, t) =>
@@ -307,7 +307,7 @@ public class UIRacePodiumDriverEntry : UIElement
 
     internal void StandOn(float height)
     {
-        _step.Rect.AlongBottom(height);
+        mStep.Rect.AlongBottom(height);
         portrait.Node.Rect.BottomLeft(17, height - 1, Bust, Bust);
     }
 
@@ -327,7 +327,7 @@ public class UIRacePodiumDriverEntry : UIElement
         leader.SetActive(inResult.racePosition == 1);
 
         positionText.Color = own ? lightTextColor : darkTextColor;
-        _place.Color = own ? Theme.Ink2 : Theme.Bone;
+        mPlace.Color = own ? Theme.Ink2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
         profileWidget.Setup(team);
         profileWidget.teamName.Color = own ? Theme.OnBone2 : Theme.Bone2;

@@ -88,7 +88,7 @@ public class SeriesSelectScreenSeries : UIElement
     public UISeries series;
     public ChampionshipClassColumn[] championshipColumns;
     private readonly List<ChampionshipData> mChampionships = [];
-    private Label _unlocks = null!;
+    private Label mUnlocks = null!;
     private int mSeriesID;
 
     protected override void Layout(Ui ui)
@@ -109,7 +109,7 @@ public class SeriesSelectScreenSeries : UIElement
                 words.Words("·", Ink.Faint);
                 words.Words(out series.numberOfClasses);
             }, 6).AlongFoot(23, 164, 20, 12);
-            tier.Body(out _unlocks).AlongFoot(46, 92, 20, 16);
+            tier.Body(out mUnlocks).AlongFoot(46, 92, 20, 16);
             tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongFoot(48, 16, 16, 16);
             (series.lockedObjects, series.completedTurnOnObjects) = ([padlock], [done]);
         }).Wide(252).On(Surface.Panel);
@@ -123,7 +123,7 @@ public class SeriesSelectScreenSeries : UIElement
     {
         mSeriesID = series_id;
         series.Setup(series_data);
-        _unlocks.Text = ChampionshipLooks.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
+        mUnlocks.Text = ChampionshipLooks.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
         var place = Game.instance.player.playerChampionshipData;
         if (series_id != place.currentSeriesID)
         {
@@ -163,7 +163,7 @@ public class ChampionshipClassColumn : UIElement
     public Button viewUnlocksButton;
     public SeriesItemButton[] seriesItemButtons;
     private const int MostLinked = 3;
-    private Node[] _links = [];
+    private Node[] mLinks = [];
     private int mSeriesID;
     private Place mChampionshipClass = Place.Count;
 
@@ -172,16 +172,16 @@ public class ChampionshipClassColumn : UIElement
         ui.Node.Rect.Width = 262;
         ui.Box(links =>
         {
-            _links = [.. Enumerable.Range(0, MostLinked * MostLinked).Select(pair =>
+            mLinks = [.. Enumerable.Range(0, MostLinked * MostLinked).Select(pair =>
             {
                 links.Put("Links", out ClassLinks lines).Fill().Hidden();
                 (lines.From, lines.To) = (pair / MostLinked + 1, pair % MostLinked + 1);
                 return lines.Node;
             })];
         }, "Links").AlongLeft(16, -16, 64, 96).As(out linksObject);
-        (_1to1, _1to2, _1to3) = (_links[0], _links[1], _links[2]);
-        (_2to1, _2to2, _2to3) = (_links[3], _links[4], _links[5]);
-        (_3to1, _3to2, _3to3) = (_links[6], _links[7], _links[8]);
+        (_1to1, _1to2, _1to3) = (mLinks[0], mLinks[1], mLinks[2]);
+        (_2to1, _2to2, _2to3) = (mLinks[3], mLinks[4], mLinks[5]);
+        (_3to1, _3to2, _3to3) = (mLinks[6], mLinks[7], mLinks[8]);
         ui.Row(head =>
         {
             head.Put("Class", out classBackground).Size(64, 48);
@@ -229,7 +229,7 @@ public class ChampionshipClassColumn : UIElement
             if (i >= placed) seriesItemButtons[i].SetActive(false);
         }
         linksObject.SetActive(placed > 0 && before > 0);
-        for (var i = 0; i < _links.Length; i++) _links[i].SetActive(i / MostLinked + 1 == before && i % MostLinked + 1 == placed);
+        for (var i = 0; i < mLinks.Length; i++) mLinks[i].SetActive(i / MostLinked + 1 == before && i % MostLinked + 1 == placed);
     }
 
     public void TurnOffLinks() => linksObject.SetActive(false);
@@ -273,9 +273,9 @@ public class SeriesItemButton : UIElement
     public Label noCarLabel;
     public CircuitSign[] circuits;
     public Node circuitsObject;
-    private Label _opens = null!;
+    private Label mOpens = null!;
     private ChampionshipData? mChampionship;
-    private bool mIsLocked, _waits;
+    private bool mIsLocked, mWaits;
 
     private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
 
@@ -327,7 +327,7 @@ public class SeriesItemButton : UIElement
         ui.Row(row =>
         {
             row.Icon("lock", 16, Ink.Faint);
-            row.Text(out _opens, "", Cut.NameS, Ink.Faint).Grow();
+            row.Text(out mOpens, "", Cut.NameS, Ink.Faint).Grow();
         }).AlongFoot(24, 20, 22, 16).As(out lockedState);
         ui.Text(out noCarLabel, "", Cut.NameS, Ink.Bad).AlongFoot(18, 72, 22, 16).As(out noCarState);
         ui.Main(out joinButton, Texts.Join).AlongFoot(48, 14, 20, 8).As(out var join);
@@ -366,15 +366,15 @@ public class SeriesItemButton : UIElement
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !here && !(results != null && passed));
         joinButton.Interactable = !noCar;
         lockedState.SetActive(mIsLocked);
-        _opens.Say(Texts.OpensAfterClass, 0, ChampionshipLooks.Letter(inChampionship.Class + 1));
+        mOpens.Say(Texts.OpensAfterClass, 0, ChampionshipLooks.Letter(inChampionship.Class + 1));
         Node.Pale(mIsLocked ? .62f : 1);
     }
 
     /// <summary>Stays shut for a moment, so that one sees it open.</summary>
     public void PrepareForUnlock()
     {
-        _waits = joinObjects[0].ActiveSelf;
-        if (!_waits) return;
+        mWaits = joinObjects[0].ActiveSelf;
+        if (!mWaits) return;
         GameUtility.SetActive(joinObjects, false);
         lockedState.SetActive(true);
         Node.Pale(.62f);
@@ -382,8 +382,8 @@ public class SeriesItemButton : UIElement
 
     public void PlayUnlockedAnimation()
     {
-        if (!_waits) return;
-        _waits = false;
+        if (!mWaits) return;
+        mWaits = false;
         GameUtility.SetActive(joinObjects, true);
         lockedState.SetActive(false);
         Node.Pale(1);

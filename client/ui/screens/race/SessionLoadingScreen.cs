@@ -20,7 +20,7 @@ public class SessionLoadingScreen : UIScreen
     private float mQueueTimer;
     private int mQueueTimerInt;
     private State mState;
-    private Career.CircuitEntry? _shown;
+    private Career.CircuitEntry? mShown;
 
     private static float FirstWait => DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
     private static Career.ChampionshipData? Championship => Game.instance.player.playerChampionshipData.currentChampionship;
@@ -103,7 +103,7 @@ public class SessionLoadingScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } studio } cars && cars.GetPlayerLiveryWithTextures() is { } livery) studio.PrepareForRace(livery);
-        _shown = null;
+        mShown = null;
         progress.Value = 0;
         var mode = MultiplayerClient.instance.data.mGameMode;
         championshipMode.SetActive(mode == GameModes.Championship && Championship != null);
@@ -135,8 +135,8 @@ public class SessionLoadingScreen : UIScreen
     private void ShowCircuit()
     {
         var details = Game.instance.sessionManager.mEventDetails;
-        if (details?.circuit is not { } circuit || circuit == _shown) return;
-        _shown = circuit;
+        if (details?.circuit is not { } circuit || circuit == mShown) return;
+        mShown = circuit;
         trackDetails.Setup();
         circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout));
         laps.Say(Texts.LapCount, details.lapCount);

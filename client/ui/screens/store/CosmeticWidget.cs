@@ -18,7 +18,7 @@ public class CosmeticWidget : UIElement
     private int mCosmeticCost, mItemID;
     private string mCosmeticID = "";
     private bool mIsEngineColour;
-    private Action _bought = () => { };
+    private Action mBought = () => { };
 
     private static Game Now => Game.instance;
 
@@ -79,7 +79,7 @@ public class CosmeticWidget : UIElement
 
     private void Fill(string kind, int id, int cost, Action bought)
     {
-        (mCosmeticID, mCosmeticCost, _bought) = ($"{id}", cost, bought);
+        (mCosmeticID, mCosmeticCost, mBought) = ($"{id}", cost, bought);
         kindText.Say(kind);
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
@@ -132,6 +132,6 @@ public class CosmeticWidget : UIElement
     {
         AudioManager.instance.rewardingJingle.Play();
         RefreshInteractiveState();
-        _bought();
+        mBought();
     }
 }

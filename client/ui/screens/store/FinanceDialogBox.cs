@@ -88,7 +88,7 @@ public class FinanceDialogBox : UIDialogBox
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
     private bool mShowTotals, mIsPaying;
-    private Node _heads = null!;
+    private Node mHeads = null!;
     private Action? mConfirmAction;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
@@ -107,7 +107,7 @@ public class FinanceDialogBox : UIDialogBox
             (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.Kinds], new Label[TransactionColumns.Kinds]);
             for (var i = 0; i < developmentItemTitles.Length; i++)
                 heads.Value(out developmentItemTitles[i]).Wide(TransactionColumns.Narrow).As(out developmentItemsHeaders[i]);
-        }, 8).Tall(22).As(out _heads);
+        }, 8).Tall(22).As(out mHeads);
         dialog.Rows(rows =>
         {
             transactionEntries = rows.Many<UITransactionEntry>(3);
@@ -170,7 +170,7 @@ public class FinanceDialogBox : UIDialogBox
 
         // A single amount needs no table.
         var alone = !mShowTotals && !materials && new[] { mMoneyTotal, mTokensTotal, mStaffTotal, mTournamentTokensTotal, mEventCurrencyTotal }.Count(total => total != 0) < 2;
-        _heads.SetActive(!alone);
+        mHeads.SetActive(!alone);
         foreach (var entry in transactionEntries.Where(entry => entry.Node.ActiveSelf))
         {
             if (materials || alone) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);

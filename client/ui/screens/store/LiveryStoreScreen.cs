@@ -14,7 +14,7 @@ public class LiveryStoreScreen : UIScreen
     public UIMainPurchaseButton buyButton;
     public Button wearButton;
 
-    private Template<LiveryStoreWidget> _template = null!;
+    private Template<LiveryStoreWidget> mTemplate = null!;
     private LiveryStoreWidget? mSelected;
     private DateTime mRefreshTime;
     private int mLastSecond = -1;
@@ -33,8 +33,8 @@ public class LiveryStoreScreen : UIScreen
 
         page.Ui.ScrollRow(out scrollRect, _ => { }).AlongFoot(148, 16, 24, 276);
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
-        _template = ui.Template<LiveryStoreWidget>();
-        liveryWidgets = [_template.Make(scrollRect.Content)];
+        mTemplate = ui.Template<LiveryStoreWidget>();
+        liveryWidgets = [mTemplate.Make(scrollRect.Content)];
         page.Ui.Text(out note, "", Cut.Small, Ink.Soft, Align.Centre).FootRight(24, 80, 236, 18);
         page.Add(out buyButton).FootRight(24, 16, 236, 56);
         page.Ui.Main(out wearButton, Texts.WearIt, "check").FootRight(24, 16, 236, 56);
@@ -60,7 +60,7 @@ public class LiveryStoreScreen : UIScreen
     {
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
         var liveries = StoreShelves.LiveriesOfDay();
-        while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(_template.Make(scrollRect.Content));
+        while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(mTemplate.Make(scrollRect.Content));
         for (var i = 0; i < liveryWidgets.Count; i++)
         {
             liveryWidgets[i].SetActive(i < liveries.Count);

@@ -15,9 +15,9 @@ public class LiveryStoreWidget : UIElement
     public UIPurchaseButton purchaseButton;
 
     private Action<LiveryStoreWidget>? mOnSelect;
-    private Action? _bought;
-    private Node _card = null!;
-    private FieldLook _sky = null!;
+    private Action? mBought;
+    private Node mCard = null!;
+    private FieldLook mSky = null!;
     private CurrencyType mCurrency;
 
     public LiveryPropertiesEntry livery { get; private set; } = new();
@@ -28,8 +28,8 @@ public class LiveryStoreWidget : UIElement
         ui.Node.Rect.Size = new(156, 132);
         ui.Choice(out toggle, ChoiceFace.Form.Picture, face => face.Box(card =>
         {
-            card.Put("Sky", out _sky).Fill(2, 2, 2, 0).Hidden();
-            (_sky.Kind, _sky.Head, _sky.SunY, _sky.Sinks) = (Field.Dusk, true, .6f, 110);
+            card.Put("Sky", out mSky).Fill(2, 2, 2, 0).Hidden();
+            (mSky.Kind, mSky.Head, mSky.SunY, mSky.Sinks) = (Field.Dusk, true, .6f, 110);
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {
@@ -38,7 +38,7 @@ public class LiveryStoreWidget : UIElement
             }, 6).At(12, 10, 136, 18);
             card.Name(out titleText).AlongFoot(22, 26, 12, 8);
             card.Small(out carText).AlongFoot(18, 9, 12, 8);
-        }).Fill().As(out _card)).Fill();
+        }).Fill().As(out mCard)).Fill();
         ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10).Hidden();
         toggle.Changed.Wire(on =>
         {
@@ -58,11 +58,11 @@ public class LiveryStoreWidget : UIElement
     /// <param name="bought">Runs when the backend has sold it: other cards may have become too dear.</param>
     public void SetupForTournament(LiveryPropertiesEntry inLivery, Action bought)
     {
-        _bought = bought;
+        mBought = bought;
         toggle.Interactable = false;
-        _sky.SetActive(true);
+        mSky.SetActive(true);
         Fill(inLivery, false, CurrencyType.TournamentTokens);
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(_ => _bought()), false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(_ => mBought()), false);
         purchaseButton.title.SetActive(false);
         RefreshInteractiveState();
     }
@@ -86,7 +86,7 @@ public class LiveryStoreWidget : UIElement
         price.Color = inState == State.Available ? Theme.Bone : Theme.Bone2;
         if (inState == State.Purchased) price.Say(Texts.OwnedAlready);
         else if (inState == State.Refreshing) price.Say(Texts.ShelvesBeingFilled);
-        else if (_bought != null) price.Say(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
+        else if (mBought != null) price.Say(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
         else price.Text = PriceOf(livery);
     }
 
@@ -98,14 +98,14 @@ public class LiveryStoreWidget : UIElement
     {
         SetState(State.Refreshing);
         purchaseButton.SetActive(false);
-        new Placed(_card).Fill();
+        new Placed(mCard).Fill();
     }
 
     public void RefreshInteractiveState()
     {
         if (state == State.Refreshing) return;
         purchaseButton.SetActive(state != State.Purchased);
-        new Placed(_card).Fill(bottom: state == State.Purchased ? 0 : 56);
+        new Placed(mCard).Fill(bottom: state == State.Purchased ? 0 : 56);
         purchaseButton.SetInteractable(state == State.Available && !Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= livery.TournamentTokens);
     }
 
@@ -119,7 +119,7 @@ public class LiveryStoreWidget : UIElement
             Payout.Take(result);
             Game.instance.storeManager.Announce();
             SetState(State.Purchased);
-            if (_bought != null) RefreshInteractiveState();
+            if (mBought != null) RefreshInteractiveState();
             UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, livery.NameCVNID);
             bought(this);
         }, waits: true);

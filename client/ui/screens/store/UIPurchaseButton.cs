@@ -26,9 +26,9 @@ public class UIPurchaseButton : UIElement
     private Transaction? mTransaction;
     private Action? mCanAffordAction;
     private bool mMakeUpDevItemShortfall, mIsStoreItem;
-    private ButtonFace _face = null!;
+    private ButtonFace mFace = null!;
     private const double DoubleClick = .4;
-    private double _paidUntil;
+    private double mPaidUntil;
 
     protected virtual bool IsMain => false;
 
@@ -38,7 +38,7 @@ public class UIPurchaseButton : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = IsMain ? 56 : 48;
-        ui.Pay(out button, " ", IsMain).Fill().Label(out title).Part(out currency2, "Price").Part(out _face);
+        ui.Pay(out button, " ", IsMain).Fill().Label(out title).Part(out currency2, "Price").Part(out mFace);
         new Placed(title.Node).Shrinks(12);
         var row = new Ui(button.Node);
         row.Text(out races, "", Cut.Button, Ink.Soft).Hidden();
@@ -189,7 +189,7 @@ public class UIPurchaseButton : UIElement
     private void Write(Label label, string text, bool affordable)
     {
         label.Text = text;
-        _face.Writes(label, affordable ? canAffordCurrency : cannotAffordCurrency);
+        mFace.Writes(label, affordable ? canAffordCurrency : cannotAffordCurrency);
     }
 
     // ---- The press ----
@@ -216,8 +216,8 @@ public class UIPurchaseButton : UIElement
         void Confirm()
         {
             // Two clicks are one: the answer to the first may change price and button.
-            if (Clock.RealTime < _paidUntil) return;
-            _paidUntil = Clock.RealTime + DoubleClick;
+            if (Clock.RealTime < mPaidUntil) return;
+            mPaidUntil = Clock.RealTime + DoubleClick;
             if (showFinanceDialogBox && IsLarge(cost))
             {
                 dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);

@@ -11,7 +11,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     public UIDriverOverallStat overallStat, overallStatNoChange;
     public UICardInfoDriverStat[] driverStats;
 
-    private Animator _result = null!;
+    private Animator mResult = null!;
     private DriverInventoryItem? mDriver;
     private readonly int[] mUpgradeDeltas = new int[(int)DriverStats.Count];
     private int mOverallRatingStart, mStartingTraitLevel;
@@ -58,8 +58,8 @@ public class CardUpgradeDialogBox : UIDialogBox
                 trait.Name(Texts.TraitImproved, Ink.Good).Grow();
             }).Tall(30).As(out driverTraitObject);
         }, 4).Fit().As(out Stage2Object);
-        _result = Stage2Object.Add<Animator>();
-        _result.Add("Upgrade", Motion.Frames(30, Ease.OutCubic, static (node, t) => node.Rect.Fade = Math.Min(1, t * 2)))
+        mResult = Stage2Object.Add<Animator>();
+        mResult.Add("Upgrade", Motion.Frames(30, Ease.OutCubic, static (node, t) => node.Rect.Fade = Math.Min(1, t * 2)))
             .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, always: true);
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
@@ -131,7 +131,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         for (; row < driverStats.Length; row++) driverStats[row].SetActive(false);
         networkHoldStage.SetActive(false);
         Stage2Object.SetActive(true);
-        _result.Play("Upgrade");
+        mResult.Play("Upgrade");
     }
 
     /// <summary>It was refused, and that has been told: back to the driver as he is.</summary>

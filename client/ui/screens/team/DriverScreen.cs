@@ -42,14 +42,14 @@ public class UIDriverSide : UIElement
     public Node strategyPanel, overObject;
     public Button detailsButton, strategyButton, levelUpButton, newTermsButton;
     private int mCarIndex;
-    private Animator _animator = null!;
+    private Animator mAnimator = null!;
 
     protected override void Layout(Ui ui)
     {
         driver = ui.Node.Add<UIDriver>();
-        _animator = ui.Node.Add<Animator>();
-        _animator.Add("SeriesItemReveal_Idle", Motion.Frames(1, Ease.Linear, (node, _) => node.Rect.Fade = 1));
-        _animator.Add("SeriesItemReveal", Motion.Frames(12, Ease.OutCubic, (node, t) => node.Rect.Fade = t));
+        mAnimator = ui.Node.Add<Animator>();
+        mAnimator.Add("SeriesItemReveal_Idle", Motion.Frames(1, Ease.Linear, (node, _) => node.Rect.Fade = 1));
+        mAnimator.Add("SeriesItemReveal", Motion.Frames(12, Ease.OutCubic, (node, t) => node.Rect.Fade = t));
 
         ui.Box(head =>
         {
@@ -129,7 +129,7 @@ public class UIDriverSide : UIElement
         driver.Setup(card);
 
         // Somebody who has just signed makes an entrance, once.
-        _animator.Play(card.isNewSigning ? "SeriesItemReveal" : "SeriesItemReveal_Idle");
+        mAnimator.Play(card.isNewSigning ? "SeriesItemReveal" : "SeriesItemReveal_Idle");
         card.isNewSigning = false;
 
         // Who has no contract needs one before he needs a plan.

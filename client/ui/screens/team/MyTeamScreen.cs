@@ -11,7 +11,7 @@ public class MyTeamScreen : UIScreen, IHasMode
     public Button engineerButton, renewButton, compareButton;
     public UIHomeScreenSponsors sponsors;
     public Tile staffTile, strategyTile;
-    private Node _engineerPanel = null!;
+    private Node mEngineerPanel = null!;
     private Mode mCurrentMode;
 
     public Mode currentMode => mCurrentMode;
@@ -28,7 +28,7 @@ public class MyTeamScreen : UIScreen, IHasMode
             {
                 drivers = people.Many<UITeamDriver>(Team.CAR_COUNT);
                 foreach (var driver in drivers) new Placed(driver.Node).Grow();
-                people.Press(out engineerButton, LayEngineer).Grow().As(out _engineerPanel);
+                people.Press(out engineerButton, LayEngineer).Grow().As(out mEngineerPanel);
             }, 16, stretch: true).Fill(24, 88, 24, 160);
             team.Row(tiles =>
             {
@@ -123,7 +123,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         var (game, series) = (Game.instance, Game.instance.player.playerChampionshipData.currentSeriesID);
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
         var factory = series >= game.titleDataManager.balanceDataTable.staffUnlockTier;
-        _engineerPanel.SetActive(factory && game.headquarters.engineer != null);
+        mEngineerPanel.SetActive(factory && game.headquarters.engineer != null);
         engineer.SetupLeadEngineer();
         sponsors.Refresh();
         staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, Opens(factory, game.titleDataManager.balanceDataTable.staffUnlockTier) ?? Number(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())));

@@ -20,7 +20,7 @@ public class ReplaceStaffScreen : UIScreen
     private bool mCanReplaceBothDrivers;
     private Mode mMode = Mode.Driver;
     private int mEngineerApplicantIndex;
-    private TwoCarsPage _page = null!;
+    private TwoCarsPage mPage = null!;
 
     private static PlayerTeam Team => Game.instance.player.team;
 
@@ -38,7 +38,7 @@ public class ReplaceStaffScreen : UIScreen
     {
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false };
-        _page = page;
+        mPage = page;
         page.Foot = 248;
         Node joins = null!, leaves = null!, terms = null!, length = null!;
         page.First(half =>
@@ -103,7 +103,7 @@ public class ReplaceStaffScreen : UIScreen
 
     private void Setup()
     {
-        _page.MoveFoot(mMode == Mode.Driver ? 248 : 96);
+        mPage.MoveFoot(mMode == Mode.Driver ? 248 : 96);
         GameUtility.SetActive(driverOnlyObjects, mMode == Mode.Driver);
         GameUtility.SetActive(engineerOnlyObjects, mMode == Mode.Engineer);
         if (mMode == Mode.Engineer) SetupEngineers();

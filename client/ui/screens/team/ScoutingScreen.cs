@@ -14,7 +14,7 @@ public class ScoutingScreen : UIScreen
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetail detail;
     public Button talkButton, compareButton;
-    private Label _talk = null!;
+    private Label mTalk = null!;
 
     private readonly List<DriverInventoryItem> mInterestedDrivers = [];
     private readonly List<DriverBalanceData> mAllDrivers = [];
@@ -40,7 +40,7 @@ public class ScoutingScreen : UIScreen
         page.List(out osaList);
         page.Detail(panel => panel.Add(out detail).Fill());
         page.Second(out compareButton, Texts.Compare);
-        page.Main(out talkButton, Texts.TalkTerms).Label(out _talk);
+        page.Main(out talkButton, Texts.TalkTerms).Label(out mTalk);
     });
 
     public override void OnStart()
@@ -52,7 +52,7 @@ public class ScoutingScreen : UIScreen
         osaList.Chosen = driver =>
         {
             detail.Setup(driver);
-            _talk.Say(InventoryManager.IsUnlocked(driver) ? Texts.TalkTerms : Texts.DriverDetails);
+            mTalk.Say(InventoryManager.IsUnlocked(driver) ? Texts.TalkTerms : Texts.DriverDetails);
         };
         talkButton.Clicked.Add(osaList.OpenSelected);
         compareButton.Clicked.Add(() => ComparisonScreen.Open(osaList.Selected));
@@ -138,7 +138,7 @@ public class UIScoutingScreenTableSort : UIElement
 {
     public Toggle toggle;
     public Label label;
-    private Icon _arrow = null!;
+    private Icon mArrow = null!;
     private ScoutingScreen.Sorts mSort;
     private bool mAscending;
     private ScoutingScreen? mScoutingScreen;
@@ -150,10 +150,10 @@ public class UIScoutingScreenTableSort : UIElement
         ui.Row(row =>
         {
             row.Text(out label, "", Cut.NameS);
-            row.Icon(out _arrow, "down", 12, Ink.Bone);
+            row.Icon(out mArrow, "down", 12, Ink.Bone);
         }, 6).Fill();
         face.Writes(label, Theme.Bone2, Theme.Bone);
-        face.Writes(_arrow, Theme.Bone.WithAlpha(0), Theme.Bone);
+        face.Writes(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
         toggle.Changed.Wire(OnToggle);
     }
 
@@ -172,7 +172,7 @@ public class UIScoutingScreenTableSort : UIElement
     {
         if (on)
         {
-            _arrow.Name = mAscending ? "up" : "down";
+            mArrow.Name = mAscending ? "up" : "down";
             mScoutingScreen?.Sort(mSort, mAscending);
             mAscending = !mAscending;
         }
@@ -233,8 +233,8 @@ public class UIDriverSearchEntry : UIElement
     public Flag flag;
     public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
     public Segments patience;
-    private StripLook _strip = null!;
-    private ChoiceFace _face = null!;
+    private StripLook mStrip = null!;
+    private ChoiceFace mFace = null!;
     private DriverBalanceData? mBalanceData;
     private DriverInventoryItem? mInventoryItem;
 
@@ -245,7 +245,7 @@ public class UIDriverSearchEntry : UIElement
     {
         ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
         {
-            row.Put("Strip", out _strip).Fill();
+            row.Put("Strip", out mStrip).Fill();
             row.Put("Head", out head).AlongLeft(92);
             row.Name(out lastName).At(Columns[0], 13, 170, 22).Shrinks(14);
             row.Flag(out flag, 20).At(Columns[0], 37, 20, 14);
@@ -269,7 +269,7 @@ public class UIDriverSearchEntry : UIElement
                 locked.Icon("lock", 14, Ink.Faint);
                 locked.Small(out unlocksAt, "", Ink.Faint).Grow();
             }, 5).At(Columns[4], 24, 140, 18).As(out unlocksAtObject);
-        }).Fill().Part(out _face);
+        }).Fill().Part(out mFace);
         lastName.Plain = firstName.Plain = true;
         toggle.Changed.Wire(_ => Pressed(this));
     }
@@ -301,14 +301,14 @@ public class UIDriverSearchEntry : UIElement
     private void Show(DriverFace driver)
     {
         var colours = Theme.Quality(driver.Quality);
-        _strip.Quality = head.Quality = driver.Quality;
+        mStrip.Quality = head.Quality = driver.Quality;
         head.Look = driver.Portrait;
         (lastName.Text, firstName.Text) = (driver.Last, driver.First);
         flag.SetNationality(driver.Country);
         GameUtility.SetOptionalTextIntValue(overall, driver.Rating);
         quality.Text = QualityNames.Of(driver.Quality);
-        _face.Writes(quality, colours.Light, colours.OnBone);
-        _face.Writes(patience, Theme.Bone, Theme.OnBone);
+        mFace.Writes(quality, colours.Light, colours.OnBone);
+        mFace.Writes(patience, Theme.Bone, Theme.OnBone);
     }
 
     private void ShowLock(DriverBalanceData driver, bool locked)

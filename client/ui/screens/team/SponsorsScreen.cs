@@ -97,21 +97,21 @@ public class SponsorObjectiveWidget : UIElement
     public Node rewards;
     public UITextCountdown inProgressCountdown;
     public Button signBtn, collectBtn;
-    private Label _countdown = null!;
-    private Node _waits = null!;
-    private Icon _sign = null!;
-    private SponsorBoard _board = null!;
+    private Label mCountdown = null!;
+    private Node mWaits = null!;
+    private Icon mSign = null!;
+    private SponsorBoard mBoard = null!;
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
-    private int _count = 4;
+    private int mCount = 4;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Put("Board", out _board).Along(76, 0);
+        ui.Put("Board", out mBoard).Along(76, 0);
         ui.Small(out title).AlongFoot(18, 18, 20, 20);
-        ui.Icon(out _sign, "contract", 44).Along(44, 26);
+        ui.Icon(out mSign, "contract", 44).Along(44, 26);
         ui.Text(out logoImages, "", Cut.NameL).Hidden();
         ui.Text(out about, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 40, 8, 8);
         title.Horizontal = Align.Centre;
@@ -129,14 +129,14 @@ public class SponsorObjectiveWidget : UIElement
             column.Row(wait =>
             {
                 wait.Words(Texts.SponsorPaysIn).Grow();
-                wait.Clock(out _countdown);
-            }).Tall(44).As(out _waits);
+                wait.Clock(out mCountdown);
+            }).Tall(44).As(out mWaits);
             column.Space();
             column.Button(out signBtn, Texts.SeeOffers).Tall(48);
             column.Main(out collectBtn, Texts.Collect, "").Tall(56);
         }, 8).Fill(24, 92, 24, 24);
-        inProgressCountdown = _countdown.Node.Add<UITextCountdown>();
-        inProgressCountdown.text = _countdown;
+        inProgressCountdown = mCountdown.Node.Add<UITextCountdown>();
+        inProgressCountdown.text = mCountdown;
     }
 
     protected override void OnCreate()
@@ -148,7 +148,7 @@ public class SponsorObjectiveWidget : UIElement
     /// <param name="count">How many share the row.</param>
     public void Setup(int index, SponsorPlayerData inSponsorData, int count)
     {
-        (mSponsorData, _count) = (inSponsorData, count);
+        (mSponsorData, mCount) = (inSponsorData, count);
         title.Say(Texts.SponsorNumber, index + 1);
         var mine = index == inSponsorData.tier;
         var objective = mine ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
@@ -156,7 +156,7 @@ public class SponsorObjectiveWidget : UIElement
         if (SponsorManager.HasObjectiveExpired(inSponsorData)) inSponsorData.state = SponsorState.Complete;
         logoImages.Text = "";
         if (objective != null) SponsorLogos.SetLogoByID(logoImages, objective.logoID);
-        _board.Sponsor = objective?.logoID ?? -1;
+        mBoard.Sponsor = objective?.logoID ?? -1;
 
         if (inSponsorData.state == SponsorState.Locked || index < inSponsorData.tier) SetState(State.Collected);
         else if (!mine) SetState(State.NotReady);
@@ -177,7 +177,7 @@ public class SponsorObjectiveWidget : UIElement
             State.NotReady => Texts.SponsorComesLater, State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace,
             State.InProgress => Texts.SponsorPaysIn, State.Collected => Texts.SponsorPaid, _ => "",
         });
-        (_sign.Name, _sign.Color) = inState switch
+        (mSign.Name, mSign.Color) = inState switch
         {
             State.NotReady => ("lock", Theme.Bone), State.Collected => ("check", Theme.Good), State.Ready => ("contract", Theme.Amber),
             State.ReadyToCollect => ("cash", Theme.Good), State.WaitRaceToCollect => ("flag", Theme.Bone), _ => ("clock", Theme.Bone),
@@ -185,18 +185,18 @@ public class SponsorObjectiveWidget : UIElement
         signBtn.SetActive(inState == State.Ready);
         collectBtn.SetActive(inState == State.ReadyToCollect);
         collectBtn.Interactable = true;
-        _waits.SetActive(inState == State.InProgress);
+        mWaits.SetActive(inState == State.InProgress);
 
         // Before and after it they are small; the whole page is about the one in the middle.
         var mine = inState is not (State.NotReady or State.Collected);
-        new Placed(Node).Wide(mine ? Wide : Math.Min(Narrow, (Row - Wide) / (_count - 1) - Gap)).Tall(mine ? Tall : Low);
-        _board.SetActive(mine);
+        new Placed(Node).Wide(mine ? Wide : Math.Min(Narrow, (Row - Wide) / (mCount - 1) - Gap)).Tall(mine ? Tall : Low);
+        mBoard.SetActive(mine);
         title.SetActive(!mine);
         about.SetActive(!mine || inState is State.Ready or State.WaitRaceToCollect);
 
         // Without a board yet, what it is about stands in its place.
         var asks = inState == State.Ready;
-        _sign.SetActive(!mine || asks);
+        mSign.SetActive(!mine || asks);
         (about.Style, about.Wrap, about.MaxLines) = (asks ? Cut.NameL : Cut.NameM, asks, asks ? 2 : 1);
         if (asks) new Placed(about.Node).Along(60, 96, 24, 24);
         else new Placed(about.Node).AlongFoot(22, 40, 8, 8);

@@ -117,7 +117,7 @@ public class UpgradeFill : UIElement
     private const int MostDivides = 60;
 
     public Graphic fill;
-    private SKColor _colour = Theme.Bone;
+    private SKColor mColour = Theme.Bone;
     private readonly AnimatedFloat mLerp = new();
 
     /// <summary>Pieces that are shown.</summary>
@@ -131,7 +131,7 @@ public class UpgradeFill : UIElement
         fill.CatchesTouches = false;
         fill.Painter = (canvas, rect) =>
         {
-            BarArt.Paint(canvas, rect, FillAmount, _colour);
+            BarArt.Paint(canvas, rect, FillAmount, mColour);
             if (divides < 2) return;
             using var gap = new SKPaint { Color = Theme.Ink2, StrokeWidth = 1.2f, IsAntialias = true };
             for (var i = 1; i < divides; i++)
@@ -144,7 +144,7 @@ public class UpgradeFill : UIElement
 
     public void SetFillColour(SKColor colour)
     {
-        _colour = colour;
+        mColour = colour;
         fill.Repaint();
     }
 

@@ -8,8 +8,8 @@ public class FinishLineScreen : UIScreen
     public float screenTime = 4;
     public CarViewImage myCarImage, rivalCarImage;
     public Node winner, podium;
-    private Label _place = null!, _driver = null!;
-    private ResultSky _sky = null!;
+    private Label mPlace = null!, mDriver = null!;
+    private ResultSky mSky = null!;
     private float mCounter;
     private bool mAdvanced;
 
@@ -19,7 +19,7 @@ public class FinishLineScreen : UIScreen
     {
         navBarSettings = new() { showTopBar = false, showMenu = false, showBottomBar = false, showBackground = false };
         canEnterPreferencesScreen = false;
-        page.Ui.Put("Rays", out _sky).Fill();
+        page.Ui.Put("Rays", out mSky).Fill();
         page.Ui.Put<Graphic>("Flag", out var flag).Fill();
         flag.CatchesTouches = false;
         flag.Painter = DrawFlag;
@@ -28,11 +28,11 @@ public class FinishLineScreen : UIScreen
         page.Ui.Box(words => words.Text(out _, Texts.FinishWon, Cut.Banner, align: Align.Centre).Fill()).Along(110, 40, 48, 48).As(out winner);
         page.Ui.Column(words =>
         {
-            words.Text(out _place, "", Cut.Result, align: Align.Centre).Tall(200);
+            words.Text(out mPlace, "", Cut.Result, align: Align.Centre).Tall(200);
             words.Text(out _, Texts.FinishPodium, Cut.Title, align: Align.Centre).Tall(44);
         }, 0).Along(250, 20, 48, 48).As(out podium);
-        page.Ui.Text(out _driver, "", Cut.Title, align: Align.Centre).AlongFoot(44, 8, 48, 48);
-        _driver.Plain = true;
+        page.Ui.Text(out mDriver, "", Cut.Title, align: Align.Centre).AlongFoot(44, 8, 48, 48);
+        mDriver.Plain = true;
     });
 
     /// <summary>The line on the road, seen from the wall.</summary>
@@ -65,9 +65,9 @@ public class FinishLineScreen : UIScreen
         if (rival != null) Show(rivalCarImage, rival);
 
         if (game.vehicleManager.GetHighestPlacedPlayerVehicle() is not { } best) return;
-        _place.Text = GameUtility.OrdinalString(best.mStandingsPosition);
-        _driver.Text = $"{best.driver.firstName} {best.driver.lastName}";
-        _sky.Team = TeamSigns.LogoOf(game.player.team);
+        mPlace.Text = GameUtility.OrdinalString(best.mStandingsPosition);
+        mDriver.Text = $"{best.driver.firstName} {best.driver.lastName}";
+        mSky.Team = TeamSigns.LogoOf(game.player.team);
         MoveCars();
 
         static void Show(CarViewImage image, Team team)

@@ -17,7 +17,7 @@ public class TutorialChooseCarScreen : UIScreen
     public CarStage stage;
     public Node finger;
     public Button continueButton;
-    private TutorialCarScreenAnimTrigger _swap = null!;
+    private TutorialCarScreenAnimTrigger mSwap = null!;
     private TutorialStep? chooseCarTutorialStep;
     private int mCurrentOption;
     private float mAnimationTimer = float.MaxValue;
@@ -52,7 +52,7 @@ public class TutorialChooseCarScreen : UIScreen
             using var arrow = Shapes.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
             canvas.Fill(arrow, Theme.Amber);
         };
-        _swap = page.Ui.Node.Add<TutorialCarScreenAnimTrigger>();
+        mSwap = page.Ui.Node.Add<TutorialCarScreenAnimTrigger>();
     });
 
     public override void OnStart()
@@ -108,7 +108,7 @@ public class TutorialChooseCarScreen : UIScreen
         GameUtility.SetActive(finger, Tutorial.currentTutorial == chooseCarTutorialStep && continueButton.Interactable);
         var before = mAnimationTimer;
         mAnimationTimer += Clock.Delta;
-        if (before < TurnSeconds / 2 && mAnimationTimer >= TurnSeconds / 2) _swap.SwapCar();
+        if (before < TurnSeconds / 2 && mAnimationTimer >= TurnSeconds / 2) mSwap.SwapCar();
     }
 
     public override NavigationButtonEvent OnContinueButton()
