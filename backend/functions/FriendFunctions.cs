@@ -55,6 +55,7 @@ public static class FriendFunctions
                 {
                     GroupUniqueCode = invitation.Code, GameVersion = TitleData.ShortVersion(call.Server.ClientVersion), SenderPlayfabID = sender.Id,
                     SenderDisplayName = sender.Name, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
+                    Cosmetics = sender.Get<Dictionary<string, string>>("CosmeticSelection"),
                 });
             else invitations.Remove(invitation);
         return open;

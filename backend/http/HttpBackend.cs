@@ -5,7 +5,11 @@ namespace Backend;
 
 /// <summary>A connection to a <see cref="BackendService"/>. Answers wait until the next frame takes them.</summary>
 /// <param name="address">As the service prints it.</param>
-public sealed class HttpBackend(string address) : IGameBackend
+/// <param name="holdsFrames">
+/// Where frames fly because nobody watches, the next one waits for whatever was asked: answers then take no time, however busy
+/// the machine is.
+/// </param>
+public sealed class HttpBackend(string address, bool holdsFrames = false) : IGameBackend
 {
     private readonly HttpCaller _caller = new(address);
     private readonly ConcurrentQueue<Action> _answers = [];
@@ -16,9 +20,6 @@ public sealed class HttpBackend(string address) : IGameBackend
     private int _generation;
 
     public bool IsReachable => _reachable;
-
-    /// <summary>Something that was asked is still on its way.</summary>
-    public bool IsAsking => Volatile.Read(ref _underway) > 0;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class =>
@@ -54,6 +55,7 @@ public sealed class HttpBackend(string address) : IGameBackend
             _asked = Environment.TickCount64;
             Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }
+        if (holdsFrames) SpinWait.SpinUntil(() => Volatile.Read(ref _underway) == 0);
         for (var count = _answers.Count; count > 0 && _answers.TryDequeue(out var answer); count--) answer();
     }
 

@@ -66,8 +66,8 @@ public sealed class GameRun : IDisposable
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         Services.Current.Backend = _backend = options switch
         {
-            { Neighbour: { } neighbour } => new NeighbourBackend(neighbour),
-            { Backend: { } address } => new HttpBackend(address),
+            { Neighbour: { } neighbour } => new NeighbourBackend(neighbour, !options.HasWindow),
+            { Backend: { } address } => new HttpBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
             {
                 Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
@@ -114,15 +114,7 @@ public sealed class GameRun : IDisposable
 
     /// <summary>Lets frames pass until a screen stands.</summary>
     /// <param name="patience">In seconds of game time.</param>
-    public bool Until(string screen, float patience = 120) =>
-        World.Until(() => Stands(screen) || Answering(), (int)(patience * 30));
-
-    /// <summary>A service on the network answers in its own time, so frames take theirs.</summary>
-    private bool Answering()
-    {
-        if (_backend is not EmbeddedBackend) Task.Delay(TimeSpan.FromSeconds(1 / 30.0)).GetAwaiter().GetResult();
-        return false;
-    }
+    public bool Until(string screen, float patience = 120) => World.Until(() => Stands(screen), (int)(patience * 30));
 
     /// <summary>From the home screen straight to the grid, on the tyres that the crew recommends.</summary>
     /// <param name="alone">Presses through the pages before the race too.</param>

@@ -6,7 +6,7 @@ using VLTShared;
 
 /// <summary>
 /// The game's only line to the match server. A thread of its own hears what comes and keeps what may be the server's; the
-/// game takes one packet a frame.
+/// game takes one packet a frame. Where frames fly because nobody watches, each of them listens itself: a thread would be late.
 /// </summary>
 public sealed class MultiplayerNetwork
 {
@@ -17,6 +17,7 @@ public sealed class MultiplayerNetwork
     private readonly ConcurrentQueue<(ServerPacket Packet, long Arrived)> mPacketQueue = [];
     private Socket? mClient;
     private Thread? mListenerThread;
+    private readonly byte[] mBuffer = new byte[LongestDatagram];
     private volatile IPEndPoint? mTargetIP;
     private short mMessageCounter = 1, mSessionMessageCounter = 1;
 
@@ -55,24 +56,22 @@ public sealed class MultiplayerNetwork
         };
         socket.Bind(new IPEndPoint(target.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0));
         mClient = socket;
-        mListenerThread = new(() => Listen(socket)) { Name = "MatchListener", IsBackground = true };
-        mListenerThread.Start();
+        if (Services.Current.HasWindow)
+        {
+            mListenerThread = new(() => Listen(socket)) { Name = "MatchListener", IsBackground = true };
+            mListenerThread.Start();
+        }
         Debug.Log("[Network] Socket is now listening");
         return true;
     }
 
     private void Listen(Socket socket)
     {
-        var buffer = new byte[LongestDatagram];
-        EndPoint any = new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
         while (true)
         {
             try
             {
-                var from = any;
-                var length = socket.ReceiveFrom(buffer, ref from);
-                if (mProcessPackets && mPacketQueue.Count < MostWaiting && PacketValidator.ValidateServerPacket(buffer.AsSpan(0, length), from, mTargetIP))
-                    mPacketQueue.Enqueue((ServerPacket.Read(buffer.AsSpan(0, length)), Stopwatch.GetTimestamp()));
+                Hear(socket);
             }
             catch (ObjectDisposedException)
             {
@@ -89,6 +88,27 @@ public sealed class MultiplayerNetwork
         }
     }
 
+    private void HearWhatIsThere(Socket socket)
+    {
+        while (socket.Poll(0, SelectMode.SelectRead))
+            try
+            {
+                Hear(socket);
+            }
+            catch (SocketException)
+            {
+                // The server is away for a moment.
+            }
+    }
+
+    private void Hear(Socket socket)
+    {
+        EndPoint from = new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
+        var length = socket.ReceiveFrom(mBuffer, ref from);
+        if (mProcessPackets && mPacketQueue.Count < MostWaiting && PacketValidator.ValidateServerPacket(mBuffer.AsSpan(0, length), from, mTargetIP))
+            mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), Stopwatch.GetTimestamp()));
+    }
+
     public void ForceStopClient(bool inStopStatusManager)
     {
         // Closing it wakes the thread that listens.
@@ -102,6 +122,7 @@ public sealed class MultiplayerNetwork
 
     public void OnUpdate()
     {
+        if (mListenerThread == null && mClient is { } socket) HearWhatIsThere(socket);
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
         // One a frame is enough; in long frames and after a pause more, or the game would stay behind for good.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)

@@ -18,6 +18,7 @@ public sealed class OwnMatchServer : IDisposable
     {
         _server = server;
         if (World.Current.Options.DataFolder is { } profile) _door = new(backend, profile);
+        if (!Services.Current.HasWindow) _door?.Wait();
     }
 
     public IPAddress Address => _server.Address;
@@ -70,23 +71,15 @@ public sealed class OwnMatchServer : IDisposable
     private static Random Random { get; } = new();
 #pragma warning restore RS0030
 
-    /// <summary>Frames that nobody watches fly, but what is sent over the network takes its time.</summary>
-    private const int MillisecondsOnTheWay = 2;
-
-    private readonly ManualResetEventSlim _pause = new();
-
     public void Step(float seconds)
     {
-        if (Services.Current.HasWindow) return;
-        if (MultiplayerClient.instance.network.mProcessPackets) _pause.Wait(MillisecondsOnTheWay);
-        _server.Step(seconds);
+        if (!Services.Current.HasWindow) _server.Step(seconds);
     }
 
     public void Dispose()
     {
         _door?.Dispose();
         _server.Dispose();
-        _pause.Dispose();
     }
 }
 

@@ -47,12 +47,16 @@ public sealed class NeighbourDoor : IDisposable
 
     public static string? AddressOf(string profile) => Read(Path.Combine(profile, FileName));
 
+    /// <summary>Holds the game until others can come in.</summary>
+    public void Wait() => _service.GetAwaiter().GetResult();
+
     public void Dispose() => _service.GetAwaiter().GetResult()?.Dispose();
 }
 
 /// <summary>The backend inside another game on this machine. Until that game is open to others, everything waits.</summary>
 /// <param name="profile">The other game's.</param>
-public sealed class NeighbourBackend(string profile) : IGameBackend
+/// <param name="holdsFrames">As with any <see cref="HttpBackend"/>.</param>
+public sealed class NeighbourBackend(string profile, bool holdsFrames) : IGameBackend
 {
     private const int LooksEvery = 500;
 
@@ -78,11 +82,12 @@ public sealed class NeighbourBackend(string profile) : IGameBackend
 
     private void Look()
     {
-        if (_search is { IsCompleted: true })
+        if (holdsFrames) _search ??= Task.Run(Find);
+        if (_search != null && (holdsFrames || _search.IsCompleted))
         {
             if (_search.GetAwaiter().GetResult() is { } address)
             {
-                _backend = new(address);
+                _backend = new(address, holdsFrames);
                 while (_waiting.TryDequeue(out var request)) request(_backend);
             }
             _search = null;

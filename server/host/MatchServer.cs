@@ -61,7 +61,7 @@ public sealed class MatchServer : IDisposable
     {
         _options = options;
         _startTime = (options.Clock.GetUtcNow() - DateTimeOffset.UnixEpoch).TotalSeconds;
-        _wire = new(options.Address);
+        _wire = new(options.Address, options.IsStepped);
         _key = new(options.Folder, options.Clock.GetUtcNow());
         _shares = [.. Enumerable.Range(0, options.MatchThreads).Select(_ => new List<Match>())];
         Hub = new(this, options, _wire, _key);

@@ -4,7 +4,10 @@ using System.Net.Sockets;
 
 namespace MatchServer;
 
-/// <summary>The socket of a match server: datagrams come in on a thread of their own and wait until they are asked for.</summary>
+/// <summary>
+/// The socket of a match server: datagrams come in on a thread of their own and wait until they are asked for. A server whose
+/// time is led by its host listens when it is asked: there frames fly, and a thread would be late.
+/// </summary>
 public sealed class Wire : IDisposable
 {
     /// <summary>Players know the address only; the port is the same everywhere.</summary>
@@ -13,12 +16,13 @@ public sealed class Wire : IDisposable
     private const int MostWaiting = 20_000, BufferSize = 4 << 20, LongestDatagram = 2048;
 
     private readonly Socket _socket;
-    private readonly Thread _listener;
+    private readonly Thread? _listener;
+    private readonly byte[] _buffer = new byte[LongestDatagram];
     private readonly ConcurrentQueue<(byte[] Bytes, IPEndPoint From)> _waiting = [];
     private volatile bool _isClosed;
 
     /// <exception cref="SocketException">The address is taken.</exception>
-    public Wire(IPAddress address)
+    public Wire(IPAddress address, bool isStepped = false)
     {
         _socket = new(address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
         // A server for everybody and the one inside a game share the port, each with addresses of its own.
@@ -33,6 +37,7 @@ public sealed class Wire : IDisposable
             _socket.Dispose();
             throw new SocketException((int)taken.SocketErrorCode, $"UDP port {Port} at {address} can't be used: {taken.Message}.");
         }
+        if (isStepped) return;
         _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
         _listener.Start();
     }
@@ -59,17 +64,14 @@ public sealed class Wire : IDisposable
 
     private void Listen()
     {
-        var buffer = new byte[LongestDatagram];
-        EndPoint any = new IPEndPoint(_socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
         while (!_isClosed)
         {
             try
             {
-                var from = any;
-                var length = _socket.ReceiveFrom(buffer, ref from);
+                var datagram = Hear();
                 // A flood costs itself, not the machine's memory.
                 if (_waiting.Count >= MostWaiting) continue;
-                _waiting.Enqueue((buffer[..length], (IPEndPoint)from));
+                _waiting.Enqueue(datagram);
                 Arrived?.Invoke();
             }
             catch (SocketException)
@@ -83,8 +85,25 @@ public sealed class Wire : IDisposable
         }
     }
 
+    private (byte[] Bytes, IPEndPoint From) Hear()
+    {
+        EndPoint from = new IPEndPoint(_socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
+        var length = _socket.ReceiveFrom(_buffer, ref from);
+        return (_buffer[..length], (IPEndPoint)from);
+    }
+
     public bool TryTake(out byte[] bytes, out IPEndPoint from)
     {
+        while (_listener == null && _socket.Poll(0, SelectMode.SelectRead))
+            try
+            {
+                (bytes, from) = Hear();
+                return true;
+            }
+            catch (SocketException)
+            {
+                // As above.
+            }
         var any = _waiting.TryDequeue(out var datagram);
         (bytes, from) = datagram;
         return any;
@@ -106,6 +125,6 @@ public sealed class Wire : IDisposable
     {
         _isClosed = true;
         _socket.Dispose();
-        _listener.Join(1000);
+        _listener?.Join(1000);
     }
 }

@@ -20,6 +20,7 @@ public class PWFInviteData
 {
     public string GroupUniqueCode = "", GameVersion = "", SenderPlayfabID = "", SenderDisplayName = "", AvatarURL = "";
     public int VIPStatus;
+    public Dictionary<string, string> Cosmetics = [];
 }
 
 /// <summary>Which room the player was in, so that his game finds back after a crash.</summary>

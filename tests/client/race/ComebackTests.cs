@@ -16,7 +16,6 @@ public sealed class ComebackTests : IDisposable
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-comeback-").FullName;
     private readonly List<string> _notes = [];
-    private readonly ManualResetEventSlim _pause = new();
     private readonly Engine.World _world = new(new() { ContentFolder = ContentFolder.Root });
     private readonly GameClock _clock = new();
     private readonly GameServer _backend;
@@ -49,9 +48,6 @@ public sealed class ComebackTests : IDisposable
             game.World.Frames(1);
             _matches?.Step(Frame);
             _clock.Move(TimeSpan.FromSeconds(Frame));
-            // What is sent takes its time, and on a busy machine more of it than frames do.
-            do _pause.Wait(2);
-            while (((HttpBackend)Services.Current.Backend!).IsAsking);
         }
     }
 
@@ -131,7 +127,6 @@ public sealed class ComebackTests : IDisposable
         _service.Dispose();
         _backend.Dispose();
         _world.Dispose();
-        _pause.Dispose();
         Directory.Delete(_folder, recursive: true);
     }
 }

@@ -47,8 +47,12 @@ public static class CosmeticLooks
     }
 
     /// <summary>Computer teams and those who never chose one wear the badge that goes with their name.</summary>
-    public static LogoLook LogoOf(string id, string name, Dictionary<string, string> selection) =>
-        id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? TeamSigns.LogoOf(name) : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), TeamSigns.LogoOf(name));
+    /// <param name="colours">Those of the race; without them the badge wears what goes with the name.</param>
+    public static LogoLook LogoOf(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
+    {
+        var drawn = TeamSigns.LogoOf(name, colours);
+        return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? drawn : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), drawn);
+    }
 
     /// <summary>Another team's card as that team has made it.</summary>
     public static PlayerCard CardOf(string id, string name, Dictionary<string, string> selection)

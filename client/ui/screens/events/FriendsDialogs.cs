@@ -5,7 +5,7 @@ public abstract class UIFriend : UIElement
 {
     private static readonly TimeSpan StillHere = TimeSpan.FromMinutes(10);
 
-    public LogoSign logo;
+    public UITeamLogo logo;
     public Label displayName, tier, lastLogin;
     public Icon online;
     protected FriendData mFriendData { get; private set; } = new();
@@ -18,7 +18,7 @@ public abstract class UIFriend : UIElement
         Invitation = plate;
         ui.Row(row =>
         {
-            row.Put("Logo", out logo).Size(44, 44);
+            row.Add(out logo).Size(44, 44);
             row.Column(words =>
             {
                 words.Name(out displayName);
@@ -42,7 +42,8 @@ public abstract class UIFriend : UIElement
     public virtual void Setup(FriendData friend)
     {
         mFriendData = friend;
-        (displayName.Text, logo.Look) = (friend.DisplayName, TeamSigns.LogoOf(friend.DisplayName));
+        (displayName.Text, logo.badge.Look) = (friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics));
+        logo.Setup(friend.PlayfabID, friend.AvatarUrl, (VIPStatus)friend.VIPStatus);
         var away = ServerTime.GetCurrentServerTime() - friend.LastLogin;
         online.SetActive(away <= StillHere);
         var since = away <= StillHere ? Localisation.Localise(Texts.SeenNow)

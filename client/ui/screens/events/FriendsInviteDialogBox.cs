@@ -5,12 +5,12 @@ public class FriendsInviteDialogBox : UIDialogBox
 {
     public Label message;
     public Button joinButton, dismissButton;
-    public LogoSign logo;
+    public UITeamLogo logo;
     private PWFInviteData mInviteData = new();
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
-        dialog.Content.Row(row => row.Put("Logo", out logo).Size(72, 72)).Tall(72);
+        dialog.Content.Row(row => row.Add(out logo).Size(72, 72)).Tall(72);
         dialog.Title(out message);
         message.Plain = true;
         dialog.Buttons(buttons =>
@@ -23,7 +23,8 @@ public class FriendsInviteDialogBox : UIDialogBox
     public void Setup(PWFInviteData invitation)
     {
         mInviteData = invitation;
-        logo.Look = TeamSigns.LogoOf(invitation.SenderDisplayName);
+        logo.badge.Look = CosmeticLooks.LogoOf(invitation.SenderPlayfabID, invitation.SenderDisplayName, invitation.Cosmetics);
+        logo.Setup(invitation.SenderPlayfabID, invitation.AvatarURL, (VIPStatus)invitation.VIPStatus);
         StringVariableParser.stringValue1 = invitation.SenderDisplayName;
         message.Text = Localisation.Localise(Texts.LobbyInvite);
     }

@@ -37,9 +37,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         var slots = room.GetGroupData();
         return [.. slots.Select(slot =>
         {
-            if (!slot.isPlayer)
-                return waiting.TryDequeue(out var guest) ? new LobbyPlace(LobbyPlaceState.Invited, guest.data.DisplayName, TeamSigns.LogoOf(guest.data.DisplayName))
-                    : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
+            if (!slot.isPlayer) return waiting.TryDequeue(out var guest) ? Invited(guest.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
             var (name, mine) = (slot.playerData?.DisplayName ?? "", slot.playfabID == own);
             return new(slot.status switch
             {
@@ -49,6 +47,9 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
                 Picture = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
             };
         })];
+
+        static LobbyPlace Invited(FriendData friend) =>
+            new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics)) { Picture = friend.AvatarUrl };
     }
 
     /// <summary>Teams of one name get colours of their own, so that nobody takes one for the other.</summary>

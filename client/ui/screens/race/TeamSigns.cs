@@ -8,9 +8,15 @@ public static class TeamSigns
     public static TeamColor ColourOf(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
         : team.simTeamData?.GetTeamColor() ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
 
-    public static LogoLook LogoOf(Team team) => team.isPlayersTeam ? UICharacterPortraitBody.PlayersLogo() : LogoOf(team.teamName, ColourOf(team));
+    public static LogoLook LogoOf(Team team) => team switch
+    {
+        { isPlayersTeam: true } => UICharacterPortraitBody.PlayersLogo(),
+        OpponentTeam { isBot: false } other => CosmeticLooks.LogoOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, ColourOf(team)),
+        _ => LogoOf(team.teamName, ColourOf(team)),
+    };
 
-    public static LogoLook LogoOf(ICarView car) => car.IsPlayers ? UICharacterPortraitBody.PlayersLogo() : LogoOf(car.TeamName);
+    public static LogoLook LogoOf(ICarView car) => car.IsPlayers ? UICharacterPortraitBody.PlayersLogo()
+        : Game.IsActive() && Game.instance.teamManager.GetTeamByID(car.Team) is { } team && team.teamName == car.TeamName ? LogoOf(team) : LogoOf(car.TeamName);
 
     /// <summary>Teams that nobody has drawn a badge for get one by their name, always the same.</summary>
     public static LogoLook LogoOf(string name, TeamColor? colours = null)
