@@ -72,6 +72,7 @@ public static class SampleCareer
             ReplaceStaffScreen.OpenWithDriver(drivers[0]);
         }
         else if (SampleFactory.IsBusy && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
+        else if (SampleFactory.IsBusy && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
         else if (SampleFactory.IsBusy && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
         else if (type == UIScreenType.CarUnlockedScreen) CarUnlockedScreen.OpenWithVehicle(5);
         else

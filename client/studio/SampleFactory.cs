@@ -26,6 +26,7 @@ public static class SampleFactory
         (parts.CarParts.Car1[1].performanceDamage, parts.CarParts.Car2[0].reliabilityDamage) = (3, 5);
         parts.CarParts.Car1[1].performance -= 3;
         var next = call.Content.Parts.GetPartBalanceData(PartType.Gearbox, 8)!;
+        foreach (var department in parts.PartBuilder) department.Level = 7;
         while (parts.Building.Count < 3) parts.Building.Add(null);
         parts.Building[(int)PartType.Gearbox] = new()
         {

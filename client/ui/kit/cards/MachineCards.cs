@@ -63,7 +63,7 @@ public sealed class EngineCard : PictureCard
         ui.Put("Picture", out picture).Fill(0, 0, 0, 182);
         picture.At = .66f;
         picture.Kind = Machine.None;
-        ui.Add(out stage).Fill(96, 4, 0, 182);
+        ui.Add(out stage).Fill(112, 4, -8, 188);
         (stage.Still, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
         ui.Flag(out flag, 26).At(16, 46, 26, 18.2f);

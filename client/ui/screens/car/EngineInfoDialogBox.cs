@@ -32,7 +32,7 @@ public class EngineInfoDialogBox : UIDialogBox
     public void Show(EngineInventoryItem engine)
     {
         engineCard.Setup(engine, "", true, () => { });
-        GameUtility.SetActive([engineCard.upgradeButton, engineCard.infoButton], false);
+        engineCard.ShowOnlyCard();
         var modes = engine.allEngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || engine.IsEngineModeSlotUnlocked(place, choice)))).ToArray();
         for (var i = 0; i < engineModeSlots.Length; i++)
         {

@@ -3,6 +3,9 @@ using Career;
 /// <summary>Which engine drives which car. The team is told when the page is left.</summary>
 public class EngineSwapScreen : UIScreenLHSToggleableCarStats
 {
+    private const float CarHeight = 176;
+
+    public UICarBay car;
     public ScrollView scrollRect;
     public List<UIEngineSelectionWidget> engineWidgets;
     public Button doneButton;
@@ -18,11 +21,12 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
             tabs.Tab(out car1Toggle, Texts.Car1);
             tabs.Tab(out car2Toggle, Texts.Car2);
         }).At(30, 88, 352, 40);
-        page.Ui.Box(stats =>
+        page.Ui.Box(side =>
         {
-            stats.Add(out UICarStatsWidget figures).Fill(24, 12, 24, 12);
+            side.Add(out car).Along(CarHeight);
+            side.Add(out UICarStatsWidget figures).Fill(24, CarHeight + 8, 24, 12);
             carStatsWidget = figures;
-        }).At(24, 140, 364, 324).On(Surface.Panel);
+        }).AlongLeft(364, 24, 140, 24).On(Surface.Panel);
         page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(412, 140, 0, 104);
         mTemplate = ui.Template<UIEngineSelectionWidget>();
         engineWidgets = [mTemplate.Make(scrollRect.Content)];
@@ -47,6 +51,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     protected override void Setup()
     {
         base.Setup();
+        car.Setup(GetCarIndex(), SideCamera.Angles.RightSide);
         var (team, engines) = (Game.instance.player.team, new List<EngineInventoryItem>());
         Game.instance.inventoryManager.GetAllValidEnginesCards(engines);
         engines.Sort((x, y) => y.performance.CompareTo(x.performance));

@@ -12,7 +12,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
     {
         dialog.Title(Texts.NewEngine, centred: true);
         dialog.Content.Add(out upgradeEngineWidget);
-        upgradeEngineWidget.Node.Rect.Height = 324;
+        upgradeEngineWidget.Node.Rect.Height = 396;
         dialog.Buttons(buttons =>
         {
             gotoEngineScreenButton = buttons.Second(Texts.ShowEngines).Button();
@@ -46,9 +46,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
         gotoEngineScreenButton.SetActive(mIndex == mUnlockedEngines.Count);
         if (Game.instance.inventoryManager.GetEngineCard(engine.ID) is { } owned) upgradeEngineWidget.Setup(owned, "", true, () => { });
         else upgradeEngineWidget.Setup(engine);
-        upgradeEngineWidget.upgradeButton.SetActive(false);
-        upgradeEngineWidget.lockedObjects.SetActive(false);
-        upgradeEngineWidget.infoButton.SetActive(false);
+        upgradeEngineWidget.ShowOnlyCard();
     }
 
     public override void OnContinueButton()

@@ -169,6 +169,9 @@ public class FitPartsScreen : UIScreen
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
     }
 
+    /// <summary>The part that looks for its car.</summary>
+    public Part? NewPart => mPart;
+
     /// <summary>What the part that has just been fitted is better at, and whom the team has overtaken by it.</summary>
     public PartGain? LastGain => mFitted is not { } fitted ? null : new(fitted.New, fitted.Car,
         fitted.New.performance - fitted.Old.performance, fitted.New.reliability - fitted.Old.reliability, Workshop.PassedText(fitted.Before, Workshop.BestCar()));

@@ -84,7 +84,7 @@ public class PartDesignSelectionScreen : UIScreen
 /// </summary>
 public class UIBuildPartWidget : Component
 {
-    public Label departmentName, partLevel, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, currentLevel, championshipAverageLevel,
+    public Label departmentName, partLevel, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, reliabilityDelta, currentLevel, championshipAverageLevel,
         departmentNote, buildHint, lockedUntilSeries, freeStaff;
     public MachineStage buildingImage;
     public UICarStatBar performance, reliability;
@@ -173,6 +173,7 @@ public class UIBuildPartWidget : Component
             }).Tall(30);
             department.Space(6);
             department.Fact(out performanceDelta, Texts.NextLevelGives, "speed").Tall(34);
+            department.Fact(out reliabilityDelta, Texts.Reliability, "spanner").Tall(34).Drops();
             department.Line();
             department.Fact(out championshipAverageLevel, Texts.RivalsLevel, "flag").Tall(34);
             department.Space();
@@ -300,7 +301,8 @@ public class UIBuildPartWidget : Component
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
         var open = next != null && Workshop.IsUnlocked(next);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
-        performanceDelta.Color = Theme.Good;
+        reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
+        performanceDelta.Color = reliabilityDelta.Color = Theme.Good;
 
         // The department comes first where another part of today's kind would help nobody.
         var first = open && mBuildingPart == null && now != null && IsPointless(level);

@@ -48,13 +48,15 @@ public class RecyclePartsDialogBox : UIDialogBox
     public void Show(RecycledDevItem recycled_item, bool fitted_part)
     {
         _leaving = false;
-        var gain = fitted_part ? (UIManager.instance.currentScreen as FitPartsScreen)?.LastGain : null;
-        picture.SetActive(gain != null);
+        var bench = UIManager.instance.currentScreen as FitPartsScreen;
+        var gain = fitted_part ? bench?.LastGain : null;
+
+        // Each department has its own three materials, so what came back tells whose part it was.
+        var part = gain?.Part ?? bench?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
+        picture.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
         gainObject.SetActive(gain != null);
         if (gain is { } better)
         {
-            var colours = UICharacterPortraitBody.PlayersColours();
-            picture.Show(Workshop.PictureOf(better.Part.partType), colours?.Primary ?? Theme.Amber, Theme.Bone, better.Part.level / 5);
             titleText.Say(Texts.PartFittedNews, better.Car + 1);
             Write(performance, better.Performance, "");
             Write(reliability, better.Reliability, "%");

@@ -37,6 +37,14 @@ public sealed class UIEngineSelectionWidget : UIElement
     /// <summary>As tall as its shelf, within reason.</summary>
     public void Fit(ScrollView shelf) => Node.Rect.Height = Math.Clamp(shelf.Node.Rect.Height, Least, Most);
 
+    /// <summary>Only the card, over the whole place: nothing can be done with it here.</summary>
+    public void ShowOnlyCard()
+    {
+        engineInfoWidget.Node.Rect.Fill();
+        GameUtility.SetActive([upgradeButton, infoButton], false);
+        lockedObjects.SetActive(false);
+    }
+
     protected override void OnCreate()
     {
         upgradeButton.Clicked.Wire(() => _press());

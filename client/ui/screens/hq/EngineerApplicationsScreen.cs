@@ -8,8 +8,8 @@ public class EngineerApplicationsScreen : UIScreen
     public UIEngineer leadEngineer;
     public UIEngineerApplicant[] applicants;
     public UIEngineerStatBar[] skills;
-    public Label refreshCountdown, engineerTotal;
-    private int secondsLeft = -1;
+    public Label engineerTotal;
+    public UIEngineerRefreshTimer refreshTimer;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -42,12 +42,19 @@ public class EngineerApplicationsScreen : UIScreen
             {
                 head.Heading(Texts.Applicants).Grow();
                 head.Words(Texts.NewApplicantsIn);
-                head.Name(out refreshCountdown);
+                refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
+                head.Name(out refreshTimer.refreshCountdown);
                 head.Heading(out engineerTotal);
             }, 12).Tall(30);
             list.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots), 0).Grow();
         }, 8).Fill(24, 20, 24, 16));
     });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        refreshTimer.Renewed = Setup;
+    }
 
     public override void OnEnter()
     {
@@ -67,25 +74,9 @@ public class EngineerApplicationsScreen : UIScreen
             if (slot < Factory.applicantSlots) applicants[slot].Setup(slot, Setup, OnEngineerHired);
         }
         engineerTotal.Text = $"{Factory.applicantCount}/{Factory.applicantSlots}";
-        SetupTimer(true);
     }
 
     private static void OnEngineerHired() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
-
-    private void SetupTimer(bool force)
-    {
-        var left = Factory.GetApplicantsTimeLeft();
-        if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(Setup);
-        if (!force && (int)left.TotalSeconds == secondsLeft) return;
-        secondsLeft = (int)left.TotalSeconds;
-        refreshCountdown.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);
-    }
-
-    public override void OnUpdate()
-    {
-        base.OnUpdate();
-        SetupTimer(false);
-    }
 }
 
 /// <summary>One place among the applicants: somebody to hire or to send away, or nobody yet.</summary>

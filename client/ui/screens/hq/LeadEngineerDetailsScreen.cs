@@ -6,8 +6,11 @@ public class LeadEngineerDetailsScreen : UIScreen
     public UIEngineer leadEngineer;
     public PersonLook person;
     public UIEngineerStatBar[] skills;
-    public Label applicantsAvalible, quality;
-    public Button applicantsButton;
+    public Label applicantsAvalible, quality, nobodyApplies;
+    public UIEngineerRefreshTimer refreshTimer;
+    public Button applicantsButton, compareButton;
+    public UIEngineer bestApplicant;
+    private int _bestSlot;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -42,29 +45,40 @@ public class LeadEngineerDetailsScreen : UIScreen
                 stats.Body(use).Grow();
             }
         });
-        page.Upper(trait =>
-        {
-            trait.Row(head =>
-            {
-                head.Icon(out leadEngineer.bonusIcon, "upgrade", 22, Ink.Good);
-                head.Heading(out leadEngineer.bonusName).Grow();
-            }, 12).Tall(30);
-            trait.Space(8);
-            trait.Body(out leadEngineer.bonusDescription).Grow();
-        });
-        page.Lower(contract =>
+        page.Upper(contract =>
         {
             contract.Row(head =>
             {
                 head.Heading(Texts.Contract).Grow();
                 head.Words(out leadEngineer.racesRemainingText);
             }).Tall(30);
-            contract.Space(12);
+            contract.Space(8);
             contract.Segments(out leadEngineer.racesRemaningSlider, 8);
-            contract.Space(12);
             contract.Name(Texts.TaskEngineerContract, Ink.Bad).As(out leadEngineer.contractExpired);
+            contract.Space(8);
+            contract.Row(trait =>
+            {
+                trait.Icon(out leadEngineer.bonusIcon, "upgrade", 20, Ink.Good);
+                trait.Name(out leadEngineer.bonusName).Grow();
+            }, 8).Tall(26);
+            contract.Body(out leadEngineer.bonusDescription).Drops();
             contract.Space();
             contract.Add(out leadEngineer.renewButton).Tall(48);
+        });
+        page.Lower(applicants =>
+        {
+            applicants.Row(head =>
+            {
+                head.Heading(Texts.BestApplicant).Grow().Shrinks(15);
+                head.Words(Texts.NewApplicantsIn);
+                refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
+                head.Name(out refreshTimer.refreshCountdown);
+            }, 8).Tall(30);
+            applicants.Space();
+            bestApplicant = applicants.Node.Add<UIEngineer>();
+            applicants.Press(out compareButton, row => row.Column(who => bestApplicant.Lay(who, ""), 4).Fill()).Tall(98);
+            applicants.Body(out nobodyApplies, Texts.NobodyApplies);
+            applicants.Space();
         });
         page.Main(out applicantsButton, Texts.Applicants).Label(out applicantsAvalible);
     });
@@ -72,7 +86,9 @@ public class LeadEngineerDetailsScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
+        refreshTimer.Renewed = Setup;
         applicantsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
+        compareButton.Clicked.Add(() => ReplaceStaffScreen.OpenWithApplicant(_bestSlot));
     }
 
     public override void OnEnter()
@@ -86,6 +102,7 @@ public class LeadEngineerDetailsScreen : UIScreen
         if (!Node.Active) return;
         leadEngineer.SetupLeadEngineer(Setup);
         applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.applicantCount}";
+        ShowBestApplicant();
         if (Factory.engineer is not { } engineer) return;
         if (Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.Say(Texts.NoEngineerBonus);
         person.Look = leadEngineer.portrait.body.picture.Look;
@@ -93,5 +110,14 @@ public class LeadEngineerDetailsScreen : UIScreen
         quality.Text = QualityNames.Of(person.Quality);
         quality.Color = Theme.Mix(Theme.Quality(person.Quality).Light, Theme.Bone, .35f);
         for (var i = 0; i < skills.Length; i++) skills[i].Setup(engineer, i);
+    }
+
+    private void ShowBestApplicant()
+    {
+        var applicants = Factory.data?.Applicants ?? [];
+        _bestSlot = Enumerable.Range(0, applicants.Length).Where(slot => applicants[slot] != null).OrderByDescending(slot => applicants[slot]!.ovr).FirstOrDefault(-1);
+        compareButton.SetActive(_bestSlot >= 0);
+        nobodyApplies.SetActive(_bestSlot < 0);
+        if (_bestSlot >= 0) bestApplicant.SetupApplicant(_bestSlot);
     }
 }

@@ -1,13 +1,20 @@
 using Career;
 
-/// <summary>The ranks of the top tier in a row, and how far the player has come.</summary>
+/// <summary>The ranks of the top tier, one column for each metal, and how far the player has come.</summary>
 public class RankOverviewScreen : UIScreen
 {
-    public Label points;
+    /// <summary>The lowest metal has one step, all others have three.</summary>
+    private const int Metals = 6, StepsOfMetal = 3;
+    private const float Gap = 16, LeastWidth = 176;
+
+    public RankBadge own;
+    public Label rankName, points, pointsToNext;
+    public Bar progress;
     public UIRankOverviewWidget[] badges;
     public ScrollView scrollRect;
     public Bar[] sliders;
     public float scrollRectTarget;
+    private readonly Node[] _columns = new Node[Metals];
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
@@ -15,10 +22,32 @@ public class RankOverviewScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Standing(row =>
         {
-            row.Icon("crown", 32);
-            row.Heading(out points).Grow();
+            row.Put("Own", out own).Size(56, 60);
+            row.Column(standing =>
+            {
+                standing.Row(line =>
+                {
+                    line.Heading(out rankName);
+                    line.Words(out points).Grow();
+                    line.Name(out pointsToNext);
+                }, Gap).Tall(30);
+                standing.Bar(out progress, 8);
+            }, 8).Grow();
         });
-        page.Ui.ScrollRow(out scrollRect, row => badges = row.Many<UIRankOverviewWidget>(16), 16).Fill(0, 176, 0, 24);
+        badges = new UIRankOverviewWidget[1 + (Metals - 1) * StepsOfMetal];
+        page.Ui.ScrollRow(out scrollRect, row =>
+        {
+            for (var (metal, first) = (0, 0); metal < Metals; metal++)
+            {
+                var steps = metal == 0 ? 1 : StepsOfMetal;
+                row.Column(column =>
+                {
+                    // The ladder leads up: the last step of a metal stands on top.
+                    for (var step = steps - 1; step >= 0; step--) column.Add(out badges[first + step]).Grow();
+                }, Gap / 2, name: "Metal").As(out _columns[metal]);
+                first += steps;
+            }
+        }, Gap).Fill(0, 176, 0, 24);
         sliders = [.. badges.Select(badge => badge.slider)];
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
         (group.Stretch, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
@@ -34,33 +63,50 @@ public class RankOverviewScreen : UIScreen
             badges[i].SetActive(i < ranks.Count);
             if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold, rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
-        points.Say(Texts.RankPoints, rank.endGameRankPoints);
+        ShowStanding(rank);
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
         Run(MoveScroll());
     }
 
+    private void ShowStanding(PlayerRank rank)
+    {
+        points.Say(Texts.RankPoints, rank.endGameRankPoints);
+        if (rank.GetCurrentEndGameRank() is not { } now) return;
+        Ranks.Show(own, now);
+        rankName.Text = Ranks.Name(now);
+        var next = rank.GetEndGameRank(rank.currentEndGameRankIndex + 1);
+        pointsToNext.SetActive(next != null);
+        progress.Value = next == null ? 1 : (rank.endGameRankPoints - now.Threshold) / (float)(next.Threshold - now.Threshold);
+
+        // A threshold has to be passed, not only reached.
+        if (next != null) pointsToNext.Say(Texts.PointsToPromotion, next.Threshold + 1 - rank.endGameRankPoints);
+    }
+
     private IEnumerator<Wait> MoveScroll()
     {
+        // All of them side by side, where the window is wide enough.
+        var width = Math.Max(LeastWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (Metals - 1) * Gap) / Metals);
+        foreach (var column in _columns) column.Rect.Width = width;
         yield return Wait.Frame;
         scrollRect.NormalizedPosition = new(Math.Clamp(scrollRectTarget, 0, 1), 1);
     }
 }
 
-/// <summary>One rank as a slot of the ladder: its badge, its name, and the points it takes.</summary>
+/// <summary>One rank as a step of the ladder: its badge, its name, and the points it takes.</summary>
 public class UIRankOverviewWidget : UIElement
 {
     public RankBadge badge;
     public Label rankName, threshold;
     public Bar slider;
+    private SurfaceLook _ground = null!;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Width = 220;
-        ui.Put<GridSlotLook>("Slot", out _).Fill();
-        ui.Put("Badge", out badge).Fill(16, 36, 16, 150);
-        ui.Heading(out rankName).AlongFoot(26, 104, 22, 12);
-        ui.Words(out threshold).AlongFoot(23, 76, 22, 12);
-        ui.Bar(out slider, 8).AlongFoot(8, 36, 22, 16);
+        _ground = ui.Node.Add<SurfaceLook>();
+        ui.Put("Badge", out badge).Fill(16, 10, 16, 64);
+        ui.Text(out rankName, "", Cut.NameL, align: Align.Centre).AlongFoot(24, 36, 8, 8).Shrinks(13);
+        ui.Text(out threshold, "", Cut.Small, Ink.Soft, Align.Centre).AlongFoot(18, 18, 8, 8);
+        ui.Bar(out slider, 4).AlongFoot(4, 8, 20, 20);
     }
 
     public void Setup(RankData rank, int next, int points, bool current)
@@ -70,6 +116,8 @@ public class UIRankOverviewWidget : UIElement
         rankName.Text = Ranks.Name(rank);
         threshold.Say(Texts.RankPoints, rank.Threshold);
         slider.Value = next <= rank.Threshold ? points >= rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
-        Node.Pale(points >= rank.Threshold || current ? 1 : .62f);
+        slider.SetActive(current || points > rank.Threshold);
+        Node.Pale(points >= rank.Threshold || current ? 1 : .5f);
+        _ground.Color = _ground.Color.Alpha(1);
     }
 }
