@@ -7,7 +7,7 @@ namespace Backend;
 /// <summary>All server functions by name, found by their attribute.</summary>
 public static class FunctionTable
 {
-    public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?, object?> Run, NotYetAttribute? NotYet)
+    public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?, object?> Run)
     {
         public object? Execute(ServerCall call, string argumentJson) =>
             Run(call, Request == null ? null : Wish.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request));
@@ -20,8 +20,7 @@ public static class FunctionTable
         foreach (var type in typeof(FunctionTable).Assembly.GetTypes())
             foreach (var method in type.GetMethods(BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic))
                 foreach (var function in method.GetCustomAttributes<ServerFunctionAttribute>())
-                    yield return new(function.Name, method.GetParameters().ElementAtOrDefault(1)?.ParameterType, Caller(method),
-                        method.GetCustomAttribute<NotYetAttribute>() ?? type.GetCustomAttribute<NotYetAttribute>());
+                    yield return new(function.Name, method.GetParameters().ElementAtOrDefault(1)?.ParameterType, Caller(method));
     }
 
     private static Func<ServerCall, object?, object?> Caller(MethodInfo method)

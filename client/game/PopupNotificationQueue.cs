@@ -115,7 +115,6 @@ public sealed class PopupNotificationQueue
 
     private static bool Open(UIScreenType screen)
     {
-        if (!UIScenes.HasClass(screen)) return false;
         UI?.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 0.5f);
         return true;
     }

@@ -16,18 +16,15 @@ public static class UIScenes
     private static Dictionary<string, Type> ClassesOf(Type type) => typeof(UIScenes).Assembly.GetTypes()
         .Where(t => t.IsSubclassOf(type) && !t.IsAbstract).ToDictionary(t => t.Name);
 
-    public static bool HasClass(UIScreenType type) => ScreenClasses.ContainsKey(type.ToString());
-
-    /// <summary>Whether there is a page, and something to do on it.</summary>
-    public static bool IsOpen(UIScreenType type) => ScreenClasses.TryGetValue(type.ToString(), out var page) && !page.IsDefined(typeof(Career.NotYetAttribute), false);
+    /// <summary>Every page of the game's flow. What guides a newcomer lies over them and is none.</summary>
+    public static IEnumerable<UIScreenType> Pages => Enum.GetValues<UIScreenType>().Where(type => type != UIScreenType.None && !UIManager.IsTutorialScreen(type));
 
     public static void Register()
     {
-        foreach (var type in Enum.GetValues<UIScreenType>())
+        foreach (var type in Pages)
         {
-            if (type == UIScreenType.None || UIManager.IsTutorialScreen(type)) continue;
             var name = type.ToString();
-            Scenes.Register(name, _ => BuildScreen(name, ScreenClasses.GetValueOrDefault(name, typeof(NotOpenYetScreen))));
+            Scenes.Register(name, _ => BuildScreen(name, ScreenClasses[name]));
         }
         FactoryScene.Register();
         TutorialScene.Register();

@@ -21,7 +21,7 @@ public sealed class FirstStepsTests : IDisposable
         var words = TextSheets.Read(Path.Combine(ContentFolder.Root, "texts")).Rows.ToLookup(row => row.Name);
         foreach (var step in Steps)
         {
-            if (!Enum.TryParse<UIScreenType>(step.Screen, out var page) || !UIScenes.IsOpen(page)) Say($"there is no page {step.Screen}");
+            if (!Enum.IsDefined(typeof(UIScreenType), step.Screen)) Say($"there is no page {step.Screen}");
             foreach (var path in new[] { step.Control, step.Highlight }.Where(path => path.Length > 0))
                 if (TutorialControls.Fault(path) is { } fault) Say(fault);
             foreach (var text in step.OptionTexts.Concat(step.optionData.Select(option => option.nextBodyId)).Append(step.Header).Append(step.Body).Where(text => text.Length > 0))
@@ -39,7 +39,7 @@ public sealed class FirstStepsTests : IDisposable
         foreach (var hint in AuthoredTooltip.ReadAll(ContentFolder.Root))
             if (TutorialControls.Fault(hint.Control) != null || !words[hint.Text].Any()) faults.Add($"the hint {hint.Id} at {hint.Control}");
         foreach (var tip in AuthoredTip.ReadAll(ContentFolder.Root))
-            if (!Enum.TryParse<UIScreenType>(tip.Screen, out var page) || !UIScenes.IsOpen(page) || !words[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
+            if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !words[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
 
         // A start goes on behind a checkpoint, and it begins at home or before the very first race.
         foreach (var (step, after) in Steps.Zip(Steps.Skip(1)))

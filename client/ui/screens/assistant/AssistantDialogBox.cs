@@ -160,9 +160,6 @@ public sealed class UIAssistantItem : UIElement
         UIManager.instance.ChangeScreen(Of(mItem).Screen);
     }
 
-    /// <summary>Whether the page on which it is done stands already.</summary>
-    public static bool CanShow(UIAssistant.Item item) => UIScenes.IsOpen(Of(item).Screen);
-
     public static string TextOf(UIAssistant.Item item)
     {
         StringVariableParser.subject = Game.instance.player.team.GetCar(CarOf(item)).driver;

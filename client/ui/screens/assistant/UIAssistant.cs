@@ -97,9 +97,6 @@ public sealed class UIAssistant : UIElement
         AssessFactory();
         AssessSponsors();
         AssessEngine();
-
-        // What can't be dealt with yet is nobody's task.
-        for (var item = 0; item < mToDoList.Length; item++) mToDoList[item] &= UIAssistantItem.CanShow((Item)item);
         Display();
     }
 

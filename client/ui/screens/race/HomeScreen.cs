@@ -203,7 +203,7 @@ public partial class HomeScreen : UIScreen
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
         ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition));
         LobbyActive.SetActive(rules.Lobby);
-        GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby && UIScenes.IsOpen(UIScreenType.CreateLobbyScreen));
+        GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby);
         TournamentRaceCountdown.SetActive(rules.WaitsFor(GameModes.Tournament));
         ExhibitionRaceCountdown.SetActive(rules.WaitsFor(GameModes.Exhibition));
         CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));
@@ -216,7 +216,7 @@ public partial class HomeScreen : UIScreen
                 TournamentRacesResults[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
                 TournamentRacesResultsCountdown[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
             }
-        GameUtility.SetActive(GmaButton, !rules.Newcomer && (UIScenes.HasClass(UIScreenType.GMAOverviewScreen) || Live.gmaManager.PlayerHasUnassignedStrat));
+        GameUtility.SetActive(GmaButton, !rules.Newcomer);
         GameUtility.SetOptionalTextIntValue(FriendsCounter, 0);
         FriendsCounter.SetActive(FriendsCounter.Text != "0");
 
@@ -246,10 +246,8 @@ public partial class HomeScreen : UIScreen
         var isTrial = Place.currentChampionship?.IsTutorialChampionship() == true;
         championshipWidget.SetActive(!isTrial);
         careerButton.SetActive(!isTrial);
-        factoryTile.SetActive(UIScenes.HasClass(UIScreenType.HQScreen));
-        var boards = !typeof(LeaderboardScreen).IsDefined(typeof(NotYetAttribute), false);
-        leaderboardButton.SetActive(boards && !isTrial);
-        _leaderboardLine.SetActive(boards && !isTrial);
+        leaderboardButton.SetActive(!isTrial);
+        _leaderboardLine.SetActive(!isTrial);
         storeDoor.Setup();
 
         // One thing after the other: until free play there is the next race, and the team.

@@ -90,7 +90,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         continueButtonInteractable = !IsBanning;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
-        GameUtility.SetActive(viewEnginesButton, !IsBanning && UIScenes.HasClass(UIScreenType.EngineSelectionScreen));
+        GameUtility.SetActive(viewEnginesButton, !IsBanning);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
     }
@@ -138,7 +138,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         }
         if (!IsBanning) return NavigationButtonEvent.LetGameStateHandle;
         Bans.SubmitStratToBan(mStratToBan);
-        UIManager.instance.ChangeScreen(UIScenes.HasClass(UIScreenType.GMAOverviewScreen) ? UIScreenType.GMAOverviewScreen : UIScreenType.HomeScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
 
