@@ -15,11 +15,11 @@ public static class Names
     private const int MarksPerLetter = 2;
 
     /// <exception cref="BackendFailure">The name is too short, too long or not for others to read.</exception>
-    public static string Check(string? name)
+    public static string Check(string? name, int shortest = 3, int longest = 16)
     {
         if (name is not { Length: <= 200 } || !IsText(name)) throw Bad("That name holds signs that can't be shown.");
         name = string.Join(' ', name.Normalize().Split(' ', StringSplitOptions.RemoveEmptyEntries));
-        if (name.Length is < 3 or > 16) throw Bad("A name has 3 to 16 letters.");
+        if (name.Length < shortest || name.Length > longest) throw Bad($"A name has {shortest} to {longest} letters.");
         if (!IsVisible(name)) throw Bad("That name holds signs that can't be shown.");
         var plain = new string([.. Key(name).Where(char.IsLetter)]);
         if (Unwelcome.Any(plain.Contains)) throw Bad("Please choose another name.");

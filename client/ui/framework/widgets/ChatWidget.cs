@@ -56,7 +56,7 @@ public class ChatWidget : UIElement
     {
         if (mSetupBotEmotes) return;
         mSetupBotEmotes = true;
-        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && RandomUtility.GetCoinFlip()
+        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && !TeamSigns.IsHidden(team) && RandomUtility.GetCoinFlip()
             ? RandomUtility.GetRandom(.5f, 1.5f) + RandomUtility.GetRandom01() * 10 : 0)];
     }
 

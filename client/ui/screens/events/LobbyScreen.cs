@@ -15,7 +15,7 @@ public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLoo
 
 /// <summary>A room as everybody in it sees it.</summary>
 /// <param name="Circuit">None when nobody shall know it.</param>
-public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout, string Weather, string Length, string Field, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
+public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
 {
     /// <summary>The room that the player is in.</summary>
     public static LobbyView? Now()
@@ -26,7 +26,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : LobbyWords.Layout(circuit!), LobbyWords.Weather(race.GetWeatherSetupType()),
-            LobbyWords.Length(race.GetRaceSetup(), hidden ? null : circuit), LobbyWords.Field(options, LobbyHostTier.Of(room.groupManager.GetSlots_Real()[0].playfabID)), options.friendsOnly,
+            LobbyWords.Length(race.GetRaceSetup(), hidden ? null : circuit), LobbyWords.Field(options, LobbyHostTier.Of(room.groupManager.GetSlots_Real()[0].playfabID)), options.virtualSafetyCarEnabled, options.friendsOnly,
             PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent()));
     }
 
@@ -437,7 +437,7 @@ public class UILobbyMembersReady : UIElement
 /// <summary>Where is raced, for how long, and under which sky; the host can change it.</summary>
 public class UILobbyRaceDetails : UIElement
 {
-    public Label trackName, layout, weather, raceLength, performance;
+    public Label trackName, layout, weather, raceLength, performance, virtualSafetyCar;
     public CircuitSign circuit;
     public Flag flag;
     public Button changeButton, infoButton;
@@ -445,11 +445,11 @@ public class UILobbyRaceDetails : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 196);
+        ui.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 212);
         (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 90, .7f);
-        ui.Put("Circuit", out circuit).Fill(36, 28, 36, 252);
+        ui.Put("Circuit", out circuit).Fill(36, 28, 36, 268);
         circuit.Next = true;
-        ui.Icon(out _hidden, "help", 120, Ink.Faint).Fill(36, 28, 36, 252);
+        ui.Icon(out _hidden, "help", 120, Ink.Faint).Fill(36, 28, 36, 268);
         ui.Column(words =>
         {
             words.Title(out trackName).Shrinks(24);
@@ -459,12 +459,13 @@ public class UILobbyRaceDetails : UIElement
                 row.Words(out layout);
             });
             words.Space(14);
-            words.Fact(out weather, Texts.Weather, "cloud").Tall(32);
-            words.Fact(out raceLength, Texts.RaceLength, "lap").Tall(32);
-            words.Fact(out performance, Texts.FieldOfTeams, "stopwatch").Tall(32);
-        }, 0).AlongFoot(176, 24, 24, 24);
+            words.Fact(out weather, Texts.Weather, "cloud").Tall(29);
+            words.Fact(out raceLength, Texts.RaceLength, "lap").Tall(29);
+            words.Fact(out performance, Texts.FieldOfTeams, "stopwatch").Tall(29);
+            words.Fact(out virtualSafetyCar, Texts.VirtualSafetyCar, "flag").Tall(29);
+        }, 0).AlongFoot(196, 20, 24, 24);
         ui.IconButton(out infoButton, "info", kind: ButtonKind.Bare).Right(12, 12, 48, 48);
-        ui.IconButton(out changeButton, "edit").FootRight(24, 152, 48, 48);
+        ui.IconButton(out changeButton, "edit").FootRight(24, 168, 48, 48);
     }
 
     /// <param name="isHost">Only he settles it.</param>
@@ -484,6 +485,7 @@ public class UILobbyRaceDetails : UIElement
         }
         layout.Say(lobby.Layout);
         (weather.Text, raceLength.Text, performance.Text) = (lobby.Weather, lobby.Length, lobby.Field);
+        virtualSafetyCar.Say(lobby.SafetyCar ? Texts.On : Texts.Off);
     }
 }
 

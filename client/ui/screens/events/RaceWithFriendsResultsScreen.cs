@@ -3,7 +3,11 @@ using SkiaSharp;
 
 /// <summary>A team's standing after a race among friends.</summary>
 /// <param name="Id">Of a player whose card can be seen.</param>
-public sealed record FriendsRaceTeam(string Name, LogoLook Logo, int Points, bool Mine, bool Computer, string Id = "");
+public sealed record FriendsRaceTeam(string Name, LogoLook Logo, int Points, bool Mine, bool Computer, string Id = "")
+{
+    public string Picture { get; init; } = "";
+    public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
+}
 
 /// <summary>A driver of the player's team: where he finished, and what he brought.</summary>
 public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, string First, string Last, int Position, int Points);
@@ -23,8 +27,12 @@ public static class FriendsRace
             if (TeamSigns.IsHidden(team)) continue;
             var cars = Array.FindAll(places, car => car.teamFrontend == team);
             if (cars.Length == 0) continue;
-            teams.Add((new(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, team is OpponentTeam { isBot: true }, team is OpponentTeam { isBot: true } ? "" : team.GetPlayfabID()),
-                cars.Min(car => car.Place)));
+            var isBot = team is OpponentTeam { isBot: true };
+            var standing = new FriendsRaceTeam(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, isBot ? "" : team.GetPlayfabID())
+            {
+                Picture = team.avatarURL, Membership = team.vipStatus,
+            };
+            teams.Add((standing, cars.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
             foreach (var car in cars)
                 if (car.driverCard is { } driver)
@@ -42,12 +50,16 @@ public class RaceWithFriendsResultsScreen : UIScreen
 {
     public const int Teams = 10;
 
+    /// <summary>Where few have raced, their rows still are rows.</summary>
+    private const int TallestRow = 8;
+
     public UIRaceWithFriendsResultsDriver[] drivers;
     public UIRaceWithFriendsResultsTeam[] teams;
     public Label playerPosition, playerPoints;
     private ResultSky _sky = null!;
     private LogoSign _logo = null!;
     private Label _name = null!;
+    private LayoutElement _rest = null!;
 
     public static Func<(IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.Replace(value); } = FriendsRace.Result;
 
@@ -72,6 +84,8 @@ public class RaceWithFriendsResultsScreen : UIScreen
         {
             teams = rows.Many<UIRaceWithFriendsResultsTeam>(Teams);
             foreach (var team in teams) new Placed(team.Node).Grow();
+            rows.Box(name: "Rest").As(out var rest);
+            _rest = rest.GetOrAdd<LayoutElement>();
         }, 4, name: "Teams").AlongRight(696, 24, 72, 96);
     });
 
@@ -102,6 +116,8 @@ public class RaceWithFriendsResultsScreen : UIScreen
             playerPoints.Say(Texts.PointsTotal, results[i].Points);
             (_name.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
         }
+        _rest.FlexibleHeight = TallestRow - results.Count;
+        _rest.Node.SetActive(results.Count < TallestRow);
         for (var i = 0; i < drivers.Length; i++)
         {
             drivers[i].SetActive(i < own.Count);
@@ -117,7 +133,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     private const float Badge = 108;
 
     public Label position, points, teamName;
-    public LogoSign logo;
+    public UITeamLogo logo;
     public Icon sign;
     public Button playerButton;
     private string mPlayfabID = "";
@@ -132,7 +148,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         ui.Put("Back", out mBack).Fill();
         mBack.Painter = Paint;
         ui.Text(out position, "", Cut.LiveL, align: Align.End).AlongLeft(34, 8);
-        ui.Put("Logo", out logo).AlongLeft(40, 60, 5, 5);
+        ui.Row(row => row.Add(out logo).Size(40, 42)).AlongLeft(40, 60);
         ui.Name(out teamName).Fill(116, 0, 130);
         teamName.Plain = true;
         ui.Icon(out sign, "", 18, Ink.Soft).AlongRight(18, 88);
@@ -155,7 +171,8 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     public void Setup(FriendsRaceTeam team, int place, int most)
     {
         (mMine, mComputer, mColour, mShare) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)most);
-        (position.Text, points.Text, teamName.Text, logo.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
+        (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
+        logo.Setup(team.Id, team.Picture, team.Membership);
         position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
         sign.Name = team.Computer || team.Mine ? "" : "person";
         mPlayfabID = team.Id;

@@ -102,8 +102,12 @@ public class PostRaceSessionScreen : UIScreen
 /// <summary>All cars in the order of the finish.</summary>
 public class UITyreHistoryWidget : UIElement
 {
+    /// <summary>Where few have raced, their rows still are rows.</summary>
+    private const int TallestRow = 14;
+
     public UIGridList driversGrid;
     private Label mPointsHead = null!;
+    private LayoutElement _rest = null!;
     private List<StrategyBalanceData>? mUnbannedStrats;
 
     protected override void Layout(Ui ui)
@@ -119,6 +123,7 @@ public class UITyreHistoryWidget : UIElement
         ui.Add(out driversGrid).Fill(0, 22);
         var rows = driversGrid.Node.Add<VerticalGroup>();
         (rows.Spacing, rows.Stretch) = (1, true);
+        _rest = new Node("Rest", driversGrid.Node).GetOrAdd<LayoutElement>();
         driversGrid.itemTemplate = new(static parent =>
         {
             var row = Ui.Make<UITyreHistoryEntry>(parent);
@@ -138,7 +143,8 @@ public class UITyreHistoryWidget : UIElement
         mUnbannedStrats = null;
         var hidden = game.IsUsingNoPlayWithFriendsBots();
         var humans = results.Where(result => result.teamFrontend is not OpponentTeam { isBot: true }).ToList();
-        for (int k = 0, row = 0; k < results.Count; k++)
+        var row = 0;
+        for (var k = 0; k < results.Count; k++)
         {
             var result = results[k];
             if (TeamSigns.IsHidden(result.teamFrontend)) continue;
@@ -153,6 +159,9 @@ public class UITyreHistoryWidget : UIElement
             entry.SetActive(true);
             entry.Setup(result, k + 1, offset);
         }
+        _rest.FlexibleHeight = TallestRow - row;
+        _rest.Node.SetActive(row < TallestRow);
+        _rest.Node.MoveToFront();
         driversGrid.ResetScrollbar();
     }
 

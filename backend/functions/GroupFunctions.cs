@@ -1,0 +1,136 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>
+/// Lasting groups of up to ten players. Each is kept with whoever founded it, also after he has left it: whoever changes it
+/// holds that player's row.
+/// </summary>
+public static class GroupFunctions
+{
+    private const string MemberKey = "$memberOf", InvitationsKey = "$groupInvitations";
+    private const int MostInvitations = 20;
+
+    private static string KeyOf(string id) => "$group:" + id;
+
+    private sealed record Kept(PlayerRecord Keeper, GroupWithRoles Data)
+    {
+        public GroupMember? Find(string player) => Data.MemberList.Find(member => member.EntityId == player);
+        public bool HasAdmin => Data.MemberList.Exists(member => member.RoleId == GroupWithRoles.Admins);
+    }
+
+    /// <returns>None when there is no such group any more.</returns>
+    private static Kept? Find(ServerCall call, string id)
+    {
+        var keeper = id.Split('-')[0];
+        if (keeper != call.Player.Id) call.Session.Lock(keeper);
+        var record = keeper == call.Player.Id ? call.Player : PlayerRecord.Find(call.Session, keeper, call.Now);
+        return record?.Has(KeyOf(id)) == true ? new(record, record.Get<GroupWithRoles>(KeyOf(id))) : null;
+    }
+
+    /// <summary>The group as one of its members may see and change it.</summary>
+    private static Kept Own(ServerCall call, string id) =>
+        Find(call, id) is { } group && group.Find(call.Player.Id) != null ? group : throw new Refusal("You are not in that group.");
+
+    private static string GroupOf(PlayerRecord player) => player.Has(MemberKey) ? player.Get(MemberKey, () => "") : "";
+
+    [ServerFunction("Groups_ListMembership")]
+    public static List<GroupWithRoles> Membership(ServerCall call) => Find(call, GroupOf(call.Player)) is { } group ? [group.Data] : [];
+
+    [ServerFunction("Groups_ListMembershipOpportunities")]
+    public static List<GroupInvitation> Invitations(ServerCall call) => call.Player.Has(InvitationsKey)
+        ? [.. call.Player.Get<List<string>>(InvitationsKey).Where(id => Find(call, id) != null).Select(id => new GroupInvitation { GroupId = id })] : [];
+
+    /// <summary>Whoever is in it or invited reads its name.</summary>
+    [ServerFunction("Groups_GetGroup")]
+    public static Group Get(ServerCall call, RequestGroup request)
+    {
+        if (Find(call, request.GroupId) is not { } group || group.Find(call.Player.Id) == null && !IsInvited(call, request.GroupId)) throw new Refusal("You are not in that group.");
+        return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
+    }
+
+    private static bool IsInvited(ServerCall call, string id) => call.Player.Has(InvitationsKey) && call.Player.Get<List<string>>(InvitationsKey).Contains(id);
+
+    [ServerFunction("Groups_ListGroupMembers")]
+    public static List<GroupRole> Members(ServerCall call, RequestGroup request)
+    {
+        var group = Own(call, request.GroupId);
+        return [.. new[] { GroupWithRoles.Admins, GroupWithRoles.Members }.Select(role => new GroupRole
+        {
+            RoleId = role, RoleName = role, Members = [.. group.Data.MemberList.Where(member => member.RoleId == role).Select(member => member.EntityId)],
+        })];
+    }
+
+    [ServerFunction("Groups_CreateGroup")]
+    public static Group Create(ServerCall call, RequestCreateGroup request)
+    {
+        if (Find(call, GroupOf(call.Player)) != null) throw new Refusal("You are in a group already.");
+        var id = $"{call.Player.Id}-{call.NowMs}";
+        var group = new GroupWithRoles
+        {
+            GroupId = id, GroupName = Names.Check(request.GroupName, 1, GroupWithRoles.LongestName), Created = call.Now,
+            MemberList = [new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.Admins }],
+        };
+        call.Player.Set(KeyOf(id), group);
+        call.Player.Set(MemberKey, id);
+        return new() { GroupId = id, GroupName = group.GroupName, Created = group.Created };
+    }
+
+    /// <summary>Friends only, like everywhere.</summary>
+    [ServerFunction("Groups_InviteToGroup")]
+    public static void Invite(ServerCall call, RequestGroupMember request)
+    {
+        Own(call, request.GroupId);
+        if (!MatchDesk.FriendsOf(call.Player).Exists(known => known.Id == request.EntityId)) throw new Refusal("Only friends can be invited.");
+        call.Session.Lock(request.EntityId);
+        if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
+        var invitations = friend.Get<List<string>>(InvitationsKey);
+        invitations.Remove(request.GroupId);
+        invitations.Add(request.GroupId);
+        if (invitations.Count > MostInvitations) invitations.RemoveAt(0);
+        friend.Save();
+    }
+
+    [ServerFunction("Groups_AcceptGroupInvitation")]
+    public static void Accept(ServerCall call, RequestGroup request)
+    {
+        if (!IsInvited(call, request.GroupId)) throw new Refusal("Nobody has invited you to that group.");
+        if (Find(call, GroupOf(call.Player)) != null) throw new Refusal("You are in a group already.");
+        var group = Find(call, request.GroupId) ?? throw new Refusal("That group is no more.");
+        if (group.Data.MemberList.Count >= GroupWithRoles.MostMembers) throw new Refusal("That group is full.");
+        group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.Members });
+        call.Player.Get<List<string>>(InvitationsKey).Remove(request.GroupId);
+        call.Player.Set(MemberKey, request.GroupId);
+        Save(call, group);
+    }
+
+    [ServerFunction("Groups_ChangeMemberRole")]
+    public static void ChangeRole(ServerCall call, RequestGroupRole request)
+    {
+        var group = Own(call, request.GroupId);
+        if (group.Find(call.Player.Id)!.RoleId != GroupWithRoles.Admins) throw new Refusal("Only an administrator can do that.");
+        if (request.DestinationRoleId is not (GroupWithRoles.Admins or GroupWithRoles.Members)) throw new Refusal("There is no such role.");
+        if (group.Find(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new Refusal("Nobody there has that role.");
+        member.RoleId = request.DestinationRoleId;
+        if (!group.HasAdmin) throw new Refusal("Somebody has to be administrator.");
+        Save(call, group);
+    }
+
+    /// <summary>Everybody takes himself out. A group without an administrator gets its eldest member, an empty one ends.</summary>
+    [ServerFunction("Groups_RemoveMembers")]
+    [ServerFunction("Groups_DeleteGroup")]
+    public static void Leave(ServerCall call, RequestGroup request)
+    {
+        var group = Own(call, request.GroupId);
+        group.Data.MemberList.RemoveAll(member => member.EntityId == call.Player.Id);
+        call.Player.Remove(MemberKey);
+        if (group.Data.MemberList.Count == 0) group.Keeper.Remove(KeyOf(request.GroupId));
+        else if (!group.HasAdmin) group.Data.MemberList[0].RoleId = GroupWithRoles.Admins;
+        Save(call, group);
+    }
+
+    private static void Save(ServerCall call, Kept group)
+    {
+        if (group.Keeper != call.Player) group.Keeper.Save();
+    }
+}

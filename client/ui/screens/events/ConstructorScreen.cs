@@ -1,0 +1,339 @@
+using System.Globalization;
+using Career;
+
+/// <summary>The player's lasting group: founds one, takes an invitation to one, shows who is in it, and leaves it.</summary>
+public class ConstructorScreen : UIScreen
+{
+    public enum State
+    {
+        WaitingOnEntityToken, CreateOrJoinGroup, CreateGroup, RequestPlayerGroup, RequestGroupData, ManageGroup, RequestLeaveGroup, RequestCreateGroup, RequestAcceptInvite,
+    }
+
+    public const string adminRoleID = GroupWithRoles.Admins, memberRoleID = GroupWithRoles.Members;
+
+    public Label groupNameLabel, playerIDLabel;
+    public Node waiting;
+    public CreateOrJoinGroupWidget createOrJoinGroupWidget;
+    public CreateGroupWidget createGroupWidget;
+    public ManageGroupWidget manageGroupWidget;
+    private string mPlayerEntity = "";
+    private bool mHasGroup, mIsAdmin;
+    private GroupWithRoles mCurrentGroupWithRoles = new();
+
+    public State mScreenState { get; private set; }
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.GroupTitle;
+        navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false };
+        page.Ui.Box(panel =>
+        {
+            panel.Title(out groupNameLabel).Along(44, 20, 24, 24).Shrinks(20);
+            panel.Small(out playerIDLabel).Along(18, 64, 24, 24);
+            panel.Icon("clock", 64, Ink.Soft).Fill(0, 96).As(out waiting);
+            panel.Add(out createOrJoinGroupWidget).Fill(24, 96, 24, 20);
+            panel.Add(out createGroupWidget).Fill(24, 96, 24, 20);
+            panel.Add(out manageGroupWidget).Fill(24, 96, 24, 20);
+        }, "Group").Middle(560, 560, 0, 32).On(Surface.Panel);
+        groupNameLabel.Plain = true;
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        createOrJoinGroupWidget.Setup(this);
+        createGroupWidget.Setup(this);
+        manageGroupWidget.Setup(this);
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        Switch(State.WaitingOnEntityToken);
+        // Whoever is signed in is known already.
+        playerIDLabel.Text = mPlayerEntity = MultiplayerClient.instance.data.mPlayfabPlayerID;
+        Switch(State.RequestPlayerGroup);
+    }
+
+    public void Switch(State state)
+    {
+        mScreenState = state;
+        if (state == State.RequestLeaveGroup) return;
+        createOrJoinGroupWidget.SetActive(state == State.CreateOrJoinGroup);
+        createGroupWidget.SetActive(state == State.CreateGroup);
+        manageGroupWidget.SetActive(state == State.ManageGroup);
+        waiting.SetActive(state is not (State.CreateOrJoinGroup or State.CreateGroup or State.ManageGroup));
+        if (state == State.RequestPlayerGroup)
+        {
+            RequestPlayerGroup();
+            RequestOutstandingInvites();
+        }
+        else if (state == State.RequestGroupData)
+        {
+            RequestPlayerGroupData();
+            RequestMemberList();
+        }
+    }
+
+    // ---- What it asks ----
+
+    internal void Ask<T>(string function, RequestBase request, Action<T> then) => PlayFabUtils.ExecuteCloudScript(function + "_2024.1.0", request, reply =>
+    {
+        if (PlayFabUtils.TryDeserializeCloudScriptResult<T>(reply, out var result)) then(result);
+        else OnError(new() { Message = function });
+    }, OnError);
+
+    private void OnError(BackendError error)
+    {
+        Debug.Log(error.Message);
+        if (mScreenState == State.RequestAcceptInvite) Switch(State.CreateOrJoinGroup);
+        else PlayFabUtils.OnErrorCallback(error);
+    }
+
+    private RequestGroup Current => new() { GroupId = mCurrentGroupWithRoles.GroupId };
+
+    public void RequestPlayerGroup() => Ask<List<GroupWithRoles>>("Groups_ListMembership", new RequestBase(), groups =>
+    {
+        Take(groups);
+        Switch(mHasGroup ? State.RequestGroupData : State.CreateOrJoinGroup);
+    });
+
+    private void Take(List<GroupWithRoles> groups)
+    {
+        mHasGroup = groups.Count > 0;
+        mCurrentGroupWithRoles = groups.FirstOrDefault() ?? new();
+        groupNameLabel.Text = mHasGroup ? mCurrentGroupWithRoles.GroupName : Localisation.Localise(Texts.GroupTitle);
+    }
+
+    public void RequestOutstandingInvites() => Ask<List<GroupInvitation>>("Groups_ListMembershipOpportunities", new RequestBase(), createOrJoinGroupWidget.PopulateInvites);
+
+    public void RequestPlayerGroupData() => Ask<Group>("Groups_GetGroup", Current, group =>
+    {
+        manageGroupWidget.ShowGroup(group);
+        Switch(State.ManageGroup);
+    });
+
+    public void RequestMemberList() => Ask<List<GroupRole>>("Groups_ListGroupMembers", Current, roles =>
+    {
+        mIsAdmin = IsPlayerAdmin(roles);
+        manageGroupWidget.ShowMembers(roles);
+    });
+
+    public void RequestCreateGroup(string name)
+    {
+        Switch(State.RequestCreateGroup);
+        Ask<Group>("Groups_CreateGroup", new RequestCreateGroup { GroupName = name }, group =>
+        {
+            groupNameLabel.Text = group.GroupName;
+            Switch(State.RequestPlayerGroup);
+        });
+    }
+
+    /// <summary>Perhaps he has a group by now.</summary>
+    public void RequestAcceptInvite(string group) => Ask<List<GroupWithRoles>>("Groups_ListMembership", new RequestBase(), groups =>
+    {
+        Take(groups);
+        if (mHasGroup)
+        {
+            Switch(State.RequestGroupData);
+            return;
+        }
+        Switch(State.RequestAcceptInvite);
+        Ask<object>("Groups_AcceptGroupInvitation", new RequestGroup { GroupId = group }, _ => Switch(State.RequestPlayerGroup));
+    });
+
+    /// <summary>Whoever alone leads the group hands it on first.</summary>
+    public void RequestLeaveGroup()
+    {
+        if (!mHasGroup) return;
+        Switch(State.RequestLeaveGroup);
+        Ask<List<GroupRole>>("Groups_ListGroupMembers", Current, roles =>
+        {
+            mIsAdmin = IsPlayerAdmin(roles);
+            var isLast = GetTotalMemberCount(roles) == 1;
+            if (mIsAdmin && !isLast && GetRoleMemberCount(adminRoleID, roles) <= 1) RequestChangeRole(GetNextAdminPlayer(roles), memberRoleID, adminRoleID, Leave);
+            else Leave();
+
+            void Leave() => Ask<object>(isLast ? "Groups_DeleteGroup" : "Groups_RemoveMembers", Current, _ => Switch(State.RequestPlayerGroup));
+        });
+    }
+
+    public void RequestChangeRole(string member, string current, string next, Action then) => Ask<object>("Groups_ChangeMemberRole",
+        new RequestGroupRole { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = member, OriginRoleId = current, DestinationRoleId = next }, _ => then());
+
+    public void RequestInviteToGroup(string entity) =>
+        Ask<object>("Groups_InviteToGroup", new RequestGroupMember { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = entity }, static _ => { });
+
+    // ---- Who is who ----
+
+    public bool IsPlayerAdmin(List<GroupRole> roles) => roles.Exists(role => role.RoleId == adminRoleID && role.Members.Contains(mPlayerEntity));
+    public static int GetTotalMemberCount(List<GroupRole> roles) => roles.Sum(role => role.Members.Count);
+    public static int GetRoleMemberCount(string id, List<GroupRole> roles) => roles.Find(role => role.RoleId == id)?.Members.Count ?? 0;
+    public string GetNextAdminPlayer(List<GroupRole> roles) => roles.SelectMany(role => role.Members).First(member => member != mPlayerEntity);
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+}
+
+/// <summary>Without a group: found one, or follow an invitation.</summary>
+public class CreateOrJoinGroupWidget : UIElement
+{
+    public const int maxInviteAPIRequests = 5;
+
+    public Button createGroupButton, acceptInviteButton;
+    public ScrollView inviteList;
+    private readonly List<GroupInviteEntry> mInvites = [];
+    private GroupInviteEntry? mSelectedInvite;
+    private ConstructorScreen mScreen = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Scroll(out inviteList, _ => { }, 8).Fill(0, 0, 0, 72);
+        ui.Row(row =>
+        {
+            row.Button(out acceptInviteButton, Texts.AcceptInvitation).Grow();
+            row.Main(out createGroupButton, Texts.FoundGroup).Grow();
+        }, 16).AlongFoot(52);
+    }
+
+    public void Setup(ConstructorScreen screen)
+    {
+        mScreen = screen;
+        createGroupButton.Clicked.Add(() => mScreen.Switch(ConstructorScreen.State.CreateGroup));
+        acceptInviteButton.Clicked.Add(() =>
+        {
+            if (mSelectedInvite != null) mScreen.RequestAcceptInvite(mSelectedInvite.invite.GroupId);
+        });
+        acceptInviteButton.Interactable = false;
+    }
+
+    public void PopulateInvites(List<GroupInvitation> invitations)
+    {
+        foreach (var row in mInvites) row.Node.Destroy();
+        mInvites.Clear();
+        Select(null);
+        for (var i = 0; i < invitations.Count; i++)
+        {
+            var row = Ui.Make<GroupInviteEntry>(inviteList.Content);
+            mInvites.Add(row);
+            row.invite = invitations[i];
+            row.button.Clicked.Add(() => Select(row));
+            if (i < maxInviteAPIRequests) mScreen.Ask<Group>("Groups_GetGroup", new RequestGroup { GroupId = row.invite.GroupId }, group => row.label.Text = group.GroupName);
+        }
+    }
+
+    private void Select(GroupInviteEntry? row)
+    {
+        mSelectedInvite = row;
+        acceptInviteButton.Interactable = row != null;
+        foreach (var other in mInvites) other.label.Color = other == row ? Theme.Amber : Theme.Bone;
+    }
+}
+
+/// <summary>An invitation, by the group's name as soon as it is known.</summary>
+public class GroupInviteEntry : UIElement
+{
+    public Label label;
+    public Button button;
+    public GroupInvitation invite = new();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 48;
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Press(out button, row => row.Name(out label, Texts.InviteRow).Fill(16, 0, 16)).Fill();
+        label.Plain = true;
+    }
+}
+
+/// <summary>Gives the new group its name.</summary>
+public class CreateGroupWidget : UIElement
+{
+    public Button createButton, cancelButton;
+    public TextInput groupNameInput;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Input(out groupNameInput, "", GroupWithRoles.LongestName).Along(60);
+        groupNameInput.Label!.Plain = true;
+        ui.Row(row =>
+        {
+            row.Button(out cancelButton, Texts.Cancel).Grow();
+            row.Main(out createButton, Texts.FoundGroup).Grow();
+        }, 16).AlongFoot(52);
+    }
+
+    public void Setup(ConstructorScreen screen)
+    {
+        createButton.Clicked.Add(() =>
+        {
+            if (groupNameInput.Text.Length is > 0 and <= GroupWithRoles.LongestName) screen.RequestCreateGroup(groupNameInput.Text);
+        });
+        cancelButton.Clicked.Add(() => screen.Switch(ConstructorScreen.State.CreateOrJoinGroup));
+    }
+}
+
+/// <summary>The group with everybody in it.</summary>
+public class ManageGroupWidget : UIElement
+{
+    public const int maxGroupMembers = GroupWithRoles.MostMembers;
+
+    public Label groupName, memberCount;
+    public Button leaveButton, inviteButton;
+    public TextInput inviteeName;
+    private GroupMemberButton[] mMemberButton = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Name(out groupName).Along(24, 0, 0, 80);
+        ui.Text(out memberCount, "", Cut.NameM, align: Align.End).Right(0, 0, 76, 24);
+        ui.Column(rows => mMemberButton = rows.Many<GroupMemberButton>(maxGroupMembers), 2).Fill(0, 32, 0, 128);
+        ui.Row(row =>
+        {
+            row.Input(out inviteeName, "", 16).Grow();
+            row.Button(out inviteButton, Texts.InviteToPlace).AtLeast(112);
+        }, 12).AlongFoot(48, 64);
+        ui.Button(out leaveButton, Texts.LeaveLobby).AlongFoot(48);
+        groupName.Plain = inviteeName.Label!.Plain = true;
+    }
+
+    public void Setup(ConstructorScreen screen)
+    {
+        leaveButton.Clicked.Add(screen.RequestLeaveGroup);
+        // Friends are called by the names of their teams.
+        inviteButton.Clicked.Add(() => Game.instance.facebookFriendsManager.GetFriends(friends =>
+        {
+            if (friends.Find(friend => string.Equals(friend.DisplayName, inviteeName.Text.Trim(), StringComparison.CurrentCultureIgnoreCase)) is not { } friend) return;
+            inviteeName.Text = "";
+            screen.RequestInviteToGroup(friend.PlayfabID);
+        }));
+    }
+
+    public void ShowGroup(Group group) =>
+        groupName.Text = string.Format(CultureInfo.CurrentCulture, "{0} - Started {1}", group.GroupName, group.Created.ToString("d", CultureInfo.CurrentCulture));
+
+    public void ShowMembers(List<GroupRole> roles)
+    {
+        var members = roles.SelectMany(role => role.Members.Select(member => $"{member}({role.RoleName})")).ToList();
+        memberCount.Text = $"{members.Count}/{maxGroupMembers}";
+        for (var i = 0; i < mMemberButton.Length; i++)
+        {
+            mMemberButton[i].SetActive(i < members.Count);
+            if (i < members.Count) mMemberButton[i].nameLabel.Text = members[i];
+        }
+    }
+}
+
+public class GroupMemberButton : UIElement
+{
+    public Label nameLabel;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 28;
+        ui.Name(out nameLabel).Fill();
+    }
+}

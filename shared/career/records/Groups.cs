@@ -1,0 +1,33 @@
+namespace Career;
+
+/// <summary>Somebody in a group, and what he may do there.</summary>
+public sealed class GroupMember { public string EntityId = "", RoleId = ""; }
+
+/// <summary>A lasting group of players.</summary>
+public class Group
+{
+    public string GroupId = "", GroupName = "";
+    public DateTime Created;
+}
+
+/// <summary>A group with everybody in it, in the order in which they came.</summary>
+public sealed class GroupWithRoles : Group
+{
+    public const string Admins = "admins", Members = "members";
+    public const int MostMembers = 10, LongestName = 128;
+
+    public List<GroupMember> MemberList = [];
+}
+
+public sealed class GroupRole
+{
+    public string RoleId = "", RoleName = "";
+    public List<string> Members = [];
+}
+
+public sealed class GroupInvitation { public string GroupId = ""; }
+
+public sealed class RequestGroup : RequestBase { public string GroupId = ""; }
+public sealed class RequestCreateGroup : RequestBase { public string GroupName = ""; }
+public sealed class RequestGroupMember : RequestBase { public string GroupId = "", EntityId = ""; }
+public sealed class RequestGroupRole : RequestBase { public string GroupId = "", EntityId = "", OriginRoleId = "", DestinationRoleId = ""; }

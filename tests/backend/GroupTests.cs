@@ -1,0 +1,57 @@
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>Lasting groups of players.</summary>
+public class GroupTests
+{
+    private static T As<T>(TestCareer career, string player, Func<ServerCall, T> act) => career.Server.Change(player, act);
+
+    private static string Newcomer(TestCareer career, string device)
+    {
+        string? ticket = null;
+        return ((LoginReply)career.Server.Handle(new LoginRequest(device), ref ticket).Reply!).PlayerId;
+    }
+
+    [Fact]
+    public void A_group_outlives_its_founder_and_always_has_somebody_who_leads_it()
+    {
+        using var career = new TestCareer();
+        var (founder, friend, stranger) = (career.Login.PlayerId, Newcomer(career, "device-of-a-friend"), Newcomer(career, "device-of-a-stranger"));
+        As(career, founder, call =>
+        {
+            call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = friend } });
+            return true;
+        });
+        var group = As(career, founder, call => GroupFunctions.Create(call, new() { GroupName = "Night shift" })).GroupId;
+        Assert.Throws<Refusal>(() => As(career, founder, call => GroupFunctions.Create(call, new() { GroupName = "Another" })));
+
+        // Only friends are invited, and only the invited come in.
+        Assert.Throws<Refusal>(() => As(career, founder, call => Invite(call, stranger)));
+        Assert.Throws<Refusal>(() => As(career, stranger, call => Accept(call)));
+        As(career, founder, call => Invite(call, friend));
+        Assert.Equal(group, Assert.Single(As(career, friend, GroupFunctions.Invitations)).GroupId);
+        As(career, friend, Accept);
+        Assert.Throws<Refusal>(() => As(career, friend, call => Change(call, founder, "admins", "members")));
+        Assert.Throws<Refusal>(() => As(career, stranger, call => GroupFunctions.Members(call, new() { GroupId = group })));
+
+        As(career, founder, Leave);
+        Assert.Empty(As(career, founder, GroupFunctions.Membership));
+        Assert.Equal([friend], As(career, friend, call => GroupFunctions.Members(call, new() { GroupId = group }))[0].Members);
+        As(career, friend, Leave);
+        Assert.Empty(As(career, friend, GroupFunctions.Membership));
+
+        bool Invite(ServerCall call, string player) => Do(() => GroupFunctions.Invite(call, new() { GroupId = group, EntityId = player }));
+        bool Accept(ServerCall call) => Do(() => GroupFunctions.Accept(call, new() { GroupId = group }));
+        bool Leave(ServerCall call) => Do(() => GroupFunctions.Leave(call, new() { GroupId = group }));
+        bool Change(ServerCall call, string who, string from, string to) =>
+            Do(() => GroupFunctions.ChangeRole(call, new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
+    }
+
+    private static bool Do(Action act)
+    {
+        act();
+        return true;
+    }
+}
