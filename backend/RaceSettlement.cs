@@ -172,7 +172,9 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var championship = EndGame.ChampionshipFor(call);
         if (championship == call.Place.Championship) return;
         var next = _content.Championship(championship)!;
-        call.Place.Championship = call.Place.ChampInterview = championship;
+        call.Place.Championship = championship;
+        // About a new rank the press asks at the next start.
+        if (Dilemmas.Interview(call) == null) call.Place.ChampInterview = championship;
         call.Place.Results = new() { [next.IDString] = [.. next.Races.Select(_ => 0)] };
         _result.ChampID = championship;
     }

@@ -38,6 +38,7 @@ public static class ChampionshipFunctions
         // With a result for each race all of them are open at once.
         place.Results[championship.IDString] = [.. championship.Races.Select(_ => 0)];
         place.ChampionshipPoints[championship.IDString] = 0;
+        if (!championship.IsTutorialChampionship()) reply.Interview = Dilemmas.Interview(call);
         if (reply.Interview == null) place.ChampInterview = championship.ID;
         call.Player.Set(RaceSettlement.ClassRacesKey, 0);
 
@@ -45,12 +46,11 @@ public static class ChampionshipFunctions
         return reply;
     }
 
-    /// <summary>What a new series has ready: its engines, a word with the press, and in the end game an engine of one's own.</summary>
+    /// <summary>What a new series has ready: its engines, and in the end game one of one's own.</summary>
     private static void Arrive(ServerCall call, PlayfabPlayerChampionshipResult reply)
     {
         if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.Place.Series) is { } awards)
             reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
-        if (call.Place.Series > 0) reply.Interview = Dilemmas.Interview(call);
         if (!call.Series.EndGame) return;
 
         if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(call.Player.Grant("viptoken_infinite", "ZC", call.Now));

@@ -12,6 +12,8 @@ public sealed class DilemmaState
     public int Stops;
     /// <summary>What was asked before, until everything that fits has had its turn.</summary>
     public List<int> Asked = [];
+    /// <summary>The classes that the press has asked about.</summary>
+    public List<int> Interviewed = [];
 }
 
 /// <summary>Questions from staff, press and fans. Each has an answer that costs nothing.</summary>
@@ -46,12 +48,15 @@ public static class Dilemmas
     /// <summary>Dilemmas from this number on are interviews.</summary>
     private const int InterviewIds = 1000;
 
-    /// <summary>Whoever arrives in a class is asked about it.</summary>
-    public static DilemmaToRun Interview(ServerCall call)
+    /// <summary>Whoever arrives in a class is asked about it, once.</summary>
+    public static DilemmaToRun? Interview(ServerCall call)
     {
-        var place = InterviewIds + call.Content.Ladder.Championships.FindIndex(championship => championship.ID == call.Place.Championship);
-        var interviews = call.Content.Dilemmas.Where(dilemma => dilemma.ID >= InterviewIds).ToList();
-        return State(call).Interview = Draw(call, interviews.Find(dilemma => dilemma.ID == place) ?? call.Random.Pick([.. interviews]));
+        var (state, place) = (State(call), call.Place.Championship);
+        var classes = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
+        var interview = InterviewIds + classes.FindIndex(championship => championship.ID == place);
+        if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } authored) return null;
+        state.Interviewed.Add(place);
+        return state.Interview = Draw(call, authored);
     }
 
     /// <summary>Only what is true is asked, and nothing twice before everything else.</summary>

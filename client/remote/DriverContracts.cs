@@ -35,7 +35,8 @@ public static class DriverContracts
         Ask(Driver_ResetContract, new RequestDriverContract { DriverID = driver.itemId }, driver, _ => finished?.Invoke(), failed);
 
     /// <summary>The first signing of a career: nobody refuses while this step of the tutorial lies ahead.</summary>
-    private const int ContractStep = -1627436612, StepsAhead = 10;
+    public const int ContractStep = -1627436612;
+    private const int StepsAhead = 10;
 
     public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action accepted, Action refused, Action? failed = null)
     {

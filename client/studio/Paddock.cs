@@ -25,12 +25,14 @@ public static class Paddock
         var told = new Dictionary<string, int>();
         var projects = new Queue<Source>(Enumerable.Range((int)Source.ProjectStartedPitCrew, Source.ProjectStartedEngineerFeedback - Source.ProjectStartedPitCrew + 1)
             .Select(source => (Source)source).OrderBy(_ => RandomUtility.GetRandom(0, 1000)));
+        var classes = new Queue<int>(Game.instance.titleDataManager.career.Ladder.Championships.Where(championship => !championship.IsTutorialChampionship()).Select(championship => championship.ID));
         var repeats = 0;
+        MultiplayerClient.instance.data.SetPlayerName("Corvane");
         for (var race = 1; race <= races; race++)
         {
             foreach (var (from, to, times) in News)
-                if (RandomUtility.GetRandom(0, 99) < times) Tell((Source)RandomUtility.GetRandom((int)from, (int)to));
-            if (RandomUtility.GetRandom(0, 99) < Projects && projects.TryDequeue(out var project)) Tell(project);
+                if (RandomUtility.GetRandom(0, 100) < times) Tell((Source)RandomUtility.GetRandomInc((int)from, (int)to));
+            if (RandomUtility.GetRandom(0, 100) < Projects && projects.TryDequeue(out var project)) Tell(project);
             if (race % RacesBetweenQuestions == 0) Ask();
 
             void Say(string who, string what, string key)
@@ -45,18 +47,35 @@ public static class Paddock
             {
                 Send(source);
                 ReadPosts(Say);
+                if (source is Source.ChampionshipPromotion or Source.TierPromotion && classes.TryDequeue(out var arrived)) BeInterviewed(arrived);
+            }
+
+            void BeInterviewed(int championship)
+            {
+                DilemmaToRun? interview = null;
+                Change(call =>
+                {
+                    call.Place.Championship = championship;
+                    interview = Dilemmas.Interview(call);
+                });
+                if (interview == null || !Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, static () => { })) return;
+                Answer(UIManager.instance.dialogBoxManager.GetDialog<DilemmaInterviewDialogBox>()!);
             }
 
             void Ask()
             {
-                ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Get<DilemmaState>("$dilemma").Races = 0);
+                Change(call => call.Player.Get<DilemmaState>("$dilemma").Races = 0);
                 Game.instance.userDataManager.dilemmaManager.ShowDilemma();
-                var dialog = UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!;
+                Answer(UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!);
+            }
+
+            void Answer(DilemmaDialogBox dialog)
+            {
                 if (!world.Until(() => dialog.IsActive(), 300)) return;
                 world.Frames(10);
                 var answers = Array.FindAll(dialog.toggles, toggle => toggle.Node.Active && toggle.Interactable);
                 Say($"{dialog.senderName.VisibleText} asks", dialog.dilemmaText.VisibleText, dialog.dilemmaText.VisibleText);
-                answers[RandomUtility.GetRandom(0, answers.Length - 1)].On = true;
+                answers[RandomUtility.GetRandom(0, answers.Length)].On = true;
                 world.Until(() => dialog.continueButton!.Interactable, 60);
                 dialog.continueButton!.Clicked.Raise();
                 world.Until(() => !dialog.IsActive(), 300);
@@ -67,11 +86,14 @@ public static class Paddock
         return repeats;
     }
 
+    private static void Change(Action<ServerCall> change) =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+
     private static void Send(Source source)
     {
         var (team, posts) = (Game.instance.player.team, Game.instance.tweetManager);
-        var driver = RandomUtility.GetRandom(0, 1) == 0 ? team.driver1 : team.driver2;
-        if (source is Source.PartBuilding or Source.PartFinished) TeamNews.AboutPart(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count - 1));
+        var driver = RandomUtility.GetRandomInc(0, 1) == 0 ? team.driver1 : team.driver2;
+        if (source is Source.PartBuilding or Source.PartFinished) TeamNews.AboutPart(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
         else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TeamNews.About(source, driver);
         else posts.SendTweet(source, source is >= Source.TraitHappy and <= Source.TraitOpentoOffers ? driver : null);
     }

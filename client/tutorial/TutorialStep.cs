@@ -257,8 +257,8 @@ public class TutorialStep : Tutorial
         }
         Live.userDataManager.ParseNewCosmeticItems([.. seen.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
             .Where(parts => parts.Length == 2).Select(parts => new Career.CosmeticItem { ItemType = parts[0], ItemID = parts[1] })], false);
-        if (seen.MoneyData.PT != 0) Live.financeManager.SetTokens(seen.MoneyData.PT, false);
-        if (seen.MoneyData.MN != 0) Live.financeManager.SetMoney(seen.MoneyData.MN, false);
+        if (seen.MoneyData.PT != 0) Live.financeManager.SetTokens(seen.MoneyData.PT, true);
+        if (seen.MoneyData.MN != 0) Live.financeManager.SetMoney(seen.MoneyData.MN, true);
     }
 
     // ---- A question from the paddock ----

@@ -179,7 +179,7 @@ public static class Ladder
     {
         IDString = "Tutorial", ID = ChampionshipData.TutorialChampionship, Name = texts.Name("Lantern Cup Trial"),
         Description = texts.Name(SeriesNames[0]), Logo = "Logos-Series_1", Class = ChampionshipData.ChampionshipClass.B,
-        Difficulty = GameEnums.Difficulty.VeryEasy, RaceEntryFee = 20, PerRacePaymentID = "Tutorial",
+        Difficulty = GameEnums.Difficulty.VeryEasy, RaceEntryFee = 0, PerRacePaymentID = "Tutorial",
         PointsForPromotion = int.MaxValue, PerformanceMin = 190, PerformanceMax = 202, DriverOVRMin = 41, DriverOVRMax = 51,
         EngineerMin = 39, EngineerMax = 47, StaffMin = 10, StaffMax = 30, RaceLength = 3, WaitTime = 30,
         Ruleset = TwoCompounds, showInSeriesSelect = false, SponsorObjectiveOffset = -5,

@@ -109,8 +109,8 @@ public sealed class RadioMessagesManager
                     ExecuteMessage(Source.WeatherChangeToRainy, car);
                 if (change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
             }
-            // Whoever is in the pits gets other ones in a moment.
-            if (!vehicle.pathController.IsOnPitlanePath()) WatchTyreWear(data.tyreSet.GetCondition(), car);
+            // Whoever is in the pits, or called in, gets other ones in a moment.
+            if (!vehicle.pathController.IsOnPitlanePath() && !data.IsGoingToPit()) WatchTyreWear(data.tyreSet.GetCondition(), car);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);

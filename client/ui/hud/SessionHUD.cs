@@ -14,6 +14,10 @@ public class SessionHUD : UIScreen, IGridLights
     public UISessionGridLights gridLights;
     public UICommentaryFeedWidget commentaryWidget;
     public UISessionDriverWidget[] sessionDriverWidgets = [];
+
+    /// <summary>Where both cars' consoles stand.</summary>
+    public Node consoles => sessionDriverWidgets[0].Node.Parent!;
+
     public UISessionHeaderWidget header;
     public NewWeatherForecastWidget newWeatherWidget;
     public TeamStandingsCommentaryWidget teamCommentary;

@@ -86,6 +86,7 @@ public class UISessionDriverTargetHUD : UIElement
             (mOnlinePlayerHighlightTimer, mFollowed) = (Clock.Time, followed);
             onlineDriverInfo.Show(nearer);
         }
+        else onlineDriverInfo.Show(onlineDriverInfo.vehicle);
         ShowOthers(ahead, behind, Neighbour(place - 2));
 
         ICarView? Neighbour(int at) => place >= 0 && at > 0 && at < standings.Count && standings[at] is { IsPlayers: false, IsOut: false } car ? car : null;
@@ -95,7 +96,7 @@ public class UISessionDriverTargetHUD : UIElement
     private void ShowOthers(params ReadOnlySpan<ICarView?> cars)
     {
         foreach (var label in otherAvoiders)
-            if (label.vehicle == onlineDriverInfo.vehicle || !cars.Contains(label.vehicle)) label.Show(null);
+            label.Show(label.vehicle == onlineDriverInfo.vehicle || !cars.Contains(label.vehicle) ? null : label.vehicle);
         foreach (var car in cars)
             if (car != null && car != onlineDriverInfo.vehicle && !Array.Exists(otherAvoiders, label => label.vehicle == car))
                 Array.Find(otherAvoiders, label => label.vehicle == null)?.Show(car);

@@ -86,6 +86,6 @@ public class UIRadioMessage : UIElement
         if (IsOutdated() || mTimer <= 0 || mMode == MessageMode.Open && !Panel.isOn) OnCloseButton();
     }
 
-    /// <summary>Most of what there is to ask for is done at the next stop, and fresh tyres are on before it counts.</summary>
-    private bool IsOutdated() => mRacingVehicle is { } car && (car.Stops != mStops || car.TyreCondition > mCondition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
+    /// <summary>Most of what there is to ask for is done at the next stop: with the crew at work it is too late to ask.</summary>
+    private bool IsOutdated() => mRacingVehicle is { } car && (car.IsServed || car.Stops != mStops || car.TyreCondition > mCondition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
 }

@@ -29,8 +29,10 @@ public static class TeamSigns
             colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(), (colours ?? TeamColours.instance.teamColours[paint]).tertiaryColor);
     }
 
+    /// <summary>What its car wears on the track, or at least its colours.</summary>
     public static LiveryLook LiveryOf(Team team)
     {
+        if (team.GetLiveryData() is { } worn) return CarLooks.Of(worn);
         var colour = ColourOf(team);
         return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Ink1);
     }

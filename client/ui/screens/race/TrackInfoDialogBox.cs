@@ -53,7 +53,9 @@ public class UIHomeScreenCircuitDetails : Component
     {
         if (inCircuit == null) return;
         mCircuit = inCircuit;
-        var rain = inCircuit.RainChance;
+        // Guided races are dry, whatever the circuit is known for.
+        var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
+        var rain = championship?.IsTutorialChampionship() == true ? 0 : inCircuit.RainChance;
         GameUtility.SetActive(wetRaceContainer, rain > 99);
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
         trackName?.Say(inCircuit.Name);
@@ -63,7 +65,6 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
         climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
 
-        var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
         var two = championship != null && Game.instance.titleDataManager.GetRules(championship.Ruleset)?.DryCompounds() == 2;
         int[] compounds = [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyres.Length; i++)

@@ -183,11 +183,12 @@ public sealed class ForecastPlate(Ui row)
     {
         var session = Game.instance.sessionManager;
         var (weather, laps) = (session.eventDetails.weather, Math.Max(1, session.lapCount));
-        var seen = Math.Min(laps, Game.instance.player.team.GetForecastingRangeLaps());
+        var seen = Game.instance.localSimManager.isTrial ? laps : Math.Min(laps, Game.instance.player.team.GetForecastingRangeLaps());
         var wet = Rains(0);
         Show(_now, wet, wet ? Texts.RainNow : Texts.DryNow);
         var change = Enumerable.Range(1, seen).FirstOrDefault(lap => Rains(lap) != wet);
         if (change > 0) Show(_later, !wet, wet ? Texts.DryFromLap : Texts.RainFromLap, change);
+        else if (seen == laps && !wet) Show(_later, wet, Texts.DryRace);
         else Show(_later, wet, Texts.WeatherHolds, seen);
 
         bool Rains(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps) != RainType.None;

@@ -8,6 +8,8 @@ public class ReplaceStaffScreen : UIScreen
 {
     public enum Mode { Engineer, Driver }
 
+    private const int FirstSigningStepsAhead = 5;
+
     public UIReplaceEngineer leadEngineer, applicant;
     public UIMainPurchaseButton hireEngineerButton;
     public Node[] engineerOnlyObjects, driverOnlyObjects;
@@ -178,7 +180,15 @@ public class ReplaceStaffScreen : UIScreen
         signButton.Interactable = true;
         UIManager.instance.ClearBackStack();
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        TeamNews.About(SourceEnum.Source.DriverHired, mDriverToHire);
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.ContractStep, FirstSigningStepsAhead))
+        {
+            TeamNews.About(SourceEnum.Source.DriverHired, mDriverToHire);
+            return;
+        }
+        // The very first one is told by whoever was signed, with the mood in the team.
+        var mood = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        Game.instance.player.team.driver1?.GetTemporaryTraits(mood.traits, false);
+        TeamNews.About(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, mood);
     }
 
     public override NavigationButtonEvent OnBackButton()
