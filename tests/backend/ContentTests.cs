@@ -97,6 +97,11 @@ public class ContentTests
             if (rules.pitlaneSpeed is < 14 or > 16 || rules.fuelTankSize is < 3 or > 5 || rules.qualifying is < 10 or > 12
                 || rules.compoundSet is not (0 or 1))
                 yield return $"rules {rules.id} would never let a race end";
+
+        // What ./sim season measures has to be what players drive.
+        foreach (var (id, balanced) in new[] { (1, "TwoCompounds"), (3, SimContent.StandardRules) })
+            if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(SimContent.GetRules(balanced)))
+                yield return $"rules {id} differ from {balanced}, with which races are balanced";
     }
 
     private static IEnumerable<string> Shops()

@@ -87,10 +87,11 @@ public static class Ladder
         Rules(ThreeCompoundsReverse, true, true), Rules(TournamentRules, true, false),
     ];
 
+    /// <summary>The same as the rule sets "TwoCompounds" and "Standard", with which races are balanced.</summary>
     private static ChampionshipRulesetData Rules(int id, bool grown, bool reverse) => new()
     {
         id = id, pitting = true, hqBonuses = true, safetyCar = grown ? 7 : -1, qualifying = reverse ? 11 : 10,
-        pitlaneSpeed = 15, fuelTankSize = 4, compoundSet = grown ? 1 : 0,
+        pitlaneSpeed = grown ? 16 : 15, fuelTankSize = 5, compoundSet = grown ? 1 : 0,
     };
 
     private static SeriesData Series(int s, TextSheet texts) => new()

@@ -13,7 +13,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     public const int MostLaps = 25;
 
     /// <summary>Three dry tyres, stops, a virtual safety car.</summary>
-    public const int Ruleset = 1;
+    public const int Ruleset = 3;
 
     /// <param name="circuit">A number or a name.</param>
     /// <exception cref="InvalidDataException">There is no such circuit.</exception>

@@ -68,8 +68,7 @@ public interface IRaceView
     /// <summary>Where attack mode is armed, while any of the player's cars has it.</summary>
     System.Numerics.Vector3? AttackZone { get; }
 
-    /// <summary>Seconds that driving through the pits costs now, without any work.</summary>
-    float PitLaneCost { get; }
+    PitLaneView PitLane { get; }
 
     /// <summary>None while it stands in its garage.</summary>
     System.Numerics.Vector3? SafetyCarAt { get; }

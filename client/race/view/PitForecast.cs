@@ -1,41 +1,39 @@
 using VLTShared;
 
-/// <summary>What a stop costs at this moment, and where it leads.</summary>
-/// <param name="Behind">None for who stays in the lead.</param>
-public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind)
+/// <summary>The way through the pits beside the track.</summary>
+/// <param name="Cost">Seconds that driving through takes longer than staying on the track, now and without any work.</param>
+/// <param name="Entry">Where the two part, as a share of the lap.</param>
+public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
 {
     /// <summary>Until the crew knows what it has to do.</summary>
-    private const float UsualWork = 4;
+    public const float UsualWork = 4;
 
-    public static PitForecast Of(IRaceView race, ICarView car)
+    private const float WornDown = .2f;
+
+    private static readonly CarStats UsualCar = new()
     {
-        var work = car is { IsGoingToPit: true, Orders.PitTime: > 0 and var ordered } ? ordered : UsualWork;
-        var seconds = race.PitLaneCost + work;
-        var (position, behind) = (1, (ICarView?)null);
-        foreach (var other in race.Cars)
-        {
-            if (other == car || other.IsOut || other.GapToLeader > car.GapToLeader + seconds) continue;
-            position++;
-            if (behind == null || other.GapToLeader > behind.GapToLeader) behind = other;
-        }
-        return new(seconds, position, behind);
+        topSpeed = 340 * RaceRules.kMilesPerHourToMetersPerSecond, acceleration = 12, braking = 30,
+        lowSpeedCorners = 1, mediumSpeedCorners = 1, highSpeedCorners = 1,
+    };
+
+    public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
+    {
+        var track = circuit.GetTrackPath().data;
+        return new(FindCost(race, circuit), At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID));
+
+        float At(int gate) => track.gates[gate].startDistance / track.length;
     }
 
-    /// <summary>
-    /// Seconds by which the way through the pits takes longer than the track beside it. Where the whole field is slow, as
-    /// behind a safety car, they are fewer.
-    /// </summary>
-    public static float LaneCost(IRaceView race, SimCircuitScene circuit)
+    private static float FindCost(IRaceView race, SimCircuitScene circuit)
     {
-        // Pit lanes lie along the fastest part of the lap.
-        const float straight = 1.2f, usual = 60;
-        var lane = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
-        var lap = circuit.GetTrackPath().data;
-        var track = PathUtility.GetDistanceBetweenGates(lap, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
-        return Math.Max(0, lane / Math.Max(1, race.Rules.pitlaneSpeed) - track / (Speed() * straight));
+        var limit = Math.Max(1, race.Rules.pitlaneSpeed);
+        if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar) || MeanSpeed(race) is not (> 0 and var now))
+            return Math.Max(0, (float)SimulationLapTimeModel.EstimateDriveThroughPenaltyTime(circuit, limit, UsualCar).TotalSeconds);
 
-        float Speed() => race.FastestLapTime > 0 && race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar)
-            ? lap.length / race.FastestLapTime : MeanSpeed(race) is > 0 and var now ? now : usual;
+        // Where the whole field is slow, a stop costs less.
+        var lane = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
+        var track = PathUtility.GetDistanceBetweenGates(circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
+        return Math.Max(0, lane / limit - track / now);
     }
 
     private static float MeanSpeed(IRaceView race)
@@ -48,6 +46,38 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
             racing++;
         }
         return racing > 0 ? sum / racing : 0;
+    }
+
+    /// <summary>Seconds that a car is about to lose in the pits. Whoever has worn his tyres down comes in as well.</summary>
+    public float StillCosts(ICarView car, int lapCount)
+    {
+        if (!car.IsInPitLane)
+            return car.IsGoingToPit || car.TyreCondition < WornDown && car.Lap < lapCount - 2 ? Cost + UsualWork : 0;
+        var left = Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1);
+        return Cost * left + (car.IsServed ? UsualWork / 2 : left > .5f ? UsualWork : 0);
+
+        static float Wrap(float share) => share < 0 ? share + 1 : share;
+    }
+}
+
+/// <summary>What a stop costs at this moment, and where it leads.</summary>
+/// <param name="Behind">None for who stays in the lead.</param>
+public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind)
+{
+    public static PitForecast Of(IRaceView race, ICarView car)
+    {
+        var lane = race.PitLane;
+        var seconds = lane.Cost + (car is { IsGoingToPit: true, Orders.PitTime: > 0 and var ordered } ? ordered : PitLaneView.UsualWork);
+        var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
+        foreach (var other in race.Cars)
+        {
+            if (other == car || other.IsOut) continue;
+            var gap = other.GapToLeader + lane.StillCosts(other, race.LapCount);
+            if (gap > car.GapToLeader + seconds) continue;
+            position++;
+            if (gap > last) (behind, last) = (other, gap);
+        }
+        return new(seconds, position, behind);
     }
 
     /// <summary>In the words of the pit wall.</summary>

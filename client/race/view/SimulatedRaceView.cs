@@ -47,7 +47,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
     public int RivalTeam => playersTeam == 0 ? 1 : 0;
     public System.Numerics.Vector3? AttackZone => null;
     public System.Numerics.Vector3? SafetyCarAt => null;
-    public float PitLaneCost => Ask(() => PitForecast.LaneCost(this, race.Race.circuitScene));
+    public PitLaneView PitLane => Ask(() => PitLaneView.Of(this, race.Race.circuitScene));
 
     private T Ask<T>(Func<T> question)
     {
