@@ -123,8 +123,10 @@ public class LocalRaceTests
             RaceRun.View.Cars.Where(car => car.IsPlayers).ToList().ForEach(car => Assert.NotNull(car.Orders));
             run.ToPodium(() =>
             {
+                // Tyres that don't last another lap have to go.
                 foreach (var car in RaceRun.View.Cars)
-                    if (leads && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false, TyreCondition: < 0.2f } && car.Lap < RaceRun.View.LapCount - 1)
+                    if (leads && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.Lap < RaceRun.View.LapCount - 1
+                        && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))
                         orders.Pit(Compound.Medium, false, null);
             });
             return RaceRun.View.Cars.Where(car => car.IsPlayers).Sum(car => car.Position);
