@@ -68,7 +68,7 @@ public static class UpgradeEngine
     public static bool IsReady() => Services.Current.OpenEngineCalls == 0;
 
     /// <summary>An upgrade has come in: which card, and what got better.</summary>
-    public static event Action<EngineInventoryItem, UpgradeType> Upgraded { add => Services.Current.EngineUpgraded += value; remove => Services.Current.EngineUpgraded -= value; }
+    public static event Action<EngineInventoryItem, EngineUpgradeInProgress> Upgraded { add => Services.Current.EngineUpgraded += value; remove => Services.Current.EngineUpgraded -= value; }
 
     // ---- Upgrades ----
 
@@ -106,7 +106,7 @@ public static class UpgradeEngine
             default: return;
         }
         Game.instance.player.team.RefreshTraits();
-        Services.Current.EngineUpgraded?.Invoke(engine, kind);
+        Services.Current.EngineUpgraded?.Invoke(engine, info);
     }
 
     // ---- Modes ----
@@ -164,5 +164,5 @@ public sealed partial class Services
 {
     internal bool CardUpgradeReady { get; set; }
     internal int OpenEngineCalls { get; set; }
-    internal Action<EngineInventoryItem, UpgradeEngine.UpgradeType>? EngineUpgraded { get; set; }
+    internal Action<EngineInventoryItem, EngineUpgradeInProgress>? EngineUpgraded { get; set; }
 }

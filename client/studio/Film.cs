@@ -13,7 +13,7 @@ using Career;
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>home</c> (drives the race that is
-/// on to its end and presses on until home), <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
+/// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page), <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -115,6 +115,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
             case "home": return PressOn() ? null : $"not there; there is {Seen()}";
+            case "alone": return CloseNews() ? null : $"does not end; there is {Seen()}";
             case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
             case "series":
                 Rewrite(call =>
@@ -155,6 +156,20 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             else if (ui.navigationBars is { } bars) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
             return false;
         }, 60_000);
+    }
+
+    /// <summary>What has happened meanwhile depends on the day, and one piece of news follows the other.</summary>
+    private bool CloseNews()
+    {
+        var (frame, quiet) = (0, 0);
+        return world.Until(() =>
+        {
+            if (!Game.IsActiveAndComplete() || UIManager.instance.currentScreen is not { } screen || screen is TitleLoadingScreen) quiet = 0;
+            else if (UIManager.instance.dialogBoxManager?.openDialogs is not { Count: > 0 }) return ++quiet > 60;
+            quiet = 0;
+            if (++frame % 20 == 0) world.TapKey(Key.Escape);
+            return false;
+        }, 3_000);
     }
 
     private static void Rewrite(Action<ServerCall> change)

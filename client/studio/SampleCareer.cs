@@ -119,7 +119,7 @@ public static class SampleCareer
                 game.headquarters.data!.LastProject = game.titleDataManager.career.Projects.Projects[0].id;
                 done.Show();
                 return true;
-            case EngineUpgradeDialogBox upgraded: upgraded.Show(game.inventoryManager.Engines[0], UpgradeEngine.UpgradeType.Performance, Workshop.PassedText(0, 999)); return true;
+            case EngineUpgradeDialogBox upgraded: upgraded.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, Workshop.PassedText(0, 999)); return true;
             case EngineInfoDialogBox about: about.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
             case UpgradePartDepartmentDialogBox department: department.Show(PartType.Brakes, _ => { }); return true;

@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>The modes of the engine in one car, without leaving the page that shows the car.</summary>
 public class EditEngineModesDialogBox : UIDialogBox
 {
@@ -39,7 +41,7 @@ public class EditEngineModesDialogBox : UIDialogBox
         else modes.Setup(engine);
     }
 
-    private void OnUpgraded(EngineInventoryItem engine, UpgradeEngine.UpgradeType kind) => Refresh();
+    private void OnUpgraded(EngineInventoryItem engine, EngineUpgradeInProgress upgrade) => Refresh();
 
     public override void OnBackButton()
     {

@@ -20,8 +20,9 @@ public class EngineUpgradeDialogBox : UIDialogBox
         dialog.Action(out continueButton, Texts.Continue);
     });
 
-    public void Show(EngineInventoryItem engine, UpgradeEngine.UpgradeType kind, string overtaken)
+    public void Show(EngineInventoryItem engine, EngineUpgradeInProgress upgrade, string overtaken)
     {
+        var kind = (UpgradeEngine.UpgradeType)upgrade.UpgradeType;
         var look = EngineLooks.Of(engine);
         picture.Show(Machine.Engine, look.First, look.Second, look.Look);
         engineUpgradingName.Text = EngineLooks.NameOf(engine);
@@ -31,15 +32,22 @@ public class EngineUpgradeDialogBox : UIDialogBox
             UpgradeEngine.UpgradeType.Performance => (Texts.Performance, $"+{engine.performancePerLevel}"),
             UpgradeEngine.UpgradeType.Reliability => (Texts.Reliability, $"+{engine.reliabilityPerLevel}%"),
             UpgradeEngine.UpgradeType.FuelEfficiency => (Texts.FuelEfficiency, $"+{engine.fuelEfficiencyPerLevel}%"),
-            UpgradeEngine.UpgradeType.Trait => (Texts.EngineTraitUpgrade, ""), _ => (Texts.EngineModeBonus, ""),
+            UpgradeEngine.UpgradeType.Trait => (TraitOf(engine, upgrade)?.description ?? "", Localisation.Localise(TraitOf(engine, upgrade)?.name ?? "")),
+            _ => (Texts.EngineModeBonus, Localisation.Localise(SimLocalisation.GetEningeModeID(ModeOf(engine, upgrade)))),
         };
         statName.Say(name);
         upgradeAmount.Text = gain;
-        upgradeAmount.SetActive(gain.Length > 0);
+        upgradeAmount.Color = kind == UpgradeEngine.UpgradeType.EngineMode ? UIColors.instance.GetEngineModeColor(ModeOf(engine, upgrade)) : Theme.Good;
         passed.Text = overtaken;
         AudioManager.instance.rewardingJingle.Play();
         Open();
     }
+
+    private static BaseTrait? TraitOf(EngineInventoryItem engine, EngineUpgradeInProgress upgrade) =>
+        Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex));
+
+    private static EngineMode ModeOf(EngineInventoryItem engine, EngineUpgradeInProgress upgrade) =>
+        (EngineMode)engine.allEngineModes[upgrade.EngineModeSlot].Ids[upgrade.EngineModeIndexInSlot];
 
     public override void OnContinueButton()
     {

@@ -12,10 +12,10 @@ public class EngineUpgradeScreen : UIScreen
     public Flag flag;
     public Toggle coreTab, traitsTab, modesTab;
     public Node coreObject, traitsObject, modesObject, traitsLockedObject;
-    public UIEngineStatRow performance, reliability, fuelEfficiency;
+    public UIEngineStatUpgradeWidget performance, reliability, fuelEfficiency;
     public Label inCars;
     public Button swapButton, researchButton;
-    public UIEngineTraitRow[] traits;
+    public UIEngineTrait[] traits;
     public UIUpgradeEngineModesWidget upgradeModesWidget;
     public UICustomEngineSlots customTraits, customModes;
     private SubjectSun mSun = null!;
@@ -75,7 +75,7 @@ public class EngineUpgradeScreen : UIScreen
         }, 0).Pad(24, 12, 24, 12).AlongRight(592, 24, 140, 24).On(Surface.Panel).As(out coreObject);
         page.Ui.Column(list =>
         {
-            traits = list.Many<UIEngineTraitRow>(MostTraits);
+            traits = list.Many<UIEngineTrait>(MostTraits);
             list.Body(Texts.EngineLabNeeded).As(out traitsLockedObject);
             list.Add(out customTraits).Grow();
         }, 8).Pad(24, 16, 24, 16).AlongRight(592, 24, 140, 24).On(Surface.Panel).As(out traitsObject);
@@ -188,8 +188,8 @@ public class EngineUpgradeScreen : UIScreen
         topSpeedMax.Say(Texts.OfMaximum, own?.GetMaxTopSpeed() ?? engine.maxPerformance);
         (reliabilityNow.Text, fuelNow.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
         performance.Setup(engine, Texts.TopSpeed, "speed", engine.performance, engine.maxPerformance, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
-        reliability.Setup(engine, Texts.Reliability, "spanner", engine.reliability, 100, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
-        fuelEfficiency.Setup(engine, Texts.FuelEfficiency, "fuel", engine.fuelEfficiency, 100, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost());
+        reliability.Setup(engine, Texts.Reliability, "spanner", engine.reliability, 100, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost(), "%");
+        fuelEfficiency.Setup(engine, Texts.FuelEfficiency, "fuel", engine.fuelEfficiency, 100, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost(), "%");
         if (own != null)
         {
             performance.SetupGrown(Texts.TopSpeed, "speed", engine.performance, own.GetMaxTopSpeed());
@@ -220,16 +220,16 @@ public class EngineUpgradeScreen : UIScreen
         }
     }
 
-    private void OnUpgraded(EngineInventoryItem engine, UpgradeEngine.UpgradeType kind)
+    private void OnUpgraded(EngineInventoryItem engine, EngineUpgradeInProgress upgrade)
     {
         var before = mBest;
         RefreshEngineUI();
-        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, kind, Workshop.PassedText(before, mBest));
+        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, upgrade, Workshop.PassedText(before, mBest));
     }
 }
 
 /// <summary>One figure of an engine, its levels, and what the next one costs.</summary>
-public class UIEngineStatRow : UIElement
+public class UIEngineStatUpgradeWidget : UIElement
 {
     public UICarStatBar bar;
     public Segments levels;
@@ -261,14 +261,15 @@ public class UIEngineStatRow : UIElement
         upgradeButton.SetActive(false);
     }
 
-    public void Setup(EngineInventoryItem engine, string name, string sign, int value, int most, int perLevel, int level, int lastLevel, int[]? cost)
+    public void Setup(EngineInventoryItem engine, string name, string sign, int value, int most, int perLevel, int level, int lastLevel, int[]? cost, string unit = "")
     {
         bar.Means(name, sign);
         bar.Setup(value, 0, Math.Max(value, most));
+        bar.Text = $"{value}{unit}";
         levels.SetActive(true);
         (levels.Count, levels.Filled) = (Math.Max(1, lastLevel), Math.Max(0, level));
         var open = level < lastLevel && cost != null;
-        next.Text = open ? $"+{perLevel}" : Localisation.Localise(Texts.HighestLevel);
+        next.Text = open ? $"+{perLevel}{unit}" : Localisation.Localise(Texts.HighestLevel);
         next.Color = open ? Theme.Good : Theme.Bone2;
         upgradeButton.SetActive(open);
         if (open) upgradeButton.Setup(new Transaction { title = Texts.LevelUp, developmentItems = cost, transactionType = Transaction.Type.Debit }, () => _upgrade(engine), true);

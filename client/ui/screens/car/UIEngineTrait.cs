@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>One trait of an engine, developed or with its price.</summary>
-public class UIEngineTraitRow : UIElement
+public class UIEngineTrait : UIElement
 {
     public Icon traitIcon, developed;
     public Label traitName, traitDescription;
