@@ -53,9 +53,7 @@ public sealed class ShownRace : IDisposable
                 Pass(1);
                 break;
             case "stands":
-                // From the row before the last, over the heads to the grid.
-                var side = -Track.Venue.Pits.Sign;
-                Look(Track.Along(-112, side * 29, 11), Track.Along(-38, side * 2, 0));
+                LookFromStand();
                 break;
             case "start":
                 Pass(() => RaceDisplay.Race!.Cars[0].Speed > 30);
@@ -83,6 +81,19 @@ public sealed class ShownRace : IDisposable
                 Pass(9);
                 break;
         }
+    }
+
+    /// <summary>From the rail before the first row, along the crowd to the grid.</summary>
+    private void LookFromStand()
+    {
+        var grid = Track.Along(-45, 0, 0);
+        var stands = Game.instance.sessionManager.circuit!.Node.Below<InstancedRenderer>().First(many => many.Node.Name == "Crowd").Instances;
+        var stand = stands.MinBy(one => MathF.Abs(Vector3.Distance(one.Position, grid) - 42));
+        var (one, other) = (stand.Transform(new(15, 5.6f, -1.4f)), stand.Transform(new(-15, 5.6f, -1.4f)));
+        var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
+        Look(from, grid);
+        // Nothing makes room for him.
+        _own!.Focus = null;
     }
 
     /// <summary>From the inside of the first real corner, back along the row of cars.</summary>

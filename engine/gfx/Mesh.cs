@@ -167,23 +167,24 @@ public struct Instance
     }
 
     public readonly Vector3 Position => new(X.W, Y.W, Z.W);
-    internal readonly Vector3 Transform(Vector3 point) =>
+    public readonly Vector3 Transform(Vector3 point) =>
         new(Vector4.Dot(X, new(point, 1)), Vector4.Dot(Y, new(point, 1)), Vector4.Dot(Z, new(point, 1)));
 
-    /// <summary>Whether a line of sight goes through the box round a mesh that stands here.</summary>
-    internal readonly bool IsCrossed(Mesh mesh, Vector3 from, Vector3 to)
+    /// <summary>Whether a line of sight goes through the box round a mesh that stands here, or past it so closely.</summary>
+    internal readonly bool IsCrossed(Mesh mesh, Vector3 from, Vector3 to, float margin)
     {
         var (a, b) = (ToLocal(from), ToLocal(to));
+        var (low, high) = (mesh.Min - new Vector3(margin / Scale), mesh.Max + new Vector3(margin / Scale));
         var way = b - a;
         var (enter, leave) = (0f, 1f);
         for (var axis = 0; axis < 3; axis++)
         {
             if (MathF.Abs(way[axis]) < 1e-6f)
             {
-                if (a[axis] < mesh.Min[axis] || a[axis] > mesh.Max[axis]) return false;
+                if (a[axis] < low[axis] || a[axis] > high[axis]) return false;
                 continue;
             }
-            var (first, second) = ((mesh.Min[axis] - a[axis]) / way[axis], (mesh.Max[axis] - a[axis]) / way[axis]);
+            var (first, second) = ((low[axis] - a[axis]) / way[axis], (high[axis] - a[axis]) / way[axis]);
             enter = Math.Max(enter, Math.Min(first, second));
             leave = Math.Min(leave, Math.Max(first, second));
         }

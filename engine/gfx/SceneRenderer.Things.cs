@@ -97,6 +97,7 @@ internal sealed unsafe partial class SceneRenderer
         // Things far from the camera can't hide what it follows.
         var sight = many.GivesWay && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
         var sightLength = sight.LengthSquared();
+        const float extent = 2.4f;
         for (var i = 0; i < many.Instances.Length; i++)
         {
             ref readonly var instance = ref many.Instances[i];
@@ -109,11 +110,14 @@ internal sealed unsafe partial class SceneRenderer
             if (sightLength > 0)
             {
                 var centre = instance.Transform(mesh.Centre) - _eye;
-                var nearest = centre - sight * Math.Clamp(Vector3.Dot(centre, sight) / sightLength, 0, 0.92f);
+                var way = Math.Clamp(Vector3.Dot(centre, sight) / sightLength, 0, 0.92f);
+                var nearest = centre - sight * way;
                 var room = mesh.Radius * scale;
+                // What is looked at has an extent: a mast before one end of a car hides it too.
+                var beside = extent * way;
                 // A crown right before the lens hides everything, wherever the car is.
                 if (centre.LengthSquared() < (room + 5) * (room + 5) && room < 9) continue;
-                if (nearest.LengthSquared() < room * room && instance.IsCrossed(mesh, _eye, _eye + sight * 0.92f)) continue;
+                if (nearest.LengthSquared() < (room + beside) * (room + beside) && instance.IsCrossed(mesh, _eye, _eye + sight * 0.92f, beside)) continue;
             }
             chosen[i] = (sbyte)level;
             counts[level]++;

@@ -141,7 +141,20 @@ public sealed class SessionCameraController : Component
     {
         const float transition = 1.5f;
         (mPreviousTarget, mTarget, mVehicle, mCameraDampening) = (mTarget, inObject, null, 1);
-        if (inTransition) SetTransitioning(transition);
+        if (!inTransition) return;
+        if (IsFollowing) CutAcross();
+        SetTransitioning(transition);
+    }
+
+    /// <summary>Nobody wants to see the land between two cars at opposite ends of the track: the flight begins where the next one is in sight.</summary>
+    private void CutAcross()
+    {
+        const float far = 350, near = 90, height = 26;
+        var (at, to) = (Node.Transform.Position, target!.Transform.Position);
+        var way = new Vector3(at.X - to.X, 0, at.Z - to.Z);
+        if (way.Length() < far) return;
+        Node.Transform.Position = to + Vector3.Normalize(way) * near + new Vector3(0, height, 0);
+        Node.Transform.LookAt(to);
     }
 
     public void SetTarget(Vehicle inVehicle, bool inTransition)

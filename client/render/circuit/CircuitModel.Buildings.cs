@@ -40,8 +40,7 @@ public sealed partial class CircuitModel
 
         var body = new MeshBuilder { Color = new SKColor(206, 210, 218) };
         body.Box(new(0, 1, 0.2f), new(StandWidth, 2.3f, 0.4f));
-        body.Color = new SKColor(112, 122, 142);
-        foreach (var x in new[] { -StandWidth / 2, StandWidth / 2 }) body.Box(new(x, 4, 7), new(0.4f, 9, 12));
+        foreach (var x in new[] { -StandWidth / 2, StandWidth / 2 }) BuildSide(body, x);
         body.Color = new SKColor(168, 178, 194);
         body.Box(new(0, 6, 12.6f), new(StandWidth, 12, 0.5f));
         body.Color = White;
@@ -58,6 +57,10 @@ public sealed partial class CircuitModel
         // Once more for whoever comes from behind or flies over it.
         sign1.Face(new(half, 10.6f, 12.9f), new(-half, 10.6f, 12.9f), new(-half, 7.8f, 12.9f), new(half, 7.8f, 12.9f), default, new(0.5f, 1));
         sign1.Face(new(-half, 12.7f, 8.6f), new(half, 12.7f, 8.6f), new(half, 12.7f, 4.6f), new(-half, 12.7f, 4.6f), default, new(0.5f, 1));
+        // And at both ends, which cars come towards.
+        const float end = StandWidth / 2 + 0.23f;
+        sign1.Face(new(end, 2.1f, 1), new(end, 2.1f, 12.2f), new(end, 1, 12.2f), new(end, 1, 1), default, new(0.5f, 1));
+        sign1.Face(new(-end, 2.1f, 12.2f), new(-end, 2.1f, 1), new(-end, 1, 1), new(-end, 1, 12.2f), default, new(0.5f, 1));
 
         var name = TrackSigns.Sponsor(_scenery.Seed);
         var colour = SKColor.Parse(_scenery.Kerbs);
@@ -75,6 +78,26 @@ public sealed partial class CircuitModel
             && MathF.Abs(Track.Wall[sign < 0 ? 0 : 1][Track.Wrap(i + 4)] - Track.Wall[sign < 0 ? 0 : 1][Track.Wrap(i - 4)]) < 7;
     }
 
+    /// <summary>A wall that rises with the rows, with a light edge on it.</summary>
+    private static void BuildSide(MeshBuilder body, float x)
+    {
+        const float front = 0.4f, back = 12.4f, low = 2.3f, high = 10.1f, edge = 0.4f;
+        var (left, right) = (x - 0.2f, x + 0.2f);
+        body.Color = new SKColor(176, 184, 198);
+        Wall(0, low, high);
+        body.Color = White;
+        Wall(1, low + edge, high + edge);
+        body.Face(new(right, low + edge, front), new(left, low + edge, front), new(left, high + edge, back), new(right, high + edge, back));
+
+        void Wall(int from, float atFront, float atBack)
+        {
+            var (foot, footBack) = from == 0 ? (0, 0) : (low, high);
+            body.Face(new(right, atFront, front), new(right, atBack, back), new(right, footBack, back), new(right, foot, front));
+            body.Face(new(left, atBack, back), new(left, atFront, front), new(left, foot, front), new(left, footBack, back));
+            body.Face(new(left, atFront, front), new(right, atFront, front), new(right, foot, front), new(left, foot, front));
+        }
+    }
+
     /// <summary>People stand upright on steps, each row a strip of the crowd's picture: lying on the slope they would be stripes.</summary>
     private static void BuildRows(MeshBuilder crowd, float half)
     {
@@ -86,7 +109,8 @@ public sealed partial class CircuitModel
         {
             var (floor, front) = (top - (row + 1) * rise, back - (row + 1) * depth);
             crowd.Occlusion = 0.4f;
-            Strip(new(0, floor, front + depth), new(0, floor, front), (row + 0.9f) / rows, (row + 0.96f) / rows);
+            Strip(new(0, floor, front + depth), new(0, floor, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
+            Strip(new(0, floor, front), new(0, floor - rise, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
             crowd.Occlusion = 0.86f;
             Strip(new(0, floor + people, front), new(0, floor, front), (row + 0.1f) / rows, (row + 0.84f) / rows);
         }

@@ -129,6 +129,8 @@ public sealed partial class CircuitModel
         (fence.Blending, fence.TwoSided) = (Blending.Alpha, true);
         var streets = _scenery.RunOff == Scenery.RunOffKind.Walls;
         const float height = 1.05f, thick = 0.35f;
+        var post = new MeshBuilder { Color = new SKColor(176, 180, 188) };
+        post.Box(default, new(0.1f, 2.7f, 0.1f));
 
         for (var side = 0; side < 2; side++)
         {
@@ -160,7 +162,7 @@ public sealed partial class CircuitModel
 
             var signs = new MeshBuilder();
             var wire = new MeshBuilder();
-            var posts = new MeshBuilder { Color = new SKColor(176, 180, 188) };
+            var posts = new List<Instance>();
             for (var i = 0; i + 3 <= Track.Count; i += 3)
             {
                 if (Venue.Pits.Sign == sign && Track.PitLaneAt(i) != null) continue;
@@ -177,11 +179,11 @@ public sealed partial class CircuitModel
                     var down = new Vector3(0, 2.6f, 0);
                     wire.Face(a, b, b - down, a - down, new(k * 2, 0), new(k * 2 + 2, 1.3f));
                 }
-                posts.Box(Track.At(i, sign * (At(i) + 0.55f), height + 1.3f), new(0.1f, 2.7f, 0.1f));
+                posts.Add(new(System.Numerics.Matrix4x4.CreateTranslation(Track.At(i, sign * (At(i) + 0.55f), height + 1.3f))));
             }
             if (signs.Count > 0) Split("Boards", signs, boards, true);
             if (wire.Count > 0) Split("Fence", wire, fence, false);
-            if (posts.Count > 0) Split("Posts", posts, concrete, false);
+            if (posts.Count > 0) Many("Posts", posts, post.Build("post"), concrete, false, false).Levels = [new(post.Build("post"), concrete, 5)];
         }
 
         // Lamps and boxes for the marshals.

@@ -69,7 +69,7 @@ public static class TrackSigns
                 var x = (seat + 0.5f) * 1024 / SeatsInRow - 8 + random.NextSingle() * 2;
                 var top = row * 64 + 12 + random.NextSingle() * 6;
                 paint.Color = SKColor.Parse(clothes[random.Next(clothes.Length)]);
-                canvas.DrawRoundRect(x, top + 13, 14, 36, 5, 5, paint);
+                canvas.DrawRoundRect(x, top + 13, 14, 30, 5, 5, paint);
                 paint.Color = random.NextSingle() < 0.3f ? SKColor.Parse(clothes[random.Next(clothes.Length)]) : new SKColor(208, 160, 128);
                 canvas.DrawCircle(x + 7, top + 7, 6, paint);
             }
