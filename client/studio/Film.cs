@@ -12,7 +12,8 @@ using Career;
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials),
-/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>home</c> (drives the race that is
+/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>read</c> (takes and closes whatever
+/// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page), <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
@@ -23,6 +24,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
 
     private const int Patience = 300;
+    private readonly HashSet<string> _read = [];
     private int _step;
 
     /// <returns>The lines whose expectation failed.</returns>
@@ -114,6 +116,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 return null;
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
+            case "read": return ReadPost();
             case "home": return PressOn() ? null : $"not there; there is {Seen()}";
             case "alone": return CloseNews() ? null : $"does not end; there is {Seen()}";
             case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
@@ -141,6 +144,34 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         world.Frames(3);
     }
 
+    private string? ReadPost()
+    {
+        while (true)
+        {
+            // After some time away the game starts again, and some of what there is to tell has a page of its own.
+            if (!PressOn()) return $"not at home; there is {Seen()}";
+            var manager = UIManager.instance.dialogBoxManager;
+            if (!world.Until(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
+            if (manager.openDialogs is not [.., not TalkingToPlayfabDialogBox]) continue;
+
+            var dialog = manager.openDialogs[^1];
+            world.Frames(45);
+            var (name, says) = (dialog.GetType().Name, string.Join(' ', dialog.Node.Below<Label>(alsoInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText)));
+            SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
+            // The row of presents begins again after its last day.
+            if (!_read.Add($"{name} {(dialog is DailyLoginDialogBox ? Services.Current.Clock.UtcNow.DayOfYear : says)}")) return $"{name} came twice: {says}";
+
+            if (dialog is DailyLoginDialogBox presents && Array.Find(presents.days, day => day.today.Active) is { } today)
+            {
+                world.Click(today.button.Node);
+                world.Until(() => !today.today.Active, 300);
+            }
+            if (Array.Exists(dialog.backButtons, button => button.Node.Active)) world.TapKey(Key.Escape);
+            else if (dialog.continueButton is { } button) world.Click(button.Node);
+            if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active, 600)) return $"{name} does not close";
+        }
+    }
+
     private bool PressOn()
     {
         var frame = 0;
@@ -151,8 +182,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             if (++frame % 30 != 0) return false;
             ui.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
             // One worn part has to be chosen before the page goes on.
-            if (screen is PartsDecayScreen && screen.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } worn
-                && !screen.Node.Below<UIWornStat>(alsoInactive: false).Any(stat => stat.toggle.On)) worn.toggle.On = true;
+            if (screen is PartsDecayScreen parts)
+            {
+                if (parts.continueButton.Interactable) parts.continueButton.Click();
+                else if (screen.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } worn) worn.toggle.On = true;
+            }
             else if (ui.navigationBars is { } bars) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
             return false;
         }, 60_000);

@@ -7,6 +7,12 @@ public sealed class EndSeasonRewards
     private const string GetResults = "Season_GetResults_2024.1.0", CollectRewards = "Season_CollectRewards_2024.1.0";
 
     private bool mIsRunning;
+    private int? _askedWeek;
+
+    /// <summary>A week of the boards has ended since the results were asked for.</summary>
+    public bool isOutOfDate => _askedWeek != null && _askedWeek != ThisWeek;
+
+    private static int ThisWeek => Calendar.BoardWeek(ServerTime.GetCurrentServerTime());
 
     public EndSeasonResults results { get; private set; } = new();
     public int playerLeaguePercPosition => BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
@@ -17,6 +23,7 @@ public sealed class EndSeasonRewards
     {
         if (mIsRunning) return;
         mIsRunning = true;
+        _askedWeek = ThisWeek;
         var answered = Game.instance.popupNotificationQueue.Expect();
         PlayFabUtils.ExecuteCloudScript(GetResults, Request, reply =>
         {

@@ -125,9 +125,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         profileWidget.Setup(isPlayer ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics));
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
         (winCount.Text, raceCount.Text, podiumsValue.Text, tierValue.Text) = ($"{info.Wins:N0}", $"{info.Races:N0}", $"{info.Podiums:N0}", $"{info.Tier + 1}");
-        averageFinishingPosValue.Text = info.Races > 0 ? $"{info.TotalPlacements / (float)info.Races + 1:0.0}" : "-";
+        averageFinishingPosValue.Text = $"{(info.Races > 0 ? info.TotalPlacements / (float)info.Races + 1 : 0):0.0}";
         tournamentsWonTitle.Say(info.TournamentsWon < 1 ? Texts.BestTournamentPlace : Texts.TournamentsWon);
-        tournamentsWonValue.Text = info.TournamentsWon > 0 ? $"{info.TournamentsWon}" : info.TournamentsBestPlacement < 1 ? "-" : GameUtility.OrdinalString(info.TournamentsBestPlacement - 1);
+        tournamentsWonValue.Text = info.TournamentsWon > 0 ? $"{info.TournamentsWon}" : info.TournamentsBestPlacement < 1 ? "-" : GameUtility.OrdinalString(info.TournamentsBestPlacement + 1);
 
         var cards = Game.instance.balanceDataManager;
         driversObject.SetActive(info is { Driver1.Length: > 0, Driver2.Length: > 0 });

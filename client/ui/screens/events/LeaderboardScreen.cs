@@ -17,6 +17,7 @@ public class LeaderboardScreen : UIScreen
     public Button infoButton;
     public UITextCountdown counted;
     private Label mScore = null!;
+    private Node mHeads = null!;
     public Label noFriends;
 
     /// <summary>What the rows leave to last season's winner and the prizes.</summary>
@@ -43,7 +44,7 @@ public class LeaderboardScreen : UIScreen
             heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
             heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
             heads.Text(out mScore, Texts.WonThisSeason, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
-        }, "Heads").Along(32, 132, 24, Beside);
+        }, "Heads").Along(32, 132, 24, Beside).As(out mHeads);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
@@ -87,7 +88,6 @@ public class LeaderboardScreen : UIScreen
         TalkingToPlayfabDialogBox.ShowModal();
         Fetch(() =>
         {
-            GameUtility.SetActive(hideOnLeaderboardFetching, true);
             TalkingToPlayfabDialogBox.HideModal();
             SetupLeague(LeaderboardType.League);
         });
@@ -100,9 +100,11 @@ public class LeaderboardScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mState != State.Calculating || !counted.isFinished) return;
+        // The week may end while somebody looks at its boards.
+        var results = Game.instance.endSeasonRewards;
+        if (!results.isOutOfDate && (mState != State.Calculating || !counted.isFinished)) return;
         counted.isFinished = false;
-        Game.instance.endSeasonRewards.CheckForSeasonResults(_ =>
+        results.CheckForSeasonResults(_ =>
         {
             if (UIManager.instance.currentScreen == this) OnEnter();
         });
@@ -135,6 +137,7 @@ public class LeaderboardScreen : UIScreen
     public void SetState(State state)
     {
         mState = state;
+        mHeads.SetActive(state == State.Normal);
         calculatingRewardsPanel.SetActive(state == State.Calculating);
         if (state == State.Calculating)
             counted.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.BoardCounted(Career.Calendar.BoardWeek(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
@@ -147,10 +150,10 @@ public class LeaderboardScreen : UIScreen
 
     public void SetupLeague(LeaderboardType type)
     {
-        var hall = type == LeaderboardType.HallOfFame;
-        leaderboards.SetActive(!hall);
-        noFriends.SetActive(type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
-        hofLeaderboard.SetActive(hall);
+        var (hall, counting) = (type == LeaderboardType.HallOfFame, mState == State.Calculating);
+        leaderboards.SetActive(!hall && !counting);
+        noFriends.SetActive(!counting && type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
+        hofLeaderboard.SetActive(hall && !counting);
         HofInfo.SetActive(hall);
         mScore.Say(hall ? Texts.PointsHead : Texts.WonThisSeason);
         MainInfo.SetActive(!hall);
