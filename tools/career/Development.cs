@@ -250,7 +250,7 @@ public static class Development
                     id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, told, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
                     cost = Round2(200 * Math.Pow(Growth, 2 * level)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
-                    notification = texts.Add(BonusTexts[family]), tweet = (int)Posts[family],
+                    tweet = (int)Posts[family],
                     parent = above.Length == 0 ? -1 : above[Math.Min(column, above.Length - 1)].id,
                 };
             }).ToArray();
