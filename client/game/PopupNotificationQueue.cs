@@ -35,6 +35,7 @@ public sealed class PopupNotificationQueue
         mShown[NotificationType.InDriverHireState] = ResumeSigning;
         mShown[NotificationType.ProjectFinished] = () => UI?.dialogBoxManager.GetDialog<HQProjectUnlockedDialogBox>() is { } done && done.Show();
         mShown[NotificationType.CustomEngineUpgradeFinished] = () => UI?.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>() is { } built && built.Show();
+        mShown[NotificationType.ShowEningeUpgrade] = UpgradeEngine.ShowUpgradeResultUI;
         mShown[NotificationType.OnEngineUnlocked] = () => UI?.dialogBoxManager.GetDialog<EngineUnlockedDialogBox>() is { } engines && engines.Show();
         mShown[NotificationType.OnPartUnlocked] = () => UI?.dialogBoxManager.GetDialog<PartUnlockedDialogBox>() is { } department && department.Show();
         mShown[NotificationType.PartBuilt] = () =>

@@ -106,7 +106,21 @@ public static class UpgradeEngine
             default: return;
         }
         Game.instance.player.team.RefreshTraits();
-        Services.Current.EngineUpgraded?.Invoke(engine, info);
+        if (Services.Current.EngineUpgraded is { } shown) shown(engine, info);
+        else
+        {
+            Services.Current.UntoldEngineUpgrade = (engine, info);
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ShowEningeUpgrade, true);
+        }
+    }
+
+    /// <summary>Whoever has left the engine's page before the answer came is told at home.</summary>
+    public static bool ShowUpgradeResultUI()
+    {
+        if (Services.Current.UntoldEngineUpgrade is not var (engine, info) || UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>() is not { } told) return false;
+        Services.Current.UntoldEngineUpgrade = null;
+        told.Show(engine, info, "");
+        return true;
     }
 
     // ---- Modes ----
@@ -165,4 +179,5 @@ public sealed partial class Services
     internal bool CardUpgradeReady { get; set; }
     internal int OpenEngineCalls { get; set; }
     internal Action<EngineInventoryItem, EngineUpgradeInProgress>? EngineUpgraded { get; set; }
+    internal (EngineInventoryItem, EngineUpgradeInProgress)? UntoldEngineUpgrade { get; set; }
 }

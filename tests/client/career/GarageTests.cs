@@ -106,6 +106,19 @@ public class GarageTests : InterfaceTest
         Assert.DoesNotContain(mode, Team.GetCar(0).ToRaceCar(0).EngineModes);
     }
 
+    [Fact]
+    public void An_engine_upgrade_whose_page_was_left_is_told_at_home()
+    {
+        Come(call =>
+        {
+            call.Place.Series = 3;
+            Array.Fill(call.Materials.DevItems, 900);
+        });
+        Go(UIScreenType.HomeScreen);
+        UpgradeEngine.UpgradeTopSpeed(Team.GetCar(0).engine!);
+        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
+    }
+
     [Theory, InlineData(UIScreenType.EngineUpgradeScreen), InlineData(UIScreenType.PartDesignSelectionScreen)]
     public void Materials_are_taken_as_shown_and_once_and_one_short_is_refused(UIScreenType where)
     {

@@ -53,5 +53,6 @@ public class EngineUpgradeDialogBox : UIDialogBox
     {
         base.OnContinueButton();
         Hide();
+        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
     }
 }
