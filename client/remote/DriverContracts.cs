@@ -178,13 +178,13 @@ public static class RemovedDrivers
         return (money, boosts);
     }
 
-    public static void CollectCompensation(Action? callback) =>
+    public static void CollectCompensation(Action? callback, Action? failed = null) =>
         BackendCalls.Send<PlayerRewardResult>(Driver_CollectDriverCompensation, new RequestDriverCompensation { Amount = CompensationAmount }, result =>
         {
             Game.instance.financeManager.ParsePlayerRewardResult(result);
             Game.instance.titleDataManager.removedDrivers = [];
             callback?.Invoke();
-        }, waits: true);
+        }, failed, waits: true);
 }
 
 public sealed partial class Services

@@ -124,9 +124,16 @@ public sealed class PartsManager
 
     // ---- Asking the backend ----
 
+    /// <summary>The cars have exchanged them already; without the backend's consent they take them back.</summary>
     public void SwapCarParts(PartType car_part)
     {
-        if (car_part < PartType.Count) Call(Parts_SwapParts, new RequestSwapParts { PartId = (int)car_part }, waits: false);
+        if (car_part >= PartType.Count) return;
+        Call(Parts_SwapParts, new RequestSwapParts { PartId = (int)car_part }, waits: false, failed: () =>
+        {
+            carParts.SwapParts((int)car_part);
+            Game.instance.player.team.RefreshTraits();
+            OnPartDataUpdated?.Invoke();
+        });
     }
 
     public void FitNewPart(Part? part, int car_index, bool swap_parts)
@@ -151,7 +158,7 @@ public sealed class PartsManager
         Call(Parts_LevelUpPart, new RequestLevelUpPart { PartId = (int)part, NumberOfLevels = number_of_levels }, done);
     public void RushPart(PartType part, bool watch_ad) => Call(Parts_RushPart, new RequestRushPart { PartId = (int)part, WatchAd = watch_ad });
 
-    public void EngineerImprovePart()
+    public void EngineerImprovePart(Action? failed = null)
     {
         var marked = carParts.EngineerImprovedPart();
         isImprovingPart = true;
@@ -159,10 +166,10 @@ public sealed class PartsManager
         {
             PartId = (int)(marked?.Part.partType ?? PartType.Count), CarIndex = marked?.Car ?? 0,
             IsPerformance = marked?.Part.engineerImprovedStat is null or CarStat.Performance,
-        });
+        }, failed: failed);
     }
 
-    private void Call<T>(string function, T request, Action? done = null, bool waits = true) where T : RequestBase
+    private void Call<T>(string function, T request, Action? done = null, bool waits = true, Action? failed = null) where T : RequestBase
     {
         var waiting = waits && UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() : null;
         waiting?.Show();
@@ -170,12 +177,18 @@ public sealed class PartsManager
         {
             waiting?.Hide();
             isImprovingPart = false;
-            if (ProcessPartsReply(reply)) done?.Invoke();
-            else mIsRecyclingNewPart = false;
+            if (ProcessPartsReply(reply))
+            {
+                done?.Invoke();
+                return;
+            }
+            mIsRecyclingNewPart = false;
+            failed?.Invoke();
         }, error =>
         {
             (isImprovingPart, mIsRecyclingNewPart) = (false, false);
             PlayFabUtils.OnErrorCallback(error);
+            failed?.Invoke();
         });
     }
 }

@@ -62,6 +62,37 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
+    public void While_nobody_answers_a_repair_can_be_asked_for_again_and_exchanged_parts_go_back()
+    {
+        Come(call =>
+        {
+            var worn = call.Parts.CarParts.Car2[0];
+            (worn.maxPerformance, worn.performance, worn.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            worn.isSpecPart = call.Parts.CarParts.Car1[0].isSpecPart = false;
+        });
+        Go(UIScreenType.FixPartsScreen);
+        var page = (FixPartsScreen)Manager.currentScreen!;
+        Press(page.drivers[1].parts[0].performance.toggle);
+        Outage.Begin();
+        Press(page.continueButton);
+        Assert.True(Until(() => page.continueButton.Interactable));
+        Outage.End();
+        Press(page.continueButton);
+        Assert.True(Until(() => Manager.currentScreen is HomeScreen));
+        Assert.Equal(18, Parts.carParts.GetPart(1, PartType.Brakes)!.performance);
+
+        FitPartsScreen.OpenToSwap(PartType.Brakes, 0);
+        Assert.True(Until(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
+        var bench = (FitPartsScreen)Manager.currentScreen!;
+        Press(bench.swapPartsButton);
+        Assert.Equal(18, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+        Outage.Begin();
+        Press(bench.fitButton);
+        Assert.True(Until(() => Parts.carParts.GetPart(1, PartType.Brakes)!.performance == 18));
+        Outage.End();
+    }
+
+    [Fact]
     public void A_project_that_ended_with_the_game_closed_is_told_at_home()
     {
         Go(UIScreenType.HomeScreen);

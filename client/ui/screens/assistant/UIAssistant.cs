@@ -187,8 +187,8 @@ public sealed class UIAssistant : UIElement
     private void AssessEngine()
     {
         var engine = Series >= TopTier ? Live.userDataManager.customEngine : null;
-        this[CustomEngine_New] = engine is { Data.Seen: false };
-        this[CustomEngine_NoProject] = engine is { Data.Building: null };
+        this[CustomEngine_New] = engine != null && CustomEngineRules.IsNew(engine.Data);
+        this[CustomEngine_NoProject] = engine != null && Live.customEngineManager.CanResearch();
     }
 
     // ---- What it says ----

@@ -87,7 +87,11 @@ public class FixPartsScreen : UIScreen
         GameUtility.SetInteractable(continueButton, false);
         GameUtility.SetInteractable(resetButton, false);
         Parts.OnPartDataUpdated += Leave;
-        Parts.EngineerImprovePart();
+        Parts.EngineerImprovePart(() =>
+        {
+            Parts.OnPartDataUpdated -= Leave;
+            if (Node.Active) Refresh();
+        });
     }
 
     private static void Leave() => UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);

@@ -216,6 +216,9 @@ public sealed class UICustomEngineUpgrade : UIElement
     public Node availableObject, inProgressObject;
     public UIMainPurchaseButton purchaseButton;
     public UIPurchaseButton rushButton;
+
+    /// <summary>Nobody researches without a lead engineer; from here one gets to him.</summary>
+    public Button contractLockedObject;
     private Graphic _tile = null!;
     private SKColor _colour;
 
@@ -246,7 +249,10 @@ public sealed class UICustomEngineUpgrade : UIElement
         ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 36, 740, 24);
         ui.Add(out purchaseButton).AlongFoot(56, 20, 24, 24);
         ui.Add(out rushButton).FootRight(24, 20, 340, 56);
+        ui.Button(out contractLockedObject, Texts.LeadEngineer, "spanner").FootRight(24, 20, 260, 48);
     }
+
+    protected override void OnCreate() => contractLockedObject.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     public void Show(int column, int index)
     {
@@ -269,6 +275,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         rushButton.SetActive(runs);
         purchaseButton.SetActive(open && hired);
         lockedReason.SetActive(!runs && !(open && hired));
+        contractLockedObject.SetActive(open && !hired);
         lockedReason.Say(state switch
         {
             Project.State.Complete => Texts.ProjectDone, Project.State.Locked => Texts.OpensOnLaterDay, Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
@@ -280,11 +287,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         if (!runs) return;
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
-        rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, () =>
-        {
-            rushButton.SetInteractable(false);
-            Engines.RushEngineUpgrade(() => rushButton.SetInteractable(true));
-        }, true);
+        rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, () => Engines.RushEngineUpgrade(), true);
     }
 
     public void ShowTimeLeft(TimeSpan left) => timeRemaining.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);

@@ -203,11 +203,11 @@ public class UIHeadquartersLevelWidget : UIElement
         }
     }
 
-    private void OnUpgradeHQ()
+    private void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() =>
     {
-        HeadquartersUpgrade.UpgradeHQ(Changed);
+        Changed();
         Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted);
-    }
+    });
 
     private void ShowTimeLeft()
     {

@@ -50,7 +50,7 @@ public class DoubleSponsorDialogBox : UIDialogBox
     private void OnCollect()
     {
         collectStandardReward.Interactable = watchAd.Interactable = false;
-        SponsorObjectiveWidget.Collect(standardCash, standardTokens, Hide);
+        SponsorObjectiveWidget.Collect(standardCash, standardTokens, Hide, () => collectStandardReward.Interactable = true);
     }
 
     public override void OnBackButton()

@@ -36,8 +36,11 @@ public class DriverCompensationDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        _closing = MostSeconds;
-        RemovedDrivers.CollectCompensation(() => popWidget.PopParticles(OnParticlesFinished));
+        RemovedDrivers.CollectCompensation(() =>
+        {
+            _closing = MostSeconds;
+            popWidget.PopParticles(OnParticlesFinished);
+        }, () => continueButtonInteractable = true);
     }
 
     protected override void OnFrame()

@@ -228,12 +228,12 @@ public class SponsorObjectiveWidget : UIElement
         else
         {
             collectBtn.Interactable = false;
-            Collect(collectCashReward, collectPaddockReward, null);
+            Collect(collectCashReward, collectPaddockReward, null, () => collectBtn.Interactable = true);
         }
     }
 
     /// <summary>The next sponsor comes once the money has arrived.</summary>
-    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? done) =>
+    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? done, Action failed) =>
         BackendCalls.Send<SponsorCollectionResponse>("Sponsor_Collect_2024.1.0", new RequestRushProject(), result =>
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
@@ -247,7 +247,7 @@ public class SponsorObjectiveWidget : UIElement
                 done?.Invoke();
                 SponsorsScreen.Keep(result.playerData);
             }
-        }, waits: true);
+        }, failed, waits: true);
 }
 
 /// <summary>A sponsor's board, as it stands along the circuits.</summary>
