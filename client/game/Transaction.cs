@@ -6,6 +6,9 @@ public sealed class Transaction
     /// <summary>A text key; other words stand as they are.</summary>
     public string title = "";
 
+    /// <summary>The thing itself, where the title only says what the button does.</summary>
+    public string what = "";
+
     /// <summary>Money counts in thousands.</summary>
     public int money, tokens, tournamentTokens, instantResearchTokens, staff, eventCurrency;
 
@@ -18,7 +21,7 @@ public sealed class Transaction
 
     public Transaction(Transaction source, bool copyDevelopmentItems)
     {
-        (title, money, tokens, tournamentTokens) = (source.title, source.money, source.tokens, source.tournamentTokens);
+        (title, what, money, tokens, tournamentTokens) = (source.title, source.what, source.money, source.tokens, source.tournamentTokens);
         (instantResearchTokens, staff, eventCurrency, transactionType) = (source.instantResearchTokens, source.staff, source.eventCurrency, source.transactionType);
         if (copyDevelopmentItems) developmentItems = source.developmentItems?.ToArray();
     }

@@ -84,7 +84,7 @@ public class CosmeticWidget : UIElement
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, tournamentTokens = cost, transactionType = Transaction.Type.Debit }, Buy, false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = kind, tournamentTokens = cost, transactionType = Transaction.Type.Debit }, Buy, false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
         RefreshInteractiveState();

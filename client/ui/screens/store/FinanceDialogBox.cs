@@ -50,7 +50,7 @@ public class UITransactionEntry : UIElement
     public void Setup(Transaction transaction)
     {
         var credit = transaction.transactionType == Transaction.Type.Credit;
-        title.Say(transaction.title);
+        title.Say(transaction.what.Length > 0 ? transaction.what : transaction.title);
         TransactionColumns.Write(money, transaction.money, UIConstants.CASH_ICON, credit, true);
         TransactionColumns.Write(tokens, transaction.tokens, UIConstants.TOKEN_ICON, credit);
         TransactionColumns.Write(staff, transaction.staff, UIConstants.STAFF_ICON, credit);

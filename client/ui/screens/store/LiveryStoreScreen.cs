@@ -87,7 +87,7 @@ public class LiveryStoreScreen : UIScreen
         var (mine, owned) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID));
         buyButton.SetActive(!owned);
         wearButton.SetActive(owned && mine && !DressingRoom.IsWorn(livery));
-        buyButton.Setup(new Transaction { title = Texts.Buy, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, OnBuy, false);
+        buyButton.Setup(new Transaction { title = Texts.Buy, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, OnBuy, false);
         buyButton.SetInteractable(mine && !Game.instance.raceQueueManager.isInQueue);
         note.Say(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : mine ? "" : Texts.YouNeedTheCar);
     }

@@ -62,7 +62,7 @@ public class LiveryStoreWidget : UIElement
         toggle.Interactable = false;
         mSky.SetActive(true);
         Fill(inLivery, false, CurrencyType.TournamentTokens);
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(_ => mBought()), false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(_ => mBought()), false);
         purchaseButton.title.SetActive(false);
         RefreshInteractiveState();
     }

@@ -132,7 +132,7 @@ public class StoreScreenLead : UIElement
         mainButton.SetActive(offer.Price == null);
         mainButton.Node.FirstBelow<Label>()?.Say(offer.Verb);
         if (offer.Price == null) return;
-        purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb }, () => offer.Press(), false);
+        purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Title }, () => offer.Press(), false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
     }
 }

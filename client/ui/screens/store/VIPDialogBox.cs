@@ -88,7 +88,7 @@ public class MembershipColumn : UIElement
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
         xp.SetActive(pay is { HasXP: true, XP: > 1 });
         xpMultiplierLabel.Say(Texts.ExperienceTimes, 0, pay.XP.ToString(System.Globalization.CultureInfo.InvariantCulture));
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, tokens = item.tokensPrice, money = item.moneyPrice, transactionType = Transaction.Type.Debit }, buy, false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice, transactionType = Transaction.Type.Debit }, buy, false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
     }
 }
