@@ -32,12 +32,25 @@ public sealed class DilemmaManager
 
     /// <param name="onComplete">Runs when the question has been answered.</param>
     public void ShowDilemma(Action? onComplete = null) => Fetch(Dilemmas_GetDilemma, onComplete);
-    public void ShowTutorialDilemma() => Fetch(Dilemmas_GetTutorialDilemma, null);
+
+    /// <param name="nobody">Runs when there is no question, or no more: it was answered before the game was closed.</param>
+    public void ShowTutorialDilemma(Action nobody) => Fetch(Dilemmas_GetTutorialDilemma, null, nobody);
 
     /// <summary>Without an answer nobody is kept from racing: the backend says again after the next race when one is due.</summary>
-    private void Fetch(string function, Action? onComplete) => BackendCalls.Send<DilemmaToRun>(function, new RequestBase(),
-        question => UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false),
-        () => mData.Races = 1, waits: true);
+    private void Fetch(string function, Action? onComplete, Action? nobody = null)
+    {
+        BackendCalls.Send<DilemmaToRun>(function, new RequestBase(), question =>
+        {
+            if (question.Dilemma.options.Count > 0) UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false);
+            else GoOn();
+        }, GoOn, waits: true);
+
+        void GoOn()
+        {
+            mData.Races = 1;
+            nobody?.Invoke();
+        }
+    }
 
     /// <returns>Whether it is asked.</returns>
     public bool ShowInterview(DilemmaToRun interview, Action onDone)

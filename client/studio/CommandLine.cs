@@ -13,6 +13,7 @@ public static class CommandLine
         ./play --film SCRIPT DIR            clicks, waits and expectations on pages with sample data; a picture per step
         ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type
         ./play --reminders                  what the desktop would tell if the game were closed now, and when
+        ./play --survive DIR                a newcomer's first steps, with the game killed at each of them
         ./play --paddock 100                what people write and ask in a career of so many races
         ./play --winners                    pictures of the teams that won the last tournament
 
@@ -175,6 +176,8 @@ public static class CommandLine
                     return 0;
                 }
             case ["--paddock", var races]:
+                // A career that has just begun: what was written before would be missing here.
+                profile ??= Directory.CreateTempSubdirectory("undercut-").FullName;
                 using (var run = StartGame())
                 {
                     if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
@@ -182,6 +185,8 @@ public static class CommandLine
                     Console.WriteLine($"{repeats} came twice within twenty races.");
                     return 0;
                 }
+            case ["--survive", var folder]:
+                return Newcomer.Survive(Path.GetFullPath(folder));
             case ["--remind", var list]:
                 return Notifier.Stay(list, ahead);
             case ["--serve", var port]:

@@ -14,7 +14,8 @@ using Career;
 /// <c>tier 7</c> (the same, with money, people and materials),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
-/// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page), <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
+/// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page),
+/// <c>learn</c> (plays the first steps to free play, with a picture of each), <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -130,9 +131,16 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 });
                 return null;
             case "tier": GoToTier(int.Parse(rest)); return null;
+            case "learn": return new Newcomer(world, moment => Look(moment, rest == "killed")).Play();
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }
+    }
+
+    private void Look(string moment, bool dies)
+    {
+        if (dies) Newcomer.DieOnce(folder, moment);
+        else SavePicture(Path.Combine(folder, $"{++_step:000}-{FileName(moment)}.png"));
     }
 
     private void Leave(TimeSpan time)
@@ -312,7 +320,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     }
 
     /// <summary>A field of the open dialog, the screen or the bars by its name, or whatever shows a text.</summary>
-    private static Node? Find(string what)
+    internal static Node? Find(string what)
     {
         if (what.StartsWith('"')) return Texts(Unquote(what)).Select(label => (Node?)(label.Node.GetAbove<Control>()?.Node ?? label.Node)).FirstOrDefault();
         var manager = UIManager.instance;

@@ -15,6 +15,12 @@ public enum TutorialEnd
 
     /// <summary>The workshop builds a part, or has built one since the team was founded.</summary>
     PartOrdered,
+
+    /// <summary>The first driver has no level to take.</summary>
+    Levelled,
+
+    /// <summary>The player has found his way home.</summary>
+    AtHome,
 }
 
 /// <summary>

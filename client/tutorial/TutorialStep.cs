@@ -266,7 +266,7 @@ public class TutorialStep : Tutorial
     private void PauseForQuestion()
     {
         isPaused = true;
-        Live.userDataManager.dilemmaManager.ShowTutorialDilemma();
+        Live.userDataManager.dilemmaManager.ShowTutorialDilemma(UnPause);
         Node.SetActive(false);
         Manager.tutorialHolder?.HideLoadingScreen();
         UIManager.instance.Run(WaitForAnswer());

@@ -44,6 +44,8 @@ public class UITutorialStep : TutorialStep
     {
         TutorialEnd.Joined => Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialEnd.PartOrdered => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.PartBuilder.Exists(department => department.Level > 0)),
+        TutorialEnd.Levelled => Live.player.team.driver1 is not { } driver || driver.isAtMaxLevel || driver.XP < driver.xpRequiredToLevelUp,
+        TutorialEnd.AtHome => UIManager.instance.currentScreen is HomeScreen,
         _ => false,
     };
 

@@ -77,6 +77,26 @@ public sealed class FirstStepsTests : IDisposable
                 || ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode);
     }
 
+    /// <summary>The game was closed between the answer and the step that keeps it.</summary>
+    [Fact]
+    public void A_question_that_was_answered_keeps_nobody_back()
+    {
+        const int levelled = 320200485, secondRace = 40;
+        using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
+        {
+            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", levelled);
+                call.Place.Championship = ChampionshipData.TutorialChampionship;
+                call.Player.Get<DilemmaState>("$dilemma").HadFirst = true;
+            });
+        }
+
+        using var game = new StartedGame(_profile, new() { FirstSteps = true });
+        Assert.True(game.World.Until(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRace }, 900), StartedGame.Screen);
+    }
+
     [Theory]
     [InlineData(20, 21, "TyreSelectScreen")]
     [InlineData(26, 30, "DriverScreen")]
@@ -90,6 +110,7 @@ public sealed class FirstStepsTests : IDisposable
             {
                 call.Player.Set("CurrentTutorialStep", behind);
                 call.Place.Championship = ChampionshipData.TutorialChampionship;
+                call.Driver(call.Deck.Drivers.First().ItemId).State.XP = 999;
             });
         }
 
