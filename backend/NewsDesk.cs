@@ -102,6 +102,6 @@ public sealed class NewsDesk
         Tell(NewsTopic.PassBegins, begins.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
         if (_call.Player.Has("$settledPass") && _call.Player.Get<SeasonPass.SettledPass>("$settledPass") is var settled)
             Tell(NewsTopic.PassSettled, settled.Time, 7, "sign:gift", [_call.Server.TitleData.PassOf(settled.Pass).nameID], settled.Rewards);
-        Tell(NewsTopic.PassEnds, ends.AddDays(-3), 3, "sign:star", [pass.nameID]);
+        Tell(NewsTopic.PassEnds, ends.AddDays(-3), 1, "sign:star", [pass.nameID]);
     }
 }

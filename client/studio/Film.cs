@@ -12,7 +12,7 @@ using Career;
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials),
-/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>read</c> (takes and closes whatever
+/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page),
 /// <c>learn</c> (plays the first steps to free play, with a picture of each), <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
@@ -103,6 +103,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
             case "shot": return null;
             case "away": Leave(TimeSpan.FromMinutes(float.Parse(rest))); return null;
+            case "at" when rest == "pass": Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2)); return null;
             case "at" when rest.Split(' ') is [var day, var hour]:
                 var now = Services.Current.Clock.UtcNow;
                 var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(day) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(hour);
@@ -167,7 +168,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             var (name, says) = (dialog.GetType().Name, string.Join(' ', dialog.Node.Below<Label>(alsoInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText)));
             SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
             // The row of presents begins again after its last day.
-            if (!_read.Add($"{name} {(dialog is DailyLoginDialogBox ? Services.Current.Clock.UtcNow.DayOfYear : says)}")) return $"{name} came twice: {says}";
+            if (!_read.Add($"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}")) return $"{name} came twice: {says}";
 
             if (dialog is DailyLoginDialogBox presents && Array.Find(presents.days, day => day.today.Active) is { } today)
             {

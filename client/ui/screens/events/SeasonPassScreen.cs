@@ -17,6 +17,7 @@ public class SeasonPassScreen : UIScreen
     private Template<SeasonPassLevelEntry> _template = null!;
     private SunStage _stage = null!;
     private LiveryPropertiesEntry? _prize;
+    private int _lastSecond;
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
@@ -73,13 +74,23 @@ public class SeasonPassScreen : UIScreen
         else Refresh();
     }
 
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        var left = Pass.GetSeasonPassEndTimeSpan();
+        if (left.Seconds == _lastSecond) return;
+        _lastSecond = left.Seconds;
+        timer.SetActive(left > TimeSpan.Zero);
+        if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
+        // One road ends and the next begins while somebody looks at it.
+        else if (Pass.HasEnded) Pass.TryUpdateSeasonPassData(true, Refresh);
+    }
+
     public void Refresh()
     {
         if (!Pass.IsOpen || Pass.playerData == null) return;
         var pass = Pass.mSeasonPassData!.data;
-        var ((reached, done, need), left) = (Pass.Progress, Pass.GetSeasonPassEndTimeSpan());
-        timer.SetActive(left > TimeSpan.Zero);
-        if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
+        var (reached, done, need) = Pass.Progress;
         _stage.Look = UISeasonPassData.GetBackground(pass.id);
         title.Say(pass.nameID);
         description.Say(pass.descriptionID);

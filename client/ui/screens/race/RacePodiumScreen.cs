@@ -72,7 +72,6 @@ public class RacePodiumScreen : UIScreen
         dontAddToBackStack = true;
         var (game, session) = (Game.instance, Game.instance.sessionManager);
         game.playerRank.numSessionRaces++;
-        if (MultiplayerClient.instance.data.mGameMode != GameModes.PlayWithFriends) game.seasonPassManager.playerData?.IncrementLocalValue();
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PodiumScreen_Enter);
         Results.ClearResults();
         Results.SetResults(session.standings);
