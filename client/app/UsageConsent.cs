@@ -14,7 +14,7 @@ public static class UsageConsent
 
     /// <summary>Once, to somebody who knows by then what he is asked about.</summary>
     public static bool IsDue => Services.Current.HasWindow && !Preferences.Has(PreferenceKeys.UsageEvents) && !Game.instance.tutorialManager.tutorialsActive
-        && Game.instance.userStatisticsManager.statistics?.Exists(entry => entry is { StatisticName: UserStatisticsManager.TOTAL_RACES, Value: > 0 }) == true;
+        && Game.instance.playerRank.numTotalRaces > 0;
 
     /// <summary>Who keeps the events.</summary>
     public static string Keeper => Services.Current.Backend is HttpBackend ? Texts.UsageKeptByHost : Texts.UsageKeptHere;

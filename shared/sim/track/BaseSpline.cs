@@ -68,7 +68,7 @@ public abstract class BaseSpline
         }
     }
 
-    private const float FlatCurve = 1e-5f;
+    private const float FlatCurve = Mathfex.ZeroTolerance;
 
     // Five-point Gauss-Legendre: exact up to the ninth degree, plenty for the speed along a cubic.
     private static readonly float[] Nodes = [0f, -0.5384693f, 0.5384693f, -0.9061798f, 0.9061798f];

@@ -13,6 +13,7 @@ public sealed class RaceRecorder
     private readonly Pair[] _pairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
     private float _lastLook, _flagSince;
     private readonly HashSet<(int Car, string Boost)> _boosted = [];
+    private readonly HashSet<(int Car, int Other)> _close = [];
     private readonly bool[] _isOut = new bool[VehicleManager.maxVehicleCount];
     private SessionManager.Flag _flag = SessionManager.Flag.Green;
     private RacingVehicle? _leader;
@@ -41,6 +42,12 @@ public sealed class RaceRecorder
 
     /// <summary>How often cars were boosted, by the kind of boost.</summary>
     public SortedDictionary<string, int> Boosts { get; } = [];
+
+    /// <summary>How often two cars came so near that their circles overlapped.</summary>
+    public int Duels { get; private set; }
+
+    /// <summary>The least room between the middles of two cars, in metres.</summary>
+    public float Closest { get; private set; } = float.MaxValue;
 
     /// <summary>Passes under a flag that forbids them, save those of a car that limps.</summary>
     public int PassesUnderYellow { get; private set; }
@@ -84,6 +91,7 @@ public sealed class RaceRecorder
 
         CountBoosts();
         CountPasses();
+        CountDuels();
         if (session.GetLeader() is { } leader && leader != _leader)
         {
             _leader = leader;
@@ -111,6 +119,21 @@ public sealed class RaceRecorder
                 else if (_boosted.Add((car.id, boost))) Boosts[boost] = Boosts.GetValueOrDefault(boost) + 1;
             }
         }
+    }
+
+    private void CountDuels()
+    {
+        foreach (var car in Cars)
+            foreach (var other in Cars[..car.id])
+            {
+                var (mine, others) = (car.collisionBounds, other.collisionBounds);
+                if (!IsRacing(car) || !IsRacing(other) || !CollisionDetection.Intersects(mine, others).intersecting) _close.Remove((car.id, other.id));
+                else
+                {
+                    Closest = Math.Min(Closest, CollisionDetection.GetCollisionResponseMagnitude(mine, others) + mine.GetRadius() + others.GetRadius());
+                    if (_close.Add((car.id, other.id))) Duels++;
+                }
+            }
     }
 
     /// <summary>

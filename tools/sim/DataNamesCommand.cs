@@ -1,0 +1,33 @@
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Files, messages and saves hold numbers where the code has names.</summary>
+public sealed class DataNamesCommand : ISimCommand
+{
+    private static readonly Type[] Kinds =
+    [
+        typeof(GameModes), typeof(SessionEnums), typeof(SessionDetails.SessionType), typeof(RaceSessionLength), typeof(TyreSet.Compound), typeof(EngineMode),
+        typeof(DrivingStyle), typeof(SessionManager.Flag), typeof(AITeam.PartDistribution), typeof(IntersectionTypes), typeof(AttackModeController.Mode),
+    ];
+
+    public string Name => "data names";
+    public string Summary => "What the numbers in files and messages stand for: game modes, tyres, engine modes, flags";
+    public string Usage => """
+        [WORD]
+        WORD        only kinds whose name holds it, such as Tyre
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var word = arguments.Next() ?? "";
+        arguments.RequireAllRead();
+        var found = Kinds.Where(kind => NameOf(kind).Contains(word, StringComparison.OrdinalIgnoreCase)).ToList();
+        if (found.Count == 0) throw new CommandError($"No kind's name holds '{word}'.");
+        foreach (var kind in found)
+            Console.WriteLine($"{NameOf(kind),-28}{string.Join("  ", Enum.GetNames(kind).Select(name => $"{Convert.ToInt64(Enum.Parse(kind, name))} {name}"))}");
+        return 0;
+    }
+
+    private static string NameOf(Type kind) => kind.DeclaringType is { } owner ? $"{owner.Name}.{kind.Name}" : kind.Name;
+}

@@ -1,0 +1,28 @@
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Races take their figures from cards and balance files; the bands between the worst and the best rating stand beside them.</summary>
+public sealed class DataRatingsCommand : ISimCommand
+{
+    private static readonly (string Name, Func<int, float> Value)[] Figures =
+    [
+        ("top speed", GameConstants.GetTopSpeed), ("fast corners", GameConstants.GetHighSpeedCornering), ("medium corners", GameConstants.GetMediumSpeedCornering),
+        ("slow corners", GameConstants.GetLowSpeedCornering), ("acceleration", GameConstants.GetAccelerationTime), ("braking", GameConstants.GetBrakingDistance),
+        ("start", GameConstants.GetStandingStartReactionTime), ("pit stop", GameConstants.GetPitstopTime), ("failures", GameConstants.GetReliability),
+        ("driver's speed", GameConstants.GetDriverSpeed), ("overtaking", GameConstants.GetDriverOvertaking), ("consistency", GameConstants.GetDriverConsistency),
+    ];
+
+    public string Name => "data ratings";
+    public string Summary => "What a rating from the worst to the best stands for, figure by figure; races don't ask it";
+    public string Usage => "";
+
+    public int Run(Arguments arguments)
+    {
+        arguments.RequireAllRead();
+        int[] ratings = [GameConstants.minTier3Rating, GameConstants.maxTier3Rating, GameConstants.maxTier2Rating, GameConstants.maxTier1Rating];
+        Console.WriteLine($"{"",-16}{string.Concat(ratings.Select(rating => $"{rating,9}"))}");
+        foreach (var (name, value) in Figures) Console.WriteLine($"{name,-16}{string.Concat(ratings.Select(rating => $"{value(rating),9:0.####}"))}");
+        return 0;
+    }
+}
