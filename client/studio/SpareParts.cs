@@ -49,6 +49,7 @@ public static class SpareParts
         }
         trees[6].Node.Add<GeometryMergeTag>().Tag = GeometryMergeTag.GeometryMergeTypes.Ignore;
         BillboardLighting.ColourVerts(trees, Theme.Hex("1D3A2A"), Theme.Hex("83D457"), away => away);
+        trees[6].Node.Add<SetVertexColour>().MeshColour = new(.9f, .6f, .2f, 1);
 
         var box = new Node("Box", wood);
         (box.Transform.LocalPosition, box.Transform.LocalScale) = (new(12, .5f, 0), new(5, 2, 2));
