@@ -3,8 +3,8 @@ using SkiaSharp;
 
 public enum RewardLook { Ahead, Ready, Claimed, Locked }
 
-/// <summary>A thing to be won: money, tokens or materials by their sign, or a badge or livery by itself.</summary>
-public sealed record RewardFace(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null)
+/// <summary>A thing to be won: money, tokens or materials by their sign; a badge, banner or livery by itself.</summary>
+public sealed record RewardFace(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static RewardFace Money(int thousands, int amount = 1) => new("cash", Theme.Good, $"{thousands * (long)UIConstants.MONEY_MULTIPLIER:N0}", amount);
     public static RewardFace Tokens(int count, int amount = 1) => new("token", Theme.Hex("FF8F6B"), $"{count}", amount);
@@ -17,6 +17,7 @@ public sealed class RewardCell : UIElement
     public Label value;
     public LogoSign logo;
     public CarViewImage car;
+    public BannerPicture banner;
     public Icon sign;
     public Badge waits;
     private RewardGround _ground = null!;
@@ -29,6 +30,7 @@ public sealed class RewardCell : UIElement
             cell.Put("Ground", out _ground).Fill();
             cell.Put("Logo", out logo).Fill(0, 20, 0, 44).Hidden();
             cell.Add(out car).Fill(4, 16, 4, 36).Hidden();
+            cell.Put("Banner", out banner).Fill(12, 30, 12, 44).Hidden();
             cell.Text(out value, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 11, 4, 4).Shrinks(13);
             cell.Icon(out sign, "", 16).Right(8, 8, 16, 16);
         }).Fill();
@@ -45,6 +47,9 @@ public sealed class RewardCell : UIElement
         logo.Color = SKColors.White.Alpha(look == RewardLook.Claimed ? .35f : 1);
         car.SetActive(reward.Livery != null);
         car.Setup(reward.Livery);
+        banner.SetActive(reward.Banner != default);
+        banner.Look = reward.Banner;
+        banner.Color = SKColors.White.Alpha(look == RewardLook.Claimed ? .35f : 1);
         car.Color = SKColors.White.Alpha(look == RewardLook.Claimed ? .35f : 1);
         (sign.Name, sign.Color) = look switch { RewardLook.Claimed => ("check", Theme.Good), RewardLook.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
         waits.Waiting = look == RewardLook.Ready;

@@ -49,7 +49,7 @@ public static class RewardFaces
         CosmeticType.livery => new("", Theme.Hex("FF8F6B"), Texts.Livery, Livery: int.TryParse(id, out var livery) ? CarRenderManager.instance.GetLivery(livery) : null),
         CosmeticType.logo or CosmeticType.logobackground => new("", Theme.Hex("6CB6FF"), Texts.TeamBadge, Logo: CosmeticLooks.Logo(type, id)),
         CosmeticType.motto => new("chat", Theme.Hex("B48CFF"), Texts.Motto),
-        _ => new("tag", Theme.Hex("FFC65E"), Texts.Banner),
+        _ => new("", Theme.Hex("FFC65E"), Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.PlayersLogo())),
     };
 
     public static string Name(CosmeticType type, string id) => type switch
