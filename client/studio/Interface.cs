@@ -71,6 +71,7 @@ public sealed class InterfaceRun : IDisposable
     {
         Open(nameof(UIScreenType.PostRaceSessionScreen));
         UIManager.instance.currentScreen!.Node.SetActive(false);
+        Game.instance.player.playerChampionshipData.raceIndex = 0;
         if (name == nameof(DriverStrategyScreen_KRD3)) SampleRace.Show();
         var page = UIScenes.BuildLoose(name);
         page.OnStart();
