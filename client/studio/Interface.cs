@@ -74,6 +74,8 @@ public sealed class InterfaceRun : IDisposable
         Game.instance.player.playerChampionshipData.raceIndex = 0;
         if (name == nameof(DriverStrategyScreen_KRD3)) SampleRace.Show();
         var page = UIScenes.BuildLoose(name);
+        // The bar names the page that stands.
+        UIManager.instance.currentScreen.screenName = page.screenName;
         page.OnStart();
         page.OnEnter();
     }

@@ -59,6 +59,8 @@ public static class LooseParts
             row.Box(box => box.Name("As wide as what it lies in").Fill(12)).On(Surface.Row).As(out var wide);
             Join<CVNLayoutElement>(wide, element => element.setMinWidthToParentSize = true);
         }, 0).At(564, 340, 500, 40);
+        Choices<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564, DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
+        Choices<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
         ui.Button(out var open, Texts.RemindersQuestion).At(564, 400, 500, 48);
         open.Clicked.Add(() =>
         {
@@ -75,6 +77,24 @@ public static class LooseParts
     {
         yield return Wait.Seconds(seconds);
         act();
+    }
+
+    /// <summary>Held for a moment, the cog opens a ring; the words beside it say what the pointer is on.</summary>
+    private static void Choices<TRollover, TButton, TMode>(Ui ui, float x, params TMode[] modes)
+        where TRollover : UIModeRollover<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
+    {
+        ui.Add(out UIRadialButton cog).At(x + 90, 560, 40, 40);
+        ui.Small(out var header).At(x, 660, 220, 20);
+        new Ui(cog.Node).Add(out TRollover ring).Loose().Middle(160, 160);
+        ring.header = header;
+        foreach (var (i, mode) in modes.Index())
+        {
+            new Ui(ring.Node).Add(out TButton choice).Middle(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            choice.mode = mode;
+            choice.OnAwake(ring);
+        }
+        cog.targetPanel = ring;
+        ring.SetNoModeSelected();
     }
 
     private static void Roster(Node place, Circuit circuit, int race)

@@ -207,3 +207,73 @@ public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
         if (targetPanel.isActive && !basePanel.isActive) targetPanel.SetActive(false);
     }
 }
+
+/// <summary>A ring that names what the pointer is on, and asks for a choice while it is on nothing.</summary>
+public abstract class UIModeRollover<TMode>(TMode usual, string question) : UIRadialPanel where TMode : struct, Enum
+{
+    public Label header;
+    public TMode mModeSelected { get; private set; }
+
+    /// <summary>Told of the choice; nobody listens yet.</summary>
+    public Action<TMode>? Chosen { get; set; }
+
+    protected abstract string NameOf(TMode mode);
+
+    public void SetMode(TMode inMode)
+    {
+        mModeSelected = inMode;
+        header.Say(NameOf(inMode));
+    }
+
+    public void SetNoModeSelected()
+    {
+        mModeSelected = usual;
+        header.Say(question);
+    }
+
+    public void SetVehicleMode(TMode inMode)
+    {
+        Chosen?.Invoke(inMode);
+        SetNoModeSelected();
+    }
+}
+
+public class UIDriverStrategyRollover() : UIModeRollover<DrivingStyle>(DrivingStyle.Neutral, Texts.ChooseDrivingStyle)
+{
+    protected override string NameOf(DrivingStyle mode) => SimLocalisation.GetDrivingStyleID(mode);
+}
+
+public class UIEngineModeRollover() : UIModeRollover<EngineMode>(EngineMode.Low, Texts.ChooseEngineMode)
+{
+    protected override string NameOf(EngineMode mode) => SimLocalisation.GetEningeModeID(mode);
+}
+
+/// <summary>One choice on such a ring.</summary>
+public abstract class UIModeButton<TMode>(TMode usual) : UIRadialSubButton where TMode : struct, Enum
+{
+    public TMode mode = usual;
+    private UIModeRollover<TMode> mRollover = null!;
+
+    public void OnAwake(UIModeRollover<TMode> rollover) => mRollover = rollover;
+
+    public override void OnButtonSelected()
+    {
+        base.OnButtonSelected();
+        mRollover.SetMode(mode);
+    }
+
+    public override void OnButtonDeselected()
+    {
+        base.OnButtonDeselected();
+        mRollover.SetNoModeSelected();
+    }
+
+    public override void OnButtonClick()
+    {
+        base.OnButtonClick();
+        mRollover.SetVehicleMode(mode);
+    }
+}
+
+public class UIDriverStrategyButton() : UIModeButton<DrivingStyle>(DrivingStyle.Neutral);
+public class UIEngineModeButton() : UIModeButton<EngineMode>(EngineMode.Low);

@@ -12,6 +12,7 @@ public class EventIntroScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
+        navBarSettings = new() { showTopBar = false };
         careerLogo = Logo(page, "trophy");
         WMCLogo = Logo(page, "podium");
         exhibitionLogo = Logo(page, "cash");

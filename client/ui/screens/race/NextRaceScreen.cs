@@ -11,6 +11,7 @@ public class NextRaceScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
+        screenName = Texts.NextRace;
         LayOutMap(page.Ui);
         circuitDetails = page.Ui.Node.Add<UIHomeScreenCircuitDetails>();
         page.Ui.Title(out circuitDetails.trackName).At(24, 84, 700, 40);

@@ -121,6 +121,7 @@ public class RankUpScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
+        navBarSettings = PostRace.Bars();
         page.Numeral(out positionLabel);
         page.Drivers(rows => drivers = rows.Many<UIRankUpDriver>(2));
         page.Ledger(ledger =>
@@ -150,7 +151,7 @@ public class RankUpScreen : UIScreen
         {
             progress.Fact(out championshipPoints, Texts.ChampionshipRaces).Along(26, 16, 24, 24);
             progress.Fact(out championshipTarget, Texts.PointsToWin).Along(26, 46, 24, 24);
-            progress.Fact(out championshipPointsRequired, Texts.PointsToPromotion).Along(26, 76, 24, 24);
+            progress.Fact(out championshipPointsRequired, Texts.Promotion).Along(26, 76, 24, 24);
             progress.Bar(out var bar, 16).AlongFoot(16, 20, 24, 24);
             championshipPointsSliders = [bar];
         });

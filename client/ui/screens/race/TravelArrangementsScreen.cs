@@ -16,6 +16,7 @@ public class TravelArrangementsScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
+        screenName = Texts.NextRace;
         page.Foot = 96;
         var cars = new UITravelArrangementsDriverWidget[2];
         page.First(half => half.Add(out cars[0]).Fill(20, 20, 20, 20));
