@@ -20,6 +20,14 @@ public static partial class GameUtility
         for (var i = 0; i < fields?.Count; i++) SetOptionalText(fields[i], text);
     }
 
+    public static void SetOptionalCardNameText(Label? field, InventoryItem? card)
+    {
+        if (card != null) SetOptionalText(field, card switch
+        {
+            DriverInventoryItem driver => driver.name, StrategyInventoryItem strategy => Localisation.Localise(strategy.name), EngineInventoryItem engine => EngineLooks.NameOf(engine), _ => "",
+        });
+    }
+
     public static void SetAllTextFields(IReadOnlyList<Label?>? fields, string? text) => SetOptionalText(fields, text);
 
     public static void SetAllTextFields(IReadOnlyList<Label?>? fields, StringBuilder text)

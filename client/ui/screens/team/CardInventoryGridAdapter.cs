@@ -1,0 +1,27 @@
+/// <summary>All cards of a collection side by side, however many there are.</summary>
+public class CardInventoryGridAdapter : UIListView<InventoryItem, CardInventoryCell>
+{
+    protected override float RowHeight => 40;
+    protected override int Columns => 3;
+
+    protected override void Show(CardInventoryCell row, InventoryItem item, int index) => row.Setup(item);
+}
+
+public class CardInventoryCell : UIElement
+{
+    public Icon sign;
+    public Label title;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Icon(out sign, "", 18, Ink.Soft).At(8, 11, 18, 18);
+        ui.Small(out title, "", Ink.Bone).Fill(34, 0, 4).Shrinks(11);
+    }
+
+    public void Setup(InventoryItem item)
+    {
+        sign.Name = item switch { DriverInventoryItem => "helmet", EngineInventoryItem => "engine", _ => "target" };
+        GameUtility.SetOptionalCardNameText(title, item);
+    }
+}
