@@ -136,7 +136,8 @@ public sealed class PopupNotificationQueue
     }
 
     private static bool IsHome => UI is { isReady: true } ui && ui.currentScreenName == nameof(UIScreenType.HomeScreen);
-    private static bool IsHomeIdle => IsHome && !Run.stateManager.isChangingState && UI is { isChangingScreen: false } ui && !ui.dialogBoxManager.IsDialogOpen();
+    private static bool IsHomeIdle => IsHome && !Run.stateManager.isChangingState && UI is { isChangingScreen: false } ui && !ui.dialogBoxManager.IsDialogOpen()
+        && !Run.tutorialManager.IsAnyTutorialShowing;
 
     // ---- One order, whichever answer comes first ----
 

@@ -12,6 +12,7 @@ using Career;
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials),
+/// <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page),
@@ -121,6 +122,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "read": return ReadPost();
             case "home": return PressOn() ? null : $"not there; there is {Seen()}";
             case "alone": return CloseNews() ? null : $"does not end; there is {Seen()}";
+            case "play" when rest.Split(' ') is ["races", var races]:
+                var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(races);
+                return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
+            case "play" when rest.Split(' ') is ["series", var series]:
+                return Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(series));
             case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
             case "series":
                 Rewrite(call =>
@@ -179,6 +185,17 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             else if (dialog.continueButton is { } button) world.Click(button.Node);
             if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active, 600)) return $"{name} does not close";
         }
+    }
+
+    /// <summary>A picture of all that a player without a plan comes to see.</summary>
+    private string? Play(Func<bool> until)
+    {
+        var seen = 0;
+        return new Novice(world, what =>
+        {
+            Console.WriteLine(what);
+            SavePicture(Path.Combine(folder, $"{_step + 1:000}-{++seen:000}-{FileName(what)}.png"));
+        }).PlayUntil(() => Game.IsActive() && until(), 30 * 3600 * 10);
     }
 
     private bool PressOn()

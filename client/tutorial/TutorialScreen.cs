@@ -107,7 +107,7 @@ public sealed class TutorialScreen : Component
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();
         // Some steps wait for what announces itself nowhere.
-        if (Game.IsActive() && IsActiveScreen() && (mRetryTimer += Clock.RealDelta) >= Retries)
+        if (Game.IsActive() && IsActiveScreen() && !UIManager.instance.isChangingScreen && (mRetryTimer += Clock.RealDelta) >= Retries)
         {
             mRetryTimer = 0;
             if (Manager.tutorialsActive && !UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();

@@ -4,6 +4,7 @@ using SkiaSharp;
 public class DailyLoginDialogBox : UIDialogBox
 {
     public const int Days = 7;
+    private const float SeenAfter = 1.2f;
 
     public DailyLoginDayEntry[] days;
     public Label info;
@@ -73,8 +74,19 @@ public class DailyLoginDialogBox : UIDialogBox
         Presents.Claim(payout =>
         {
             if (payout == null) Refresh();
-            else payout.Fly(day.picture.Node, Refresh);
+            else payout.Fly(day.picture.Node, () =>
+            {
+                Refresh();
+                if (IsActive() && !adsContainer.ActiveSelf) Run(Leave());
+            });
         });
+    }
+
+    /// <summary>Once it is in the wallet there is nothing more to say.</summary>
+    private IEnumerator<Wait> Leave()
+    {
+        yield return Wait.Seconds(SeenAfter);
+        if (IsActive()) OnBackButton();
     }
 
     private void Refresh()

@@ -35,7 +35,8 @@ public class MyDriversDialogBox : UIDialogBox
                 }, 16).Tall(84);
                 rows.Row(row =>
                 {
-                    row.Add(out driver.renewButton).Size(324, 48).As(out var renewal);
+                    row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).As(out var renewal);
+                    driver.renewButton = renew;
                     row.Button(out var terms, Texts.NewTerms).Size(172, 48);
                     (driver.renewObjects, driver.renegotiateButton) = ([renewal], [terms]);
                     driver.renewButton.showFinanceDialogBox = false;
@@ -46,7 +47,7 @@ public class MyDriversDialogBox : UIDialogBox
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
-            viewDriversButton = buttons.Main(Texts.Drivers).Button();
+            viewDriversButton = buttons.Second(Texts.Drivers).Button();
         });
     });
 

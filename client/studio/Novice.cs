@@ -1,0 +1,95 @@
+using VLTShared;
+
+/// <summary>
+/// Somebody who has read nothing and presses what the game offers most plainly: what a lesson points at, the amber button, the next
+/// race. On the track he brings in whoever has worn his tyres. Whatever he sees for the first time is told, with the minute at which he came there.
+/// </summary>
+public sealed class Novice(World world, Action<string> sees)
+{
+    /// <summary>Nobody reads faster, and nobody waits longer without wondering.</summary>
+    private const int ReadingFrames = 45, HelplessFrames = 5 * 30, PatienceFrames = 60 * 30;
+
+    private const float WornOut = .3f;
+
+    /// <summary>Frames can pass faster than other cores work: what is prepared there gets its time.</summary>
+    private readonly System.Diagnostics.Stopwatch _still = new();
+
+    private readonly HashSet<string> _seen = [], _tried = [];
+    private string _place = "";
+    private int _frame, _since;
+
+    /// <returns>Where nothing went on any more, or nothing once it holds.</returns>
+    public string? PlayUntil(Func<bool> holds, int frames)
+    {
+        for (var end = _frame + frames; _frame < end; _frame++)
+        {
+            world.Frame();
+            if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) continue;
+            if (holds()) return null;
+            if (_frame % 15 != 0) continue;
+
+            var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
+            var lessons = Game.IsActive() ? Game.instance.tutorialManager : null;
+            var lesson = lessons?.currentTutorial ?? (Component?)lessons?.tutorialHolder?.GetCurrentScreen()?.openDilemma;
+            Look($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" lesson {lessons!.currentTutorial?.ID}")}");
+            if (_frame - _since < ReadingFrames) continue;
+            if (_seen.Add(_place)) sees($"{_frame / 1800}m{_frame / 30 % 60:00} {_place}");
+            if (lesson != null && Follow(lesson.Node) || Press(dialog, screen, ui)) _since = _frame;
+            else if (_frame - _since > PatienceFrames && _still.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_place}";
+        }
+        return $"still on {_place}";
+    }
+
+    private void Look(string place)
+    {
+        if (place == _place) return;
+        (_place, _since) = (place, _frame);
+        _still.Restart();
+    }
+
+    private bool Follow(Node lesson)
+    {
+        if (lesson.Below<TutorialButtonMask>(alsoInactive: false).Any(mask => Hit(mask.fakeButton.Node))) return true;
+        if (Choose(lesson)) return true;
+        if (lesson.Below<TextInput>(alsoInactive: false).FirstOrDefault() is { Text.Length: 0 }) world.Type("Corvane");
+        return HitMain(lesson);
+    }
+
+    private bool Press(UIDialogBox? dialog, UIScreen screen, UIManager ui)
+    {
+        if (dialog != null)
+        {
+            if (!Choose(dialog.Node) && !HitMain(dialog.Node)) dialog.OnBackButton();
+            return true;
+        }
+        if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIn);
+        if (screen is HomeScreen home) return Hit(home.CareerRaceButton.Node);
+        if (HitMain(screen.Node) || ui.navigationBars is { } bars && HitMain(bars.Node)) return true;
+        if (_frame - _since < HelplessFrames || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top || !world.CanClick(top.homeButton.Node)) return false;
+
+        // Whatever is largest wants to be touched. If that was no help, home is.
+        if (_tried.Add(_place) && screen.Node.Below<Button>(alsoInactive: false).Where(button => button.Interactable).MaxBy(Area) is { } largest && Hit(largest.Node)) return true;
+        _tried.Remove(_place);
+        return Hit(top.homeButton.Node);
+    }
+
+    private static float Area(Button button) => button.Node.Rect.Width * button.Node.Rect.Height;
+
+    private bool Choose(Node place)
+    {
+        var choices = place.Below<Toggle>(alsoInactive: false).ToList();
+        return choices.Count > 0 && !choices.Exists(choice => choice.On) && Hit(choices[0].Node);
+    }
+
+    private bool CallIn(UISessionDriverWidget car)
+    {
+        if (Hit(car.pitWidget.confirmPitButton.Node)) return true;
+        return car.vehicle is { Orders: not null, IsOut: false, HasFinished: false, IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornOut } own
+            && RaceDisplay.Race is { } race && race.LapCount - own.Lap > 1 && Hit(car.driverActions.pitStrategyButton.Node);
+    }
+
+    private bool HitMain(Node place) => place.Below<ButtonFace>(alsoInactive: false)
+        .Any(face => face.Kind == ButtonKind.Main && face.Node.Get<Control>() is { Interactable: true } && Hit(face.Node));
+
+    private bool Hit(Node? node) => node != null && node.Active && world.Click(node);
+}
