@@ -24,6 +24,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         base.OnEnter(fromSave);
         Game.instance.championship.PrepareSimTeams();
         Client.StartData();
+        // Whoever comes back after a restart hands in no team any more, but its power is shown when he chooses tyres.
+        if (Game.instance.player.team is { Q1: 0 } team && (IsReconnecting || PlayWithFriends.IsPlayerInLobby())) team.SetRaceStatsPlayFab();
         if (PlayWithFriends.IsPlayerInLobby()) Managers.queueManager.SetState(MPManagerQueueState.SkipQueue);
         else Client.submission.Run(IsReconnecting ? MultiplayerSubmission.State.PlayerLiveryQuery : MultiplayerSubmission.State.DeckSubmission,
             () => EnterStatus(MatchmakingStatus.ResolveServer));

@@ -14,6 +14,9 @@ public sealed class FacebookFriendsManager
     public void GetFriends(Action<List<FriendData>>? then = null) => PlayFabUtils.ExecuteCloudScript(Friends_GetFriendsData, reply =>
     {
         if (!PlayFabUtils.TryDeserializeCloudScriptResult<List<FriendData>>(reply, out var friends)) return;
+        // Some have not named their teams yet.
+        foreach (var friend in friends)
+            if (string.IsNullOrWhiteSpace(friend.DisplayName)) friend.DisplayName = Localisation.Localise(Texts.DefaultTeamName);
         (Friends, isLoaded) = (friends, true);
         then?.Invoke(friends);
     }, PlayFabUtils.OnErrorCallback);

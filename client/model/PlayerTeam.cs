@@ -110,7 +110,8 @@ public sealed class PlayerTeam : Team
         SetRaceStatsPlayFab();
     }
 
-    private void SetRaceStatsPlayFab()
+    /// <summary>What the team is worth in qualifying; the backend reckons it.</summary>
+    public void SetRaceStatsPlayFab()
     {
         mIsSubmittingRaceTeamToPlayFab = true;
         PlayFabUtils.ExecuteCloudScript(Team_SetRaceTeam, OnRaceDeckSelected, error =>
