@@ -7,7 +7,7 @@ public class PostRaceMaterialsScreen : UIScreen
 
     private const float FirstPause = 1, ScrollTime = .5f;
     private const int Fitting = 3;
-    private const float CardWidth = 192, CardHeight = 276, Margin = 24;
+    private const float CardWidth = 192, CardHeight = 276, Margin = 24, Top = 96, Middle = 180;
     private static readonly float[] Pauses = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
@@ -91,11 +91,12 @@ public class PostRaceMaterialsScreen : UIScreen
             vipActiveObject.SetActive(award.DevItem != -1);
             if (award.DevItem != -1) vipItem.Setup(award.DevItem, award.Amount, false, 0);
         }
-        materialContainer.SetActive(true);
-        Run(Reveal());
-
         var staffed = Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
         mEngineer.SetActive(staffed && Game.instance.headquarters.engineer != null);
+        materialContainer.SetActive(true);
+        materialContainer.Rect.AlongTop(CardHeight, mEngineer.ActiveSelf || vipInactiveObject.Parent!.ActiveSelf ? Top : Middle, Margin);
+        Run(Reveal());
+
         if (!staffed) return;
         engineer.SetupLeadEngineer();
         engineerText.Say(ENGINEER_STRINGS[GameUtility.GetRandom(0, ENGINEER_STRINGS.Length)]);

@@ -23,9 +23,9 @@ public class PostRaceRewardsScreen : UIScreen
         navBarSettings.showChatWidget = false;
         page.Add(out standingWidget).Fill();
         championshipPoints = standingWidget.pointsLabel.Node;
-        page.Add(out prizeMoneyWidget).Right(24, 24, 696, 336);
+        page.Add(out prizeMoneyWidget).Right(24, 24, 696, 300);
         gameModeContainer = [.. Enumerable.Range(0, (int)GameModes.Tournament + 1).Select(mode =>
-            page.Ui.Box(name: $"{(GameModes)mode}").AlongRight(696, 24, 376, 116).Hidden().Node)];
+            page.Ui.Box(name: $"{(GameModes)mode}").Right(24, 340, 696, 228).Hidden().Node)];
         In(GameModes.Championship).Add(out championshipWidget).Fill();
         In(GameModes.Event).Add(out eventsWidget).Fill();
         In(GameModes.Tournament).Add<UIRaceRewardsMastersTournament>().Fill();
@@ -43,10 +43,8 @@ public class PostRaceRewardsScreen : UIScreen
         // A trial leads nowhere on the ladder.
         var isTrial = Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && mGameMode == (int)GameModes.Championship;
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTrial);
-
-        // Races that are only about money have nothing below it.
-        if (gameModeContainer[mGameMode].Children.Count > 0 && !isTrial) prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, 336);
-        else prizeMoneyWidget.Node.Rect.AlongRight(696, 24, 24, 116);
+        prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
+        foreach (var below in gameModeContainer) below.Rect.TopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
         championshipPoints.SetActive(mGameMode == (int)GameModes.Championship && !isTrial);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
@@ -193,6 +191,11 @@ public class UIRaceRewardsPrizeMoney : UIElement
 {
     public Label racePositionRewardLabel, payDriverLabel, bonusTargetLabel, bonusRewardLabel, eventPriceTotal, totalEarningsLabel;
     public Node bonusWidget, bonusAchievedTick, bonusNotHit, eventPrize;
+    private const float HeadHeight = 88, LineHeight = 70;
+    private Node mTraits = null!;
+
+    /// <summary>What the lines take that have something to say.</summary>
+    public float NeededHeight => HeadHeight + LineHeight * (1 + new[] { bonusWidget, mTraits, eventPrize }.Count(line => line.ActiveSelf));
 
     protected override void Layout(Ui ui)
     {
@@ -210,7 +213,6 @@ public class UIRaceRewardsPrizeMoney : UIElement
                 line.Words(Texts.PlacesInRace).Grow();
                 line.Value(out racePositionRewardLabel);
             }).Grow();
-            ledger.Line();
             ledger.Row(line =>
             {
                 line.Words(Texts.SponsorTarget);
@@ -220,12 +222,11 @@ public class UIRaceRewardsPrizeMoney : UIElement
                 line.Space();
                 line.Value(out bonusRewardLabel);
             }).Grow().As(out bonusWidget);
-            ledger.Line();
             ledger.Row(line =>
             {
                 line.Words(Texts.DriverTraits).Grow();
                 line.Value(out payDriverLabel);
-            }).Grow();
+            }).Grow().As(out mTraits);
             ledger.Row(line =>
             {
                 line.Words(Texts.EventPrize).Grow();
@@ -252,7 +253,8 @@ public class UIRaceRewardsPrizeMoney : UIElement
             var team = Game.instance.player.team.raceTeam;
             var drivers = team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY");
             racePositionRewardLabel.Text = ChampionshipLooks.Money(money - drivers - sponsor, true);
-            payDriverLabel.Text = drivers < 1 ? $"{UIConstants.CASH_ICON} -" : ChampionshipLooks.Money(drivers, true);
+            payDriverLabel.Text = ChampionshipLooks.Money(drivers, true);
+            mTraits.SetActive(drivers >= 1);
             bonusNotHit.SetActive(!hit);
             bonusAchievedTick.SetActive(hit);
             GameUtility.FormatForPositionOrAbove(target, bonusTargetLabel);
