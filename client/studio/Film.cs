@@ -138,7 +138,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 });
                 return null;
             case "tier": GoToTier(int.Parse(rest)); return null;
-            case "learn": return new Newcomer(world, moment => Look(moment, rest == "killed")).Play();
+            case "learn": return new Newcomer(world, moment => Look(moment, rest == "killed"), rest != "killed").Play();
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }

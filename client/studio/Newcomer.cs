@@ -5,7 +5,8 @@ using System.Globalization;
 /// Plays the first steps as somebody who does what he is told: by clicks alone, in any language, up to free play.
 /// </summary>
 /// <param name="look">Called at each new moment, before anything is pressed.</param>
-public sealed class Newcomer(World world, Action<string> look)
+/// <param name="settles">Lets what moves come to rest before that.</param>
+public sealed class Newcomer(World world, Action<string> look, bool settles)
 {
     private const string TeamName = "Tunnel Racing";
     private const int Glance = 15, Settles = 40, Patience = 1_800;
@@ -31,7 +32,7 @@ public sealed class Newcomer(World world, Action<string> look)
             if (!Game.IsActive() || UI is not { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null }) continue;
             if (Moment() is { Length: > 0 } moment && _seen.Add(moment))
             {
-                world.Frames(Settles);
+                if (settles) world.Frames(Settles);
                 look(moment);
             }
             if (Press()) (idle, since) = (0, Stopwatch.StartNew());

@@ -104,15 +104,17 @@ public sealed class TutorialScreen : Component
 
     protected override void OnFrame()
     {
+        // The game may be starting anew.
+        if (!Game.IsActive() || Game.instance.tutorialManager == null || !UIManager.instance.isReady) return;
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();
         // Some steps wait for what announces itself nowhere.
-        if (Game.IsActive() && IsActiveScreen() && !UIManager.instance.isChangingScreen && (mRetryTimer += Clock.RealDelta) >= Retries)
+        if (IsActiveScreen() && !UIManager.instance.isChangingScreen && (mRetryTimer += Clock.RealDelta) >= Retries)
         {
             mRetryTimer = 0;
             if (Manager.tutorialsActive && !UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
         }
-        if (!Game.IsActive() || Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
+        if (Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
             || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
         var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));
         if (first?.vehicle is not { } car || RaceDisplay.Race is not { } race || race.Lap == 0) return;

@@ -105,8 +105,8 @@ public class UITutorialStep : TutorialStep
                 words.Row(foot =>
                 {
                     foot.Add(out tutorialToggleHolder).Tall(48).Grow();
-                    foot.Words(out invalidNameReason, "", Ink.Bad).Grow().As(out invalidNameContainer);
-                    invalidNameReason.Wrap = true;
+                    foot.Words(out invalidNameReason, "", Ink.Bad).Tall(48).Grow().Shrinks(11).As(out invalidNameContainer);
+                    (invalidNameReason.Wrap, invalidNameReason.Vertical) = (true, Align.Centre);
                     foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150).Label(out mConfirms);
                 }, 12, Align.End).Tall(48);
             }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
@@ -354,7 +354,7 @@ public class UITutorialStep : TutorialStep
         Refuse(check == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength);
     }
 
-    private void Refuse(string reason) => invalidNameReason.Say(reason);
+    private void Refuse(string reason) => invalidNameReason.Text = $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
 
     protected override void OnFrame()
     {

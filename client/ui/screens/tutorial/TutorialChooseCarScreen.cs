@@ -105,6 +105,7 @@ public class TutorialChooseCarScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
+        if (!Game.IsActive() || Tutorial == null) return;
         GameUtility.SetActive(finger, Tutorial.currentTutorial == chooseCarTutorialStep && continueButton.Interactable);
         var before = mAnimationTimer;
         mAnimationTimer += Clock.Delta;
