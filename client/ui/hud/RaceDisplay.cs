@@ -54,8 +54,7 @@ public static class RaceDisplay
     public static void SayLaps(Label label, float laps)
     {
         const float few = 5;
-        if (laps >= few) label.Say(Texts.LapCount, (int)laps);
-        else label.Say(Texts.LapsExactly, 0, Decimal(Math.Max(0, laps), "0.0"));
+        label.Say(Texts.LapsExactly, 0, laps >= few ? Decimal(MathF.Floor(laps), "0") : Decimal(Math.Max(0, laps), "0.0"));
     }
 
     /// <summary>With the decimal separator of the player's language.</summary>
