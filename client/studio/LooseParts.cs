@@ -54,9 +54,6 @@ public static class LooseParts
             column.Small($"A picture of 700 by 400 fits a texture of {width} by {height}");
         }).At(24, 340, 500, 300);
 
-        ui.Add(out CardInventoryGridAdapter cards).At(24, 540, 500, 150);
-        cards.SetItems([.. game.inventoryManager.Drivers, .. game.inventoryManager.Engines, .. game.inventoryManager.Strategies]);
-
         ui.Row(row =>
         {
             row.Box(box => box.Name("As wide as what it lies in").Fill(12)).On(Surface.Row).As(out var wide);

@@ -1,0 +1,50 @@
+using Career;
+
+/// <summary>Every card that the team owns, drivers apart from strategies and engines.</summary>
+public class CardInventoryScreen : UIScreen
+{
+    public enum State { Driver, Management }
+
+    public Toggle driversToggle, managementToggle;
+    public CardInventoryGridAdapter cards;
+    private State mTarget;
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = Texts.Team;
+        page.Ui.Tabs(tabs =>
+        {
+            tabs.Tab(out driversToggle, Texts.Drivers);
+            tabs.Tab(out managementToggle, Texts.Strategies);
+        }).At(24, 88, 500, 48);
+        page.Ui.Add(out cards).Fill(24, 152, 24, 96);
+        driversToggle.Changed.Add(on => Turn(on, State.Driver));
+        managementToggle.Changed.Add(on => Turn(on, State.Management));
+    });
+
+    /// <summary>Which cards the page opens with.</summary>
+    public void SetTarget(InventoryItemType itemType) => mTarget = itemType switch
+    {
+        InventoryItemType.Driver => State.Driver, InventoryItemType.Strategy => State.Management, _ => mTarget,
+    };
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        (mTarget == State.Driver ? driversToggle : managementToggle).On = true;
+        ShowCards();
+    }
+
+    private void Turn(bool on, State page)
+    {
+        if (!on) return;
+        mTarget = page;
+        ShowCards();
+    }
+
+    private void ShowCards()
+    {
+        var owned = Game.instance.inventoryManager;
+        if (cards.IsInitialized) cards.SetItems(mTarget == State.Driver ? owned.Drivers : [.. owned.Strategies, .. owned.Engines]);
+    }
+}

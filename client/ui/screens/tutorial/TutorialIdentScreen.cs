@@ -1,0 +1,44 @@
+/// <summary>A car and its music for a few seconds, before a newcomer chooses his own. The first race begins at once instead.</summary>
+public class TutorialIdentScreen : UIScreen
+{
+    /// <summary>The car that the card shows.</summary>
+    private const int Vehicle = 2;
+
+    public CarStage stage;
+    public float screenTime = 4;
+    private float mCounter;
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        navBarSettings = new() { showTopBar = false };
+        page.Ui.Add(out stage).Fill();
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        stage.Prepare(this);
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mCounter = 0;
+        AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.TutorialIntro_Cinematic);
+        if (CarRenderManager.instance.GetVehicle(Vehicle) is { } car) stage.Open(CarRenderManager.instance.GetLivery(car.defaultLiveryID));
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if ((mCounter += Clock.Delta) > screenTime && !UIManager.instance.isChangingScreen) Advance();
+    }
+
+    public static void Advance() => UIManager.instance.ChangeScreenFull(UIScreenType.TutorialChooseCarScreen, UIManager.ScreenTransition.Wipe, 0);
+
+    public override void OnExit()
+    {
+        CarRenderManager.instance.Disable();
+        base.OnExit();
+    }
+}
