@@ -93,8 +93,8 @@ public class UITopBar : UIBarBase
         row.Add(out researchPointsWiget).As(out buildPointsObject);
         row.Add<UINavBarMaterials>(out _).As(out materialsObject);
 
-        Shortcut(row, "crown", out vipButton);
-        Shortcut(row, "paint", out cosmeticstoreButtonObject);
+        Shortcut(row, "crown", out vipButton, VIPDialogBox.ShowOffers);
+        Shortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
         row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Tall(40).Hidden();
         row.IconButton(out newsButton, "news", 40);
         Shortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
@@ -111,7 +111,12 @@ public class UITopBar : UIBarBase
         driverStrategyObjects = [];
     }
 
-    private static Placed Shortcut(Ui row, string icon, out Node node) => row.IconButton(out _, icon, 40).Hidden().As(out node);
+    private static Placed Shortcut(Ui row, string icon, out Node node, Action? press = null)
+    {
+        var placed = row.IconButton(out var button, icon, 40).Hidden().As(out node);
+        if (press != null) button.Clicked.Wire(press);
+        return placed;
+    }
 
     private Node Wallet(Ui row, CurrencyType currency, string icon)
     {
