@@ -84,6 +84,7 @@ public sealed partial class GameServer : IDisposable
         {
             if (request is LoginRequest login)
             {
+                ForgetTheGone();
                 var reply = Storage.Transaction(session => Login(session, login));
                 ticket = reply.SessionTicket;
                 return (reply, null);
@@ -116,6 +117,21 @@ public sealed partial class GameServer : IDisposable
     }
 
     // ---- login ----
+
+    private static readonly TimeSpan BetweenSweeps = TimeSpan.FromHours(1);
+    private long _swept;
+
+    /// <summary>Who wanted to be forgotten seldom comes back to have it done: whoever logs in next sees to it.</summary>
+    private void ForgetTheGone()
+    {
+        var (now, before) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _swept));
+        if (Math.Abs(now - before) < BetweenSweeps.Ticks || Interlocked.CompareExchange(ref _swept, now, before) != before) return;
+        Storage.Transaction(session =>
+        {
+            foreach (var player in SessionFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
+            return true;
+        });
+    }
 
     private LoginReply Login(ISession session, LoginRequest request)
     {

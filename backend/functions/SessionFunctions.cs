@@ -177,6 +177,12 @@ public static class SessionFunctions
     public static bool IsGone(PlayerRecord player, DateTime now) =>
         player.GetTime(DeletionTime) is > 0 and var due && due <= Calendar.Milliseconds(now);
 
+    public static List<string> TheGone(ISession session, DateTime now) =>
+    [
+        .. session.Query($"SELECT player, value FROM data WHERE key = '{DeletionTime}'", row => (Player: row.GetString(0), Due: row.GetString(1)))
+            .Where(entry => long.TryParse(entry.Due, out var due) && due > 0 && due <= Calendar.Milliseconds(now)).Select(entry => entry.Player),
+    ];
+
     // ---- settings ----
 
     [ServerFunction("Team_SetHideTeamInfo")]

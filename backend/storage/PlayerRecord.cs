@@ -202,11 +202,13 @@ public sealed partial class PlayerRecord
     }
 
     /// <summary>Nothing of the player is left.</summary>
-    public void Delete()
+    public void Delete() => Delete(_database, Id);
+
+    public static void Delete(ISession session, string player)
     {
         foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
-            _database.Execute($"DELETE FROM {table} WHERE player = $1", Id);
-        _database.Execute("DELETE FROM players WHERE id = $1", Id);
+            session.Execute($"DELETE FROM {table} WHERE player = $1", player);
+        session.Execute("DELETE FROM players WHERE id = $1", player);
     }
 
     /// <summary>Back to an empty account that keeps its id, name and devices.</summary>

@@ -20,6 +20,7 @@ public sealed class PostgresStorage : IStorage
         CREATE TABLE IF NOT EXISTS sessions (hash TEXT PRIMARY KEY, player TEXT NOT NULL, used BIGINT NOT NULL);
         CREATE TABLE IF NOT EXISTS pictures (player TEXT PRIMARY KEY, png TEXT NOT NULL);
         CREATE TABLE IF NOT EXISTS data (player TEXT, key TEXT, value TEXT NOT NULL, PRIMARY KEY (player, key));
+        CREATE INDEX IF NOT EXISTS data_deletion ON data (player) WHERE key = '$deletion';
         CREATE TABLE IF NOT EXISTS items (id BIGINT GENERATED ALWAYS AS IDENTITY PRIMARY KEY, player TEXT NOT NULL, instance TEXT NOT NULL UNIQUE,
             item TEXT NOT NULL, class TEXT NOT NULL, bought BIGINT, expires BIGINT, custom TEXT);
         CREATE TABLE IF NOT EXISTS statistics (player TEXT, name TEXT, version INTEGER, value INTEGER NOT NULL, PRIMARY KEY (player, name, version));

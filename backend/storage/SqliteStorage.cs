@@ -21,6 +21,7 @@ public sealed class SqliteStorage : IStorage, ISession
         CREATE TABLE IF NOT EXISTS sessions (hash TEXT PRIMARY KEY, player TEXT NOT NULL, used INTEGER NOT NULL) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS pictures (player TEXT PRIMARY KEY, png TEXT NOT NULL) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS data (player TEXT, key TEXT, value TEXT NOT NULL, PRIMARY KEY (player, key)) WITHOUT ROWID;
+        CREATE INDEX IF NOT EXISTS data_deletion ON data (player) WHERE key = '$deletion';
         CREATE TABLE IF NOT EXISTS items (id INTEGER PRIMARY KEY, player TEXT NOT NULL, instance TEXT NOT NULL UNIQUE, item TEXT NOT NULL,
             class TEXT NOT NULL, bought INTEGER, expires INTEGER, custom TEXT);
         CREATE TABLE IF NOT EXISTS statistics (player TEXT, name TEXT, version INTEGER, value INTEGER NOT NULL,

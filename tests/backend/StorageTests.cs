@@ -49,6 +49,19 @@ public class StorageTests
     }
 
     [Fact]
+    public void An_account_goes_in_its_time_although_its_player_never_returns()
+    {
+        using var career = new TestCareer();
+        career.Call("GDPR_DeleteAccount");
+        career.Ask(new StartEventsRequest($"{Guid.NewGuid()}"));
+        career.Clock.Move(TimeSpan.FromDays(31));
+        string? ticket = null;
+        career.Server.Handle(new LoginRequest("another-machine-01"), ref ticket);
+        foreach (var table in new[] { "players WHERE id", "data WHERE player", "event_sources WHERE player" })
+            Assert.Equal(0, career.Query($"SELECT count(*) FROM {table} = $1", career.Login.PlayerId));
+    }
+
+    [Fact]
     public void A_call_that_breaks_keeps_nothing_and_hides_its_trace()
     {
         using var career = new TestCareer();
