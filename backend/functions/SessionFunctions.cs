@@ -13,7 +13,8 @@ public static class SessionFunctions
         var dilemma = call.Player.Get<DilemmaState>("$dilemma");
         return new()
         {
-            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = call.Player.Has(RaceEntry.FeeKey), HasLostRace = call.Player.Has(MatchDesk.LostKey),
+            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = call.Player.Has(RaceEntry.FeeKey) && call.Player.Get<PaidFee>(RaceEntry.FeeKey).Mode != GameModes.PlayWithFriends,
+            HasLostRace = call.Player.Has(MatchDesk.LostKey),
             State = call.Player.GetNumber(RaceSettlement.StateKey),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
             StoreDeals = call.Server.Shop.Deals(call),

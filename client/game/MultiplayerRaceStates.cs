@@ -50,7 +50,8 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// <summary>There will be no race: the fee comes back, and the player goes home.</summary>
     public static void GoHome()
     {
-        Run.raceQueueManager.refundReason = Run.stateManager.currentState is MatchPhaseState ? Texts.RaceLost : Texts.EarlierFeeReturned;
+        Run.raceQueueManager.refundReason = Run.stateManager.currentState is not MatchPhaseState ? Texts.EarlierFeeReturned
+            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? Texts.FriendsRaceLost : Texts.RaceLost;
         Run.raceQueueManager.CheckForRaceRefund();
         MultiplayerManager.GoToFrontend();
     }
