@@ -12,7 +12,7 @@ namespace ServiceTool;
 /// <summary>How a match server does with many players, who are made of nothing but the protocol and pay for each race like anybody.</summary>
 public static class Crowd
 {
-    private const int Drivers = 4;
+    private const int Drivers = 4, RoomSize = 3;
 
     public sealed record Options(int Players, TimeSpan Span)
     {
@@ -20,6 +20,9 @@ public static class Crowd
 
         /// <summary>Somebody beside them does everything that is forbidden.</summary>
         public bool HasEnemy { get; init; }
+
+        /// <summary>They meet in rooms of three, and race their friends.</summary>
+        public bool HasRooms { get; init; }
 
         /// <summary>None for as many as a race has.</summary>
         public int? Laps { get; init; }
@@ -58,6 +61,9 @@ public static class Crowd
         public MatchGuest? Guest;
         public MatchGuest.Stage Before;
         public double Entered, Greeted, Rests;
+
+        /// <summary>Of the room that he hosts.</summary>
+        public string Code = "";
         public int Races;
         public bool HasStopped, IsHome, HasToPay;
         public long Bytes, Packets;
@@ -126,7 +132,7 @@ public static class Crowd
             {
                 var (reply, error) = backend.Handle(new LoginRequest($"crowd-{player.Number:00000}", IsSeasoned: true), ref player.Ticket);
                 player.Id = ((LoginReply)(reply ?? throw new InvalidOperationException($"{error}"))).PlayerId;
-                Pay(player);
+                if (!options.HasRooms) Pay(player);
             }
 
             bool IsFree(Player player) => backend.Change(player.Id, call => !call.Player.Has(MatchDesk.MatchKey));
@@ -164,11 +170,13 @@ public static class Crowd
                 if (player.Guest is not { } guest)
                 {
                     if (now < player.Rests || !IsReady(player, now)) return;
-                    guest = player.Guest = new(server.Address, server.Certificate, player.Id, player.Ticket!, line: options.Line, seed: player.Number + player.Races * 1000);
+                    guest = player.Guest = new(server.Address, server.Certificate, player.Id, player.Ticket!,
+                        options.HasRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, options.Line, player.Number + player.Races * 1000);
                     (player.Entered, player.HasStopped) = (now, false);
                 }
                 guest.Update(now);
                 if (guest.At != player.Before) Note(player, guest, now);
+                if (guest.At == MatchGuest.Stage.InRoom && now >= player.Rests) Meet(player, guest, now);
                 if (guest is { At: MatchGuest.Stage.Racing, News: { } news } && !player.HasStopped && news.carStates[2 * guest.Team] is { currentLap: > 0 })
                 {
                     player.HasStopped = true;
@@ -176,11 +184,29 @@ public static class Crowd
                 }
             }
 
+            // Opens a room or comes into it, says that he is ready, and starts once everybody is.
+            void Meet(Player player, MatchGuest guest, double now)
+            {
+                player.Rests = now + 1;
+                var host = players[player.Number - player.Number % RoomSize];
+                if (guest.Room is not { Id: > 0, Data: { } room })
+                {
+                    if (host.Code.Length > 0) guest.Say(now, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = host.Code });
+                    else if (player == host) guest.Say(now, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
+                    return;
+                }
+                if (guest.Room.Code.Length > 0) player.Code = guest.Room.Code;
+                if (room.state != GroupState.Lobby) return;
+                if (player != host) guest.Say(now, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = guest.Room.Id, isPlayerReady = true });
+                else if (room.slots.Count(slot => slot is { status: GroupSlotStatus.Player, isReady: true }) == RoomSize)
+                    guest.Say(now, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = guest.Room.Id });
+            }
+
             // From the flag to the prizes, and into the next race.
             bool IsReady(Player player, double now)
             {
                 player.Rests = now + 1;
-                if (player.HasToPay && !IsFree(player)) return false;
+                if ((player.HasToPay || options.HasRooms) && !IsFree(player)) return false;
                 if (player.IsHome)
                 {
                     Call(player, "PostRace_ProcessResults", new RequestBase());
@@ -197,7 +223,7 @@ public static class Crowd
                 lock (logins)
                 {
                     if (guest.At == MatchGuest.Stage.LoggingIn) player.Greeted = now;
-                    else if (guest.At == MatchGuest.Stage.Joining) logins.Add((now - player.Greeted) * 1000);
+                    else if (guest.At is MatchGuest.Stage.Joining or MatchGuest.Stage.InRoom) logins.Add((now - player.Greeted) * 1000);
                     else if (guest.At == MatchGuest.Stage.Setup) grids.Add(now - player.Entered);
                     longest = Math.Max(longest, guest.LongestDatagram);
                 }
@@ -206,7 +232,7 @@ public static class Crowd
                 (player.Bytes, player.Packets) = (player.Bytes + guest.BytesIn, player.Packets + guest.PacketsIn);
                 if (guest.At == MatchGuest.Stage.Lost) Interlocked.Increment(ref lost);
                 guest.Dispose();
-                (player.Guest, player.IsHome, player.HasToPay) = (null, guest.At == MatchGuest.Stage.Home, true);
+                (player.Guest, player.IsHome, player.HasToPay) = (null, guest.At == MatchGuest.Stage.Home, !options.HasRooms);
             }
         }
         finally

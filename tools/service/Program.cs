@@ -30,7 +30,7 @@ switch (args)
         Console.WriteLine("""
             servicetool bench [SECONDS]              how much a service does in a second, on SQLite and PostgreSQL
             servicetool kills COUNT [postgres]       kills it while players buy and race, and looks for what is lost or doubled
-            servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--laps 3] [--hurry]
+            servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--rooms] [--laps 3] [--hurry]
                                                      as many players on a match server, and what they take of the machine
             servicetool siege MINUTES                everything that a hostile caller can send, with an honest player beside it
             """);
@@ -44,7 +44,7 @@ static int Matches(string[] words)
     Console.WriteLine($"{words[0]} players race each other:");
     var report = Crowd.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
     {
-        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasEnemy = words.Contains("--enemy"),
+        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasEnemy = words.Contains("--enemy"), HasRooms = words.Contains("--rooms"),
         Laps = Value("--laps") is { } laps ? int.Parse(laps) : null, Times = words.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
     }, Console.WriteLine);
     Console.WriteLine(report);
