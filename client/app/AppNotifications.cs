@@ -156,6 +156,8 @@ public sealed class AppNotifications
     /// <summary>The game goes: leaves behind what is to be told.</summary>
     public void ScheduleNotifications()
     {
+        // Whoever closes the game while it still loads hears what the last run has left to be told.
+        if (!mInitialized && IsEnabled()) return;
         ClearAllNotifications();
         if (!mInitialized || !Game.IsActiveAndComplete() || !IsEnabled()) return;
         Plan();

@@ -81,6 +81,19 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         });
     }
 
+    [Fact]
+    public void A_game_that_is_closed_while_it_loads_leaves_the_last_list_alone()
+    {
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
+        File.WriteAllText(list, "[]");
+        AppNotifications.SetNotificationsEnabled(true);
+        new AppNotifications(_profile, null).ScheduleNotifications();
+        Assert.True(File.Exists(list));
+        AppNotifications.SetNotificationsEnabled(false);
+        new AppNotifications(_profile, null).ScheduleNotifications();
+        Assert.False(File.Exists(list));
+    }
+
     /// <summary>Beside the free reward, which always comes.</summary>
     private static IEnumerable<int> Ids(AppNotifications notifications) =>
         notifications.Scheduled.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
