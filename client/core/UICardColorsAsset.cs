@@ -4,6 +4,9 @@ using SkiaSharp;
 /// <summary>What a card of one grade is drawn with: its sky from below, its sign colour, and the sun in it.</summary>
 public sealed record UICardColorDetails(ColourGradient gradient, SKColor primaryColour, ColourGradient glowGradient);
 
+/// <summary>Another face for the same card.</summary>
+public sealed record CardVariantColours(string variantName, SKColor gradientColour, SKColor tabColour, SKColor textBackgroundColour, SKColor titleTextColour, SKColor textColour, SKColor tabTextColour);
+
 /// <summary>The colours of cards by rarity and by quality, which have the same six steps.</summary>
 public sealed class UICardColorsAsset
 {
@@ -24,4 +27,12 @@ public sealed class UICardColorsAsset
 
     /// <param name="quality">From average, 0, to legendary.</param>
     public UICardColorDetails? GetColoursForQuality(int quality) => _grades.ElementAtOrDefault(quality);
+
+    public readonly CardVariantColours[] cardVariants =
+    [
+        new("Night", Theme.Ink2, Theme.Ink4, Theme.Ink1, Theme.Bone, Theme.Bone2, Theme.Bone), new("Paper", Theme.Bone, Theme.Amber, Theme.Bone2, Theme.OnBone, Theme.Ink4, Theme.Ink0),
+    ];
+
+    public CardVariantColours? GetCardVariant(int index) => cardVariants.ElementAtOrDefault(index);
+    public int GetCardVariantIndexByName(string name) => Array.FindIndex(cardVariants, variant => variant.variantName == name);
 }

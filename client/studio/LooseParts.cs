@@ -54,6 +54,21 @@ public static class LooseParts
             column.Small($"A picture of 700 by 400 fits a texture of {width} by {height}");
         }).At(24, 340, 500, 300);
 
+        ui.Put("Packs", out Graphic packs).At(24, 560, 500, 120);
+        packs.Painter = static (canvas, rect) =>
+        {
+            for (var i = 0; i < 6; i++)
+            {
+                var box = Shapes.At(rect.Left + i * 84, rect.Top, 74, rect.Height);
+                if (i < 4) canvas.Fill(box, Shapes.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour, UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
+                else if (UICardColorsAsset.instance.GetCardVariant(i - 4) is { } face)
+                {
+                    canvas.Fill(box, face.gradientColour);
+                    canvas.Fill(box with { Bottom = box.Top + 24 }, face.tabColour);
+                }
+            }
+        };
+
         ui.Row(row =>
         {
             row.Box(box => box.Name("As wide as what it lies in").Fill(12)).On(Surface.Row).As(out var wide);

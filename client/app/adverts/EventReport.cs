@@ -43,6 +43,20 @@ public static class EventReport
         ResetRequestIdForPlacement(placement);
     }
 
+    // Moments that only the page knows which offers the advert.
+
+    public static void Unfilled(Placement placement, string network, string reason) => Report(placement, "unfilled_request", reason, network, adUnit: true);
+
+    public static void AdOpportunity(Placement placement)
+    {
+        if (placement.AdFormat == AdFormat.Interstitials) Report(placement, "opportunity", adUnit: true, name: placement.EventReportingName);
+    }
+
+    public static void RewardedVideosButtonPress(Placement placement)
+    {
+        if (placement.AdFormat == AdFormat.RewardedVideos) Report(placement, "press_button", adUnit: true, name: placement.EventReportingName);
+    }
+
     public static string GetRequestIdForPlacement(Placement placement)
     {
         if (State.RequestIDs.GetValueOrDefault(placement) is { Length: > 0 } known) return known;
