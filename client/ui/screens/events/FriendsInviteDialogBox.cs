@@ -12,7 +12,7 @@ public class FriendsInviteDialogBox : UIDialogBox
     {
         dialog.Content.Row(row => row.Add(out logo).Size(72, 72)).Tall(72);
         dialog.Title(out message);
-        message.Plain = true;
+        (message.Plain, message.MaxLines) = (true, 3);
         dialog.Buttons(buttons =>
         {
             backButtons = [dismissButton = buttons.Second(Texts.DismissInvitation).Button()];
