@@ -17,7 +17,7 @@ public sealed class RewardCell : UIElement
     public Label value;
     public LogoSign logo;
     public CarViewImage car;
-    public BannerPicture banner;
+    public UIPlayerProfileBacking banner;
     public Icon sign;
     public Badge waits;
     private RewardGround _ground = null!;

@@ -33,7 +33,7 @@ public static class CosmeticLooks
         if (id is OwnBanner or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
         var number = Number(id);
         var colours = TeamLooks.Of(TeamLooks.Names.ElementAt(number % TeamLooks.Names.Count));
-        var pattern = number / TeamLooks.Names.Count % BannerPicture.Patterns;
+        var pattern = number / TeamLooks.Names.Count % UIPlayerProfileBacking.Patterns;
         return pattern % 2 == 0 ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern) : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
     }
 

@@ -13,8 +13,8 @@ public class SeasonPassScreen : UIScreen
     public Button vipButton, previewButton;
     public CarViewImage car;
     public ScrollView levels;
-    public List<SeasonPassLevelEntry> rewards;
-    private Template<SeasonPassLevelEntry> _template = null!;
+    public List<UISeasonPassLevelEntry> rewards;
+    private Template<UISeasonPassLevelEntry> _template = null!;
     private SunStage _stage = null!;
     private LiveryPropertiesEntry? _prize;
     private int _lastSecond;
@@ -56,7 +56,7 @@ public class SeasonPassScreen : UIScreen
             side.Name(Texts.PassEverybody).At(0, 238, 130, 22);
         }, "Sides").Foot(24, 16, 130, 304);
         page.Ui.ScrollRow(out levels, _ => { }, 8).AlongFoot(304, 16, 152, 0);
-        _template = ui.Template<SeasonPassLevelEntry>();
+        _template = ui.Template<UISeasonPassLevelEntry>();
         rewards = [_template.Make(levels.Content)];
     });
 
@@ -135,12 +135,12 @@ public class SeasonPassScreen : UIScreen
         yield return Wait.Frame;
         yield return Wait.Frame;
         var room = levels.Content.Rect.Width - levels.Node.Rect.Width;
-        if (room > 0) levels.NormalizedX = Math.Clamp((reached - 4) * (SeasonPassLevelEntry.Width + 8) / room, 0, 1);
+        if (room > 0) levels.NormalizedX = Math.Clamp((reached - 4) * (UISeasonPassLevelEntry.Width + 8) / room, 0, 1);
     }
 }
 
 /// <summary>A level on the road, with the members' reward above it and everybody's below.</summary>
-public class SeasonPassLevelEntry : UIElement
+public class UISeasonPassLevelEntry : UIElement
 {
     public const float Width = 112;
 

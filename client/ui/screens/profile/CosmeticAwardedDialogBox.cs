@@ -102,7 +102,7 @@ public class CosmeticAwardedEntry : UIElement
     public Label bracket, text;
     public LogoSign icon;
     public CarViewImage carRender;
-    public BannerPicture banner;
+    public UIPlayerProfileBacking banner;
     public Icon mottoIcon;
 
     protected override void Layout(Ui ui)

@@ -5,7 +5,7 @@ public class GenericCosmeticEntry : UIElement
 {
     public Button button;
     public LogoSign logo;
-    public BannerPicture banner;
+    public UIPlayerProfileBacking banner;
     public Label motto;
     public Icon locked;
     public Badge isNew;

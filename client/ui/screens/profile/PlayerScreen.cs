@@ -100,7 +100,7 @@ public class PlayerScreen : UIScreen
 /// <summary>A team's card, wherever one team meets another.</summary>
 public class UIPlayerProfileCard : UIElement
 {
-    public BannerPicture profileBacking;
+    public UIPlayerProfileBacking profileBacking;
     public LogoSign teamLogo;
     public Label userName, motto;
 
@@ -124,7 +124,7 @@ public class UIPlayerProfileCard : UIElement
 }
 
 /// <summary>A banner in a team's colours, with the low sun at its right.</summary>
-public sealed class BannerPicture : StillPicture
+public sealed class UIPlayerProfileBacking : StillPicture
 {
     public const int Patterns = 6;
 

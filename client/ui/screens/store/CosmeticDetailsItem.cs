@@ -4,7 +4,7 @@ using Career;
 public class CosmeticDetailsItem : UIElement
 {
     public LogoSign profile;
-    public BannerPicture banner;
+    public UIPlayerProfileBacking banner;
     public Label motto;
     public Graphic rarityImageToColour;
 
