@@ -38,6 +38,7 @@ public sealed class Newcomer(World world, Action<string> look, bool settles)
             if (Press()) (idle, since) = (0, Stopwatch.StartNew());
             else if (++idle > Patience && since.Elapsed.TotalMinutes > 1) return $"nothing goes on at {Moment()} on {UI.currentScreenName}";
         }
+        Console.WriteLine($"Free play after {TimeSpan.FromSeconds(Clock.Time):m\\:ss}.");
         return null;
     }
 

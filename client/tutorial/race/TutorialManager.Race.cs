@@ -3,6 +3,9 @@ using Career;
 /// <summary>The guided races: which comes next, and the way into them and out.</summary>
 public sealed partial class TutorialManager
 {
+    /// <summary>Steps with something to make up for when a start goes on at them: a race whose rewards wait, and the first visit.</summary>
+    private const int WornTyres = -386685694, FreshTyres = 1524612093, FirstVisit = 1824423999;
+
     /// <summary>Works out from the steps behind the player how far he is.</summary>
     public void SetupTutorialRaceData()
     {
@@ -10,8 +13,12 @@ public sealed partial class TutorialManager
         if (!tutorialsActive) return;
         for (var row = GetTutorialData(mFirstTutorialID); row != null; row = GetTutorialData(row.nextTutorialId))
         {
-            if (GetTutorialByID(row.Id) is TutorialStep step) sessionTutorialId = StageAfter(step) ?? sessionTutorialId;
-            if (row.Id == mNextTutorial || row.nextTutorialId == mNextTutorial) break;
+            var step = GetTutorialByID(row.Id) as TutorialStep;
+            if (step != null) sessionTutorialId = StageAfter(step) ?? sessionTutorialId;
+            if (row.Id != mNextTutorial && row.nextTutorialId != mNextTutorial) continue;
+            if (step?.ID is WornTyres or FreshTyres) PostRaceRewards.GetPostRaceStatsAndRewards();
+            else if (step?.ID == FirstVisit) Run.userDataManager.SetNewUserFlag();
+            break;
         }
     }
 

@@ -44,6 +44,8 @@ public sealed class FirstStepsTests : IDisposable
         // A start goes on behind a checkpoint, and it begins at home or before the very first race.
         foreach (var (step, after) in Steps.Zip(Steps.Skip(1)))
             if (step.isCheckpoint && after.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{after.Id} {after.Label}: no start leads to {after.Screen}");
+        // Whoever completes itself would choose for the player.
+        if (Steps[0] is not { Screen: nameof(TutorialChooseCarScreen), Completion: UITutorialStep.CompletionMethod.PartBuildFinished }) faults.Add("the first step is not the choice of a car");
         Assert.Empty(faults);
         Assert.Equal(Steps.Count, Steps.Select(step => step.Id).Distinct().Count());
     }
