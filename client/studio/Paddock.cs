@@ -23,8 +23,7 @@ public static class Paddock
     public static int Read(World world, int races)
     {
         var told = new Dictionary<string, int>();
-        var projects = new Queue<Source>(Enumerable.Range((int)Source.ProjectStartedPitCrew, Source.ProjectStartedEngineerFeedback - Source.ProjectStartedPitCrew + 1)
-            .Select(source => (Source)source).OrderBy(_ => RandomUtility.GetRandom(0, 1000)));
+        var projects = new Queue<Source>(Game.instance.titleDataManager.career.Projects.Projects.Select(project => (Source)project.tweet));
         var classes = new Queue<int>(Game.instance.titleDataManager.career.Ladder.Championships.Where(championship => !championship.IsTutorialChampionship()).Select(championship => championship.ID));
         var repeats = 0;
         MultiplayerClient.instance.data.SetPlayerName("Corvane");

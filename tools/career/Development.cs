@@ -232,9 +232,19 @@ public static class Development
         Source.ProjectStartedEpicEngineers, [Type.All_Parts_Durability] = Source.ProjectStartedLegendaryEngineers,
     };
 
+    /// <summary>And when what stands already is extended, once or twice.</summary>
+    private static readonly Dictionary<Type, Source[]> ExtensionPosts = new()
+    {
+        [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],
+        [Type.Engineer_Slot] = [Source.ProjectStartedAdvancedJobListings], [Type.Driver_Upgrade_Cost] = [Source.ProjectStartedPreliminaryNegotiations],
+        [Type.Sponsor_Income] = [Source.ProjectStartedHQTours, Source.ProjectStartedLegalTeam], [Type.Engineer_Length] = [Source.ProjectStartedNegotiationTraining],
+        [Type.Fuel_Efficiency] = [Source.ProjectStartedCorporateAttorneys], [Type.Sponsor_Slot_5] = [Source.ProjectStartedSponsorReps],
+    };
+
     public static ProjectDataAsset Projects(TextSheet texts)
     {
         var asset = new ProjectDataAsset();
+        var begun = new Dictionary<Type, int>();
         Project[] above = [];
         for (var level = 1; level <= ProjectRows.Length; level++)
         {
@@ -242,6 +252,8 @@ public static class Development
             {
                 var family = Family(entry.Bonus);
                 var effect = EffectTexts[family];
+                var before = begun.GetValueOrDefault(family);
+                begun[family] = before + 1;
 
                 // Money is counted in thousands, but told in full.
                 object told = family == FrontendBonuses.Type.Sponsor_Income ? $"{entry.Value * 1000:N0}" : entry.Value;
@@ -250,7 +262,7 @@ public static class Development
                     id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, told, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
                     cost = Round2(200 * Math.Pow(Growth, 2 * level)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
-                    tweet = (int)Posts[family],
+                    tweet = (int)(before == 0 ? Posts[family] : ExtensionPosts[family][before - 1]),
                     parent = above.Length == 0 ? -1 : above[Math.Min(column, above.Length - 1)].id,
                 };
             }).ToArray();
