@@ -18,13 +18,17 @@ public sealed class CarIcons : Graphic
         public float Offset, Wanted, Zoom;
         public double ComesBack;
         public string Name = "";
+
+        /// <summary>The name stands on the left, where there is no room to the right.</summary>
+        public bool LooksBack;
     }
 
     private IReadOnlyList<VisualVehicle> _cars = [];
     private readonly List<VisualVehicle> _order = [];
     private readonly Dictionary<VisualVehicle, Plate> _plates = [];
     private readonly List<SKRect> _taken = [];
-    private bool _drawn;
+
+    public bool IsShowing { get; private set; }
 
     public static CarIcons Create(Node parent, IReadOnlyList<VisualVehicle> cars)
     {
@@ -45,8 +49,8 @@ public sealed class CarIcons : Graphic
         if (View is { } camera)
             foreach (var car in _cars)
                 if (car.Node.Active && car.iconAlpha > 0 && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar) && Aim(camera, car)) _order.Add(car);
-        if (_order.Count == 0 && !_drawn) return;
-        _drawn = _order.Count > 0;
+        if (_order.Count == 0 && !IsShowing) return;
+        IsShowing = _order.Count > 0;
 
         // The player's cars keep to the road, then whoever is in front.
         _order.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
@@ -69,8 +73,11 @@ public sealed class CarIcons : Graphic
         plate.Aside = aside.LengthSquared() > 0.01f ? Vector2.Normalize(aside) : Vector2.UnitY;
         var mine = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
         (plate.Zoom, plate.Name) = (mine ? Own : 1, car.vehicle is RacingVehicle named && (mine || named.mStandingsPosition == 1) ? named.driver.lastName : "");
+        plate.LooksBack = plate.Name.Length > 0 && plate.At.X + Width * plate.Zoom / 2 + NameWidth(plate) > size.X - 4;
         return true;
     }
+
+    private static float NameWidth(Plate plate) => plate.Name.Length == 0 ? 0 : Lettering.Font(700, 18).MeasureText(plate.Name) + 18;
 
     /// <summary>A plate keeps its place beside the road as long as that is free, and looks for a nearer one now and then.</summary>
     private void MakeRoom(Plate plate)
@@ -95,8 +102,8 @@ public sealed class CarIcons : Graphic
     private static SKRect Box(Plate plate, Vector2 at)
     {
         var (width, height) = (Width * plate.Zoom + Gap, Height * plate.Zoom + Gap);
-        var name = plate.Name.Length == 0 ? 0 : Lettering.Font(700, 18).MeasureText(plate.Name) + 18;
-        return Shapes.At(at.X - width / 2, at.Y - height / 2, width + name, height);
+        var name = NameWidth(plate);
+        return Shapes.At(at.X - width / 2 - (plate.LooksBack ? name : 0), at.Y - height / 2, width + name, height);
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -123,11 +130,12 @@ public sealed class CarIcons : Graphic
         var box = Shapes.At(plate.Place.X - width / 2, plate.Place.Y - height / 2, width, height);
         if (plate.Name.Length > 0)
         {
-            var name = box with { Left = box.Left - 2, Right = box.Right + Lettering.Font(700, 18).MeasureText(plate.Name) + 18, Top = box.Top - 2, Bottom = box.Bottom + 2 };
+            var (before, after) = plate.LooksBack ? (NameWidth(plate), 2f) : (2f, NameWidth(plate));
+            var name = new SKRect(box.Left - before, box.Top - 2, box.Right + after, box.Bottom + 2);
             using var back = Shapes.LeanBox(name, 3);
             var mine = plate.Zoom > 1;
             canvas.Fill(back, (mine ? Theme.Bone : Theme.Ink0).Alpha(alpha));
-            Lettering.Left(canvas, plate.Name, box.Right + 8, box.MidY, 700, 18, (mine ? Theme.OnBone : Theme.Bone).Alpha(alpha));
+            Lettering.Left(canvas, plate.Name, plate.LooksBack ? name.Left + 9 : box.Right + 8, box.MidY, 700, 18, (mine ? Theme.OnBone : Theme.Bone).Alpha(alpha));
         }
         else
         {

@@ -18,6 +18,7 @@ public sealed class VisualVehicleManager
     }
 
     public RaceEffects effects => mEffects;
+    public bool showsIcons => mIcons.IsShowing;
     public Node GetCarContainer() => mCarContainer;
 
     public VisualVehicle CreateCar(string inName, Vehicle inVehicle)

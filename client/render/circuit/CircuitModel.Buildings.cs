@@ -385,26 +385,63 @@ public sealed partial class CircuitModel
 
     // ---- Houses ----
 
+    private bool HasStreets => _scenery.Kind is Scenery.Setting.City or Scenery.Setting.Harbour;
+
+    /// <summary>Streets cross each other between blocks of this size; they run along with the main straight.</summary>
+    private static readonly Vector2 CityBlock = new(66, 47);
+    private const float StreetHalf = 4.5f;
+
+    /// <summary>On the town's own axes, in blocks.</summary>
+    private Vector2 InBlocks(Vector2 at)
+    {
+        var (along, from) = (Track.Forward[0], at - Centre);
+        return new Vector2(Vector2.Dot(from, along), Vector2.Dot(from, new(along.Y, -along.X))) / CityBlock;
+    }
+
+    private Vector2 FromBlocks(Vector2 blocks)
+    {
+        var (along, from) = (Track.Forward[0], blocks * CityBlock);
+        return Centre + along * from.X + new Vector2(along.Y, -along.X) * from.Y;
+    }
+
+    /// <summary>How far inside a street; below 0 beside it.</summary>
+    private float Street(Vector2 at)
+    {
+        var blocks = InBlocks(at);
+        var off = Vector2.Abs(blocks - new Vector2(MathF.Round(blocks.X), MathF.Round(blocks.Y))) * CityBlock;
+        return StreetHalf - Math.Min(off.X, off.Y);
+    }
+
     private void BuildTown()
     {
-        var town = _scenery.Kind is Scenery.Setting.City or Scenery.Setting.Harbour;
-        var count = (int)(_scenery.Buildings * (town ? 330 : 130));
+        var town = HasStreets;
+        var count = (int)(_scenery.Buildings * (town ? 420 : 130));
         if (count == 0) return;
         var (houses, blocks, towers) = (new List<Instance>(), new List<Instance>(), new List<Instance>());
         SKColor[] plaster = [.. new[] { "EFE6D6", "E4D2B8", "D8C9C0", "F2EFE8", "C9B49A", "B9C2CC", "D9A88A" }.Select(SKColor.Parse)];
         var centre = (Track.Low + Track.High) / 2;
         var reach = (Track.High - Track.Low).Length() / 2 + 260;
+        var built = new HashSet<Vector2>();
         for (var tries = 0; tries < count * 7 && houses.Count + blocks.Count + towers.Count < count; tries++)
         {
             var at = centre + new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * reach;
-            var tall = town ? _random.NextSingle() : 0;
-            var size = tall > 0.8f ? 19f : tall > 0.35f ? 18 : 9;
-            var away = Clearance(at);
-            if (away < size + 4 || !town && away < 60 || IsWater(at) || !IsFree(at, size)) continue;
-            _taken.Add((at, size));
-            // Streets run along with the track.
-            Track.Distance(at, out var nearest);
-            var turn = nearest >= 0 ? MathF.Atan2(Track.Forward[nearest].X, Track.Forward[nearest].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
+            float tall = 0, turn;
+            if (town)
+            {
+                // A tower has its block for itself, the others share one, wall to wall.
+                var (inside, chance) = (InBlocks(at), _random.NextSingle());
+                var corner = new Vector2(MathF.Floor(inside.X), MathF.Floor(inside.Y));
+                tall = Waves(at, 330) * 0.5f + chance * 0.62f;
+                var plot = tall > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(inside.X - corner.X < 0.5f ? 0.288f : 0.712f, inside.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
+                if (built.Contains(corner + new Vector2(0.5f)) || tall > 0.8f && built.Contains(corner) || !built.Add(plot)) continue;
+                built.Add(corner);
+                at = FromBlocks(plot);
+                turn = MathF.Atan2(Track.Forward[0].X, Track.Forward[0].Y) + MathF.PI / 2;
+            }
+            else turn = Track.Distance(at, out var nearest) >= 0 && nearest >= 0 ? MathF.Atan2(Track.Forward[nearest].X, Track.Forward[nearest].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
+            var size = tall > 0.35f ? 17f : 9;
+            if (Clearance(at) is var away && (away < size + 4 || !town && away < 60) || IsWater(at) || !IsFree(at, town ? 2 : size)) continue;
+            _taken.Add((at, town ? 11 : size));
             var colour = plaster[_random.Next(plaster.Length)];
             var tint = new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
             var height = 0.7f + _random.NextSingle() * 0.8f;

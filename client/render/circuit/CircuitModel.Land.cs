@@ -159,6 +159,14 @@ public sealed partial class CircuitModel
                     if (off < wall) light = (int)MathF.Floor(off / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
                     else if (town && off < wall + 14) asphalt = Math.Max(asphalt, Math.Min(off - wall, wall + 14 - off));
                 }
+                if (HasStreets && (i < 0 || distance >= 60 || distance > Track.Wall[Vector2.Dot(at - Track.Middle[i], Track.Right[i]) < 0 ? 0 : 1][i] + 14))
+                {
+                    // Yards are paved lighter or darker, some with sand.
+                    var block = InBlocks(at);
+                    var yard = ((int)MathF.Floor(block.X) * 73 ^ (int)MathF.Floor(block.Y) * 151 ^ _scenery.Seed) % 8 & 7;
+                    (light, asphalt) = (0.3f + yard * 0.09f, Math.Max(asphalt, Street(at)));
+                    if (yard == 3) gravel = -Street(at) - 3;
+                }
                 var pixel = (y * size + x) * 4;
                 pixels[pixel] = Encode(gravel);
                 pixels[pixel + 1] = Encode(asphalt);
@@ -212,7 +220,7 @@ public sealed partial class CircuitModel
             var at = _random.NextSingle() < 0.12f
                 ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * reach.X, (_random.NextSingle() * 2 - 1) * reach.Y) : new(spot.X, spot.Z);
             var clear = Clearance(at);
-            if (clear < 5.5f || IsWater(at)) continue;
+            if (clear < 5.5f || IsWater(at) || HasStreets && clear > 12 && Street(at) > -1) continue;
             // They stand in groups, with room between.
             var grove = Waves(at, 62) * 0.6f + Waves(at, 170) * 0.5f;
             if (grove < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsFree(at, 3)) continue;

@@ -191,7 +191,7 @@ public class SessionHUD : UIScreen, IGridLights
         // Whoever sees the whole track needs no small picture of it, and reads names on it.
         var near = Camera is not { type: SessionCameraController.Behaviour.Static };
         map.SetActive(near);
-        infoHUD.SetActive(near);
+        infoHUD.SetActive(near && !ShowsPlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
         followedCar.OnUpdate(below: rivalStandings.isShown ? 288 : 204);
@@ -253,6 +253,9 @@ public class SessionHUD : UIScreen, IGridLights
     /// <summary>None while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
+
+    /// <summary>From so far away that cars wear plates with their places, names over them would be one sign too many.</summary>
+    private static bool ShowsPlates => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { showsIcons: true };
 
     /// <summary>0 close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
