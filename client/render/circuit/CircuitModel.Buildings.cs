@@ -449,6 +449,7 @@ public sealed partial class CircuitModel
             (tall > 0.8f ? towers : tall > 0.35f ? blocks : houses).Add(place);
         }
         var windows = Pictured(TrackSigns.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");
+        if (IsFloodlit) windows.Set("_Color", new Vector4(.26f, .28f, .38f, 1));
         if (houses.Count > 0) Many("Houses", houses, House(11, 6, 8, 1, true), windows, false, true);
         if (blocks.Count > 0) Many("Blocks", blocks, House(26, 17, 18, 2, false), windows, true, true);
         if (towers.Count > 0) Many("Towers", towers, House(21, 58, 21, 6, false), windows, true, true);

@@ -73,6 +73,7 @@ public sealed partial class CircuitModel
         var corner = centre - new Vector2(size / 2);
         ground.Set("_GroundMap", PaintGround(corner, size));
         ground.Set("_GroundArea", new Vector3(corner, size));
+        ground.Set("_Outside", IsFloodlit ? InTheDark : 1);
         var (dark, light, gravel) = _scenery.Ground switch
         {
             Scenery.GroundKind.DryGrass => (new Vector3(.085f, .105f, .030f), new Vector3(.215f, .215f, .075f), new Vector3(.50f, .42f, .30f)),
@@ -108,6 +109,9 @@ public sealed partial class CircuitModel
             return MathF.Sign(i) * (steps + beyond * inner / even + MathF.Pow(beyond, 3) * 1.7f);
         }
     }
+
+    /// <summary>What is left of the light beyond the floodlights.</summary>
+    private const float InTheDark = 0.2f;
 
     /// <summary>Where gravel and asphalt lie, how light the grass is, and the shade of trees.</summary>
     private Texture PaintGround(Vector2 corner, float area)
@@ -167,6 +171,7 @@ public sealed partial class CircuitModel
                     (light, asphalt) = (0.3f + yard * 0.09f, Math.Max(asphalt, Street(at)));
                     if (yard == 3) gravel = -Street(at) - 3;
                 }
+                if (IsFloodlit) shade = 1 - (1 - InTheDark) * Fade(20, 58, i < 0 ? 60 : distance);
                 var pixel = (y * size + x) * 4;
                 pixels[pixel] = Encode(gravel);
                 pixels[pixel + 1] = Encode(asphalt);

@@ -49,6 +49,9 @@ public sealed partial class CircuitModel
         return model;
     }
 
+    /// <summary>At night the lamps shine on the road and its stands; the land and the town beyond lie in the dark.</summary>
+    private bool IsFloodlit => Venue.Light.Time == Daylight.TimeOfDay.Night;
+
     private void LightLamps()
     {
         var lamps = Root.Add<CircuitLamps>();

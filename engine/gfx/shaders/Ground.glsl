@@ -29,13 +29,15 @@ out vec4 color;
 uniform vec3 _Dark = vec3(0.052, 0.098, 0.020), _Light = vec3(0.142, 0.185, 0.044), _Gravel = vec3(0.50, 0.42, 0.30);
 uniform sampler2D _GroundMap;
 uniform vec3 _GroundArea;
+// How much light falls beyond that.
+uniform float _Outside = 1.0;
 
 void main()
 {
     vec4 near = texture(noiseMap, at.xz * 0.0833);
     vec4 wide = texture(noiseMap, at.xz * 0.0047);
     float shade = 1.0;
-    vec4 map = vec4(0.0, 0.0, 0.5, 1.0);
+    vec4 map = vec4(0.0, 0.0, 0.5, _Outside);
 #ifndef BARE
     vec2 place = (at.xz - _GroundArea.xy) / _GroundArea.z;
     vec2 edge = abs(place * 2.0 - 1.0);
