@@ -1,0 +1,23 @@
+using VLTShared;
+
+namespace Tests.CareerPages;
+
+/// <summary>Days, weeks and seasons turn in the whole game, from its start; nothing is told twice on the way.</summary>
+public class CalendarFilmTests
+{
+    [Theory]
+    [InlineData("mornings")]
+    [InlineData("week")]
+    [InlineData("pass-end")]
+    public void The_calendar_turns(string film)
+    {
+        var folder = Directory.CreateTempSubdirectory("undercut-film-");
+        using (var game = new StartedGame(Path.Combine(folder.FullName, "profile")))
+        {
+            FilmClock.Start();
+            Assert.Empty(new Film(game.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder.FullName)
+                .Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{film}.film")));
+        }
+        folder.Delete(recursive: true);
+    }
+}
