@@ -132,8 +132,8 @@ public static class CarShapes
         car.Own(new(12, 12, 15), gloss: 0.3f).Box(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
         if (car.Level < 2)
         {
-            car.Own(new(14, 14, 18), gloss: 0.1f).Plate(new(0.34f, 0.795f, -1.42f), new(0.16f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
-            car.Plate(new(-0.34f, 0.795f, -1.42f), new(0.16f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
+            car.Own(new(14, 14, 18), gloss: 0.1f).Plate(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
+            car.Plate(new(-0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.Colour(0).Ball(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), both: true);
         }
         car.Lamp(new(250, 250, 255)).Plate(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));

@@ -44,14 +44,15 @@ public static class DriverRules
         (int)MathF.Floor(content.Driver(driver)!.Stats.Zip(card.Stats, (stat, delta) => stat + delta).Sum() / 6f);
 
     /// <summary>What a boost of experience gives: it grows with the levels that he could already take.</summary>
-    public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card)
+    public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
+        content.Balance.LevelRow(GetOverall(content, driver, card) + GetLevelsInReach(content, driver, card))!.XPBoost;
+
+    /// <summary>How many levels he could take with what he has learnt, and so much more.</summary>
+    public static int GetLevelsInReach(CareerContent content, string driver, DriverCardState card, int more = 0)
     {
-        var (overall, level, experience) = (GetOverall(content, driver, card), card.Level, card.XP);
-        while (content.Balance.LevelRow(overall) is { } row && level < row.XP.Length && experience >= row.XP[level])
-        {
-            experience -= row.XP[level++];
-            overall++;
-        }
-        return content.Balance.LevelRow(overall)!.XPBoost;
+        var (overall, levels, experience) = (GetOverall(content, driver, card), 0, card.XP + more);
+        while (content.Balance.LevelRow(overall + levels) is { } row && card.Level + levels < row.XP.Length && experience >= row.XP[card.Level + levels])
+            experience -= row.XP[card.Level + levels++];
+        return levels;
     }
 }

@@ -5,8 +5,10 @@ public sealed class StoreScreenDriverXP : StoreOffer
 {
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
     {
-        var boost = Game.instance.titleDataManager.GetXPBoost(driver.GetOverallStat());
-        var gain = Say(Texts.DriverExperience, boost);
+        var career = Game.instance.titleDataManager.career;
+        var boost = DriverRules.GetExperienceBoost(career, driver.itemId, driver.state);
+        var (gain, levels) = (Say(Texts.DriverExperience, boost), DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
+        if (levels > 0) gain += $", {Say(Texts.NewLevel, driver.level + levels)}";
         (Title, Text, Icon, Colour, Crate) = (driver.name, gain, "helmet", Theme.Hex("D08A4A"), true);
         Contents = [("star", Theme.Gold, gain)];
         Price = new() { title = "KRD_Shared_10000565", tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
