@@ -47,9 +47,8 @@ public static class SeasonFunctions
         var results = Results(call, request);
         var tables = call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
         var percentage = BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
-        var bracket = tables[league.Tier.ToString()].Find(entry => entry.positionPercStart < percentage
-            && percentage <= entry.positionPercEnd)!;
-        var famous = tables["GlobalPos"].Find(entry => entry.positionAbs == results.PlayerGlobalPosition - 1);
+        var bracket = tables[league.Tier.ToString()].Find(entry => entry.CheckPositionInRange(percentage))!;
+        var famous = tables["GlobalPos"].Find(entry => entry.CheckPositionInRange(results.PlayerGlobalPosition - 1));
         var tokens = bracket.paddockTokens + (famous?.paddockTokens ?? 0);
         call.Player.Earn(CurrencyType.Money, bracket.money);
         call.Player.Earn(CurrencyType.Tokens, tokens);

@@ -2,7 +2,7 @@ using Career;
 
 /// <summary>One of the career's counts on its way to the next level, and what that level gives.</summary>
 /// <param name="Level">The one that is being earned, counted from 1; the last one in the end.</param>
-public sealed record CareerCount(CareerStat Stat, string Name, string Sign, int Level, int Progress, int Target, string Reward, bool Ready, bool Completed);
+public sealed record StatRewardData(CareerStat Stat, string Name, string Sign, int Level, int Progress, int Target, string Reward, bool Ready, bool Completed);
 
 /// <summary>What a career adds up to, and the looks that it earns on the way.</summary>
 public static class CareerCounts
@@ -27,7 +27,7 @@ public static class CareerCounts
 
     public static string NameOf(CareerStat stat) => Localisation.Localise(Faces[(int)stat].Name);
 
-    public static CareerCount Of(CareerStat stat)
+    public static StatRewardData Of(CareerStat stat)
     {
         var levels = LevelsOf(stat);
         var (reached, value) = (Game.instance.userDataManager.achievementLevels.GetLevelByStat(stat), GetStatByEnum(stat));

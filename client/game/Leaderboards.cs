@@ -9,14 +9,7 @@ public sealed class Leaderboards
     public const string GLOBAL_LEADERBOARD = "PrizeMoney", HOF_LEADERBOARD = "HoFPoints";
     private const float FreshSeconds = 60;
 
-    private sealed class Board
-    {
-        public List<Entry> Rows = [];
-        public Entry? Own, LastWinner;
-        public int Count;
-    }
-
-    private readonly Dictionary<LeaderboardType, Board> mTables = [];
+    public LeaderboardTables tables { get; } = new();
     private double mLastUpdateTime = -1;
     private readonly BoardRequests mRequests = new();
 
@@ -52,11 +45,11 @@ public sealed class Leaderboards
 
     private void Fetch(LeaderboardType type, string statistic, bool friendsOnly = false)
     {
-        var board = new Board();
+        var board = new LeaderboardTables.Board();
         mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
         {
             board.Rows = reply.Leaderboard.FindAll(row => row.StatValue >= 0);
-            mTables[type] = board;
+            tables[type] = board;
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
                 mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1, FriendsOnly: friendsOnly), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
         });
@@ -66,56 +59,45 @@ public sealed class Leaderboards
 
     // ---- What the page shows ----
 
-    public IReadOnlyList<LeaderboardRow> GetRows(LeaderboardType type)
+    public IReadOnlyList<LeaderboardTableEntry> GetRows(LeaderboardType type)
     {
         if (type == LeaderboardType.MastersFriends) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Friends);
         if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Shown);
-        if (!mTables.TryGetValue(type, out var board)) return [];
+        var board = tables[type];
         var rows = board.Rows.Select(Row).ToList();
         if (board.Own is { } own && !rows.Exists(row => row.IsPlayer))
             rows.Add(Row(own) with { IsPlayer = true, Position = type == LeaderboardType.HallOfFame && own.StatValue == 0 ? -1 : own.Position });
         return rows;
     }
 
-    internal static LeaderboardRow Row(Entry entry)
+    internal static LeaderboardTableEntry Row(Entry entry)
     {
         var mine = entry.PlayerId == Player.mPlayfabPlayerID;
         var name = mine ? Player.mPlayerName : entry.SanitiseName ? RandomNameAsset.NameFor(entry.PlayerId) : entry.DisplayName;
         return new(entry.Position, name, mine ? UICharacterPortraitBody.PlayersLogo() : CosmeticLooks.LogoOf(entry.PlayerId, name, entry.Cosmetics), entry.StatValue, mine) { PlayerId = entry.PlayerId };
     }
 
-    public (LeaderboardRow Row, LiveryPropertiesEntry? Car)? GetLastWinner(LeaderboardType type)
+    public (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? GetLastWinner(LeaderboardType type)
     {
-        if (mTables.GetValueOrDefault(type)?.LastWinner is not { } winner) return null;
+        if (tables[type].LastWinner is not { } winner) return null;
         var row = Row(winner);
         return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Run.userDataManager.playerLiveryId) : null);
     }
 
     /// <summary>Counted from 0; none for who has not scored.</summary>
-    public int? GetOwnPlace(LeaderboardType type) => mTables.GetValueOrDefault(type)?.Own is { StatValue: > 0 } own ? own.Position : null;
-
-    /// <summary>1 to 100.</summary>
-    public int GetCurrentLeaderboardPosition(LeaderboardType type) =>
-        mTables.GetValueOrDefault(type) is { Own: { } own } board ? BoardPlaces.Percentage(own.Position, Math.Max(board.Count, board.Rows.Count)) : 100;
+    public int? GetOwnPlace(LeaderboardType type) => tables[type].Own is { StatValue: > 0 } own ? own.Position : null;
 
     // ---- Prizes ----
 
-    public static IReadOnlyList<LeaderboardRewardEntry> GetRewards(string table) =>
-        Run.titleDataManager.GetDataOrDefault<Dictionary<string, List<LeaderboardRewardEntry>>>(TitleDataManager.LEADERBOARD_REWARDS_TABLE, []).GetValueOrDefault(table) ?? [];
-
-    public static LeaderboardRewardEntry? FindLeagueReward(LeaderboardTier league, int percentage) =>
-        GetRewards($"{league}").FirstOrDefault(entry => entry.positionPercStart < percentage && percentage <= entry.positionPercEnd);
-
-    /// <summary>Only the first places of the whole world have a prize of their own.</summary>
     public IReadOnlyList<BoardBracket> GetBrackets(LeaderboardType type)
     {
-        var own = mTables.GetValueOrDefault(type)?.Own;
+        var own = tables[type].Own;
         if (type == LeaderboardType.Global)
-            return [.. GetRewards("GlobalPos").Select(entry => new BoardBracket(entry.positionAbs switch { 0 => Texts.First, 1 => Texts.Second, _ => Texts.Third },
+            return [.. LeaderboardRewardsTables.GetGlobalPosRewards().Select(entry => new BoardBracket(entry.positionAbs switch { 0 => Texts.First, 1 => Texts.Second, _ => Texts.Third },
                 entry.money, own is { StatValue: > 0 } && own.Position == entry.positionAbs, 0, entry.paddockTokens))];
         if (type != LeaderboardType.League) return [];
-        var mine = own is { StatValue: > 0 } ? FindLeagueReward(League, GetCurrentLeaderboardPosition(type)) : null;
-        return [.. GetRewards($"{League}").Select(entry => new BoardBracket(NameOf(entry), entry.money, entry == mine,
+        var mine = own is { StatValue: > 0 } ? LeaderboardRewardsTables.GetCurrentLeagueRewards().FirstOrDefault(entry => entry.CheckPositionInRange(tables.GetCurrentLeaderboardPosition(type))) : null;
+        return [.. LeaderboardRewardsTables.GetCurrentLeagueRewards().Select(entry => new BoardBracket(NameOf(entry), entry.money, entry == mine,
             entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens))];
     }
 

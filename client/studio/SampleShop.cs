@@ -50,7 +50,7 @@ public static class SampleShop
     ];
 
     /// <summary>A board of teams whose badges are as mixed as players make them.</summary>
-    private static IReadOnlyList<LeaderboardRow> Board(LeaderboardType type) =>
+    private static IReadOnlyList<LeaderboardTableEntry> Board(LeaderboardType type) =>
     [
         .. Enumerable.Range(0, 40).Select(i =>
         {
@@ -58,7 +58,7 @@ public static class SampleShop
             var (fields, charges, colours) = (LogoArt.Fields.ToArray(), LogoArt.Charges.ToArray(), TeamLooks.Of(TeamLooks.Names.ElementAt((i * 3 + 2) % 10)));
             var logo = name == "Corvane" ? UICharacterPortraitBody.PlayersLogo() : TeamLooks.Names.Contains(name) ? TeamLooks.Of(name)
                 : colours with { Field = fields[i * 5 % fields.Length], Charge = charges[(i * 7 + 3) % charges.Length] };
-            return new LeaderboardRow(i, i < Names.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3) { PlayerId = $"team-Silver-{i}" };
+            return new LeaderboardTableEntry(i, i < Names.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3) { PlayerId = $"team-Silver-{i}" };
         }),
     ];
 

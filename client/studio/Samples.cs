@@ -22,8 +22,8 @@ public static class Samples
         LeaderboardPanel.Rows = type => [.. Enumerable.Range(0, 40).Select(i =>
         {
             var team = TeamLooks.Names.ElementAt((i * 7 + (int)type) % 10);
-            var mine = i == 3 + (int)type * 9;
-            return new LeaderboardRow(i, mine ? "Corvane" : i < 10 && team != "Corvane" ? team : $"{team} {(char)('A' + i % 26)}", TeamLooks.Of(mine ? "Corvane" : team), 9_840 - i * 213 - i * i, mine) { PlayerId = $"team-Silver-{i}" };
+            var mine = i == (3 + (int)type * 9) % 40;
+            return new LeaderboardTableEntry(i, mine ? "Corvane" : i < 10 && team != "Corvane" ? team : $"{team} {(char)('A' + i % 26)}", TeamLooks.Of(mine ? "Corvane" : team), 9_840 - i * 213 - i * i, mine) { PlayerId = $"team-Silver-{i}" };
         })];
         LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? []
             : 

@@ -1,4 +1,5 @@
 using Career;
+using Board = LeaderboardTables.Board;
 using Entry = Career.LeaderboardEntry;
 
 /// <summary>The boards of this tournament and of the one before, as the backend had them last.</summary>
@@ -6,13 +7,6 @@ public sealed class TournamentLeaderboards
 {
     public const int MAX_RESULTS = 50;
     public const string GLOBAL_LEADERBOARD = "Masters";
-
-    public sealed class Board
-    {
-        public List<Entry> Rows = [];
-        public Entry? Own;
-        public int Count;
-    }
 
     private readonly BoardRequests mRequests = new();
 
@@ -65,7 +59,7 @@ public sealed class TournamentLeaderboards
     private static void Fill(Board board, LeaderboardReply reply) => board.Rows = reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
 
     /// <summary>With what the team has raced today; nobody has while no tournament runs.</summary>
-    private static LeaderboardRow Row(Entry entry)
+    private static LeaderboardTableEntry Row(Entry entry)
     {
         var (row, tournament) = (Leaderboards.Row(entry), Game.instance.tournamentManager);
         if (!tournament.TournamentActive) return row;
@@ -75,7 +69,7 @@ public sealed class TournamentLeaderboards
     }
 
     /// <summary>The top of the board and the player, who may stand far below it. Equal scores share a place.</summary>
-    public static IReadOnlyList<LeaderboardRow> GetRows(Board board)
+    public static IReadOnlyList<LeaderboardTableEntry> GetRows(Board board)
     {
         var rows = board.Rows.ConvertAll(static row => Row(row));
         for (var i = 1; i < rows.Count; i++)

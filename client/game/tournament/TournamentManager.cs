@@ -187,7 +187,7 @@ public sealed class TournamentManager
     /// <summary>During the countdown: in the tournament that has just ended.</summary>
     public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? BracketOn(Boards.Shown) : null;
 
-    private TournamentLeaderboardRewardData? BracketOn(TournamentLeaderboards.Board board) =>
+    private TournamentLeaderboardRewardData? BracketOn(LeaderboardTables.Board board) =>
         board.Own is { StatValue: > 0 } own ? GetLeaderboardRewardTier(own.Position, board.Count) : null;
 
     /// <param name="playerPos">Counted from 0.</param>

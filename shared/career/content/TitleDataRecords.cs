@@ -33,6 +33,10 @@ public class LeaderboardRewardEntry
     public int positionPercStart, positionPercEnd, positionAbs, money, paddockTokens;
     public List<string> mottos = [], logos = [], logoBackgrounds = [], banners = [];
     public List<int> liveries = [];
+
+    /// <summary>An exact place counts from 0; any other bracket is asked with a percentage.</summary>
+    public bool CheckPositionInRange(int position) =>
+        localisation == LeaderboardLocalisationType.Ordinal ? position == positionAbs : positionPercStart < position && position <= positionPercEnd;
 }
 
 public class LiveryStoreEntry { public int ID; public int[] Liveries = []; }

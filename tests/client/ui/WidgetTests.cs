@@ -102,7 +102,7 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void Names_of_other_players_are_never_read_as_markup()
     {
-        LeaderboardPanel.Rows = _ => [new LeaderboardRow(0, "<size=99>", default, 10, false)];
+        LeaderboardPanel.Rows = _ => [new LeaderboardTableEntry(0, "<size=99>", default, 10, false)];
         Go(UIScreenType.LeaderboardScreen);
         Assert.Contains("<size=99>", Manager.currentScreen!.Node.Below<Label>().Select(label => label.VisibleText));
     }

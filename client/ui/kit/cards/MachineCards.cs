@@ -55,7 +55,7 @@ public sealed class EngineCard : PictureCard
     public MachineStage stage;
     public Flag flag;
     public Label value, maximum;
-    public EngineModeBox[] modes;
+    public UIEngineModeSlot[] modes;
 
     protected override void Layout(Ui ui)
     {
@@ -76,7 +76,7 @@ public sealed class EngineCard : PictureCard
         // On a taller card the picture has the room.
         LayFacts(ui, 0, 3);
         new Placed(Facts[0].Parent!).AlongFoot(78, 93, 16, 16);
-        ui.Row(row => modes = row.Many<EngineModeBox>(4)).AlongFoot(62, 16, 16, 16);
+        ui.Row(row => modes = row.Many<UIEngineModeSlot>(4)).AlongFoot(62, 16, 16, 16);
     }
 
     public void Setup(string name, string country, int now, int atMost, SKColor covers, SKColor trim, int look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Name, SKColor Colour)> engineModes)
@@ -94,7 +94,7 @@ public sealed class EngineCard : PictureCard
 }
 
 /// <summary>One engine mode, or the place where another one could be.</summary>
-public sealed class EngineModeBox : UIElement
+public sealed class UIEngineModeSlot : UIElement
 {
     public Label name;
     public Icon icon;
@@ -123,7 +123,7 @@ public sealed class EngineModeBox : UIElement
 }
 
 /// <summary>A car part with its level.</summary>
-public sealed class PartCard : PictureCard
+public sealed class UIPart : PictureCard
 {
     public MachinePicture picture;
     public MachineStage stage;

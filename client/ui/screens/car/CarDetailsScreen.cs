@@ -73,7 +73,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 /// <summary>A part on its car: how good, how worn, how it compares with the field's, and the way to exchange it.</summary>
 public sealed class UICarPartHolder : UIElement
 {
-    public PartCard part;
+    public UIPart part;
     private Animator _moves = null!;
     private PartType _type;
     private int _car;

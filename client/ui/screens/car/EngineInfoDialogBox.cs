@@ -7,7 +7,7 @@ public class EngineInfoDialogBox : UIDialogBox
     private const int Modes = 6;
 
     public UIEngineSelectionWidget engineCard;
-    public UIEngineModeInfo[] engineModeSlots;
+    public UIEngineModeEntry[] engineModeSlots;
 
     protected override void Layout(Ui ui) => ui.WideDialog(800, 0, dialog =>
     {
@@ -22,9 +22,9 @@ public class EngineInfoDialogBox : UIDialogBox
                 list.Row(heads =>
                 {
                     heads.Space();
-                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) heads.Text(out _, head, Cut.Small, Ink.Soft, Align.End).Wide(UIEngineModeInfo.Column).Shrinks(11);
+                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) heads.Text(out _, head, Cut.Small, Ink.Soft, Align.End).Wide(UIEngineModeEntry.Column).Shrinks(11);
                 }, 8).Tall(20);
-                engineModeSlots = list.Many<UIEngineModeInfo>(Modes);
+                engineModeSlots = list.Many<UIEngineModeEntry>(Modes);
             }, 6).Grow();
         }, 24, Align.Start).Tall(324);
     });
@@ -50,7 +50,7 @@ public class EngineInfoDialogBox : UIDialogBox
 }
 
 /// <summary>What a mode does to power, fuel and the car, in one line. One that has to be unlocked first stands back.</summary>
-public sealed class UIEngineModeInfo : UIElement
+public sealed class UIEngineModeEntry : UIElement
 {
     public const float Column = 84;
 

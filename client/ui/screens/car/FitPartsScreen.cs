@@ -9,7 +9,7 @@ public class FitPartsScreen : UIScreen
 
     private const float Aside = 48;
 
-    public UIFitPartCar[] cars;
+    public UIFitPartsDriverAndCar[] cars;
     public MachineStage newPart;
     public Label partName, partLevel, performance, reliability;
     public Button recycleButton, fitButton, swapPartsButton;
@@ -31,7 +31,7 @@ public class FitPartsScreen : UIScreen
         screenName = Texts.NewPartTitle;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Light", out mLight).Fill();
-        cars = new UIFitPartCar[Team.CAR_COUNT];
+        cars = new UIFitPartsDriverAndCar[Team.CAR_COUNT];
         page.Ui.Add(out cars[0]).AlongLeft(388, 24, 88, 96);
         page.Ui.Add(out cars[1]).AlongRight(388, 24, 88, 96);
         page.Ui.Box(middle =>
@@ -209,7 +209,7 @@ public class FitPartsScreen : UIScreen
 public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string Passed);
 
 /// <summary>One car's side of the choice: the car, what it can do, and the part that would have to go.</summary>
-public sealed class UIFitPartCar : UIElement
+public sealed class UIFitPartsDriverAndCar : UIElement
 {
     public Toggle toggle;
     public UICarBay bay;

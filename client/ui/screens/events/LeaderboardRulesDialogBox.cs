@@ -62,7 +62,7 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         infoContainer.SetActive(!rules);
         rulesContainer.SetActive(rules);
         if (rules) return;
-        var prizes = Enum.GetValues<LeaderboardTier>().SelectMany(league => Leaderboards.GetRewards($"{league}").Take(1)).ToArray();
+        var prizes = Enum.GetValues<LeaderboardTier>().SelectMany(league => LeaderboardRewardsTables.GetLeagueRewards(league).Take(1)).ToArray();
         for (var i = 0; i < prizeEntries.Length; i++)
         {
             prizeEntries[i].SetActive(i < prizes.Length);

@@ -12,10 +12,10 @@ public class LeaderboardScreen : UIScreen
     public LeaderboardPanel leaderboards, hofLeaderboard;
     public LeaderboardRewardsPanel rewards;
     public LeaderboardLastSeasonWinner seasonWinner;
-    public Node MainInfo, HofInfo, calculatingRewardsPanel, togglesObject;
+    public Node MainInfo, HofInfo, togglesObject;
+    public SeasonRewardsCalculatingPanel calculatingRewardsPanel;
     public Toggle leagueToggle, globalToggle, friendsToggle, hallOfFameToggle;
     public Button infoButton;
-    public UITextCountdown counted;
     private Label mScore = null!;
     private Node mHeads = null!;
     public Label noFriends;
@@ -50,15 +50,7 @@ public class LeaderboardScreen : UIScreen
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
         page.Ui.Add(out seasonWinner).AlongRight(408, 24, 88, 418);
         page.Ui.Add(out rewards).FootRight(24, 24, 408, 378);
-        page.Ui.Column(calculating =>
-        {
-            calculating.Icon("clock", 44, Ink.Soft);
-            calculating.Text(out _, Texts.SeasonCounted, Cut.Title, align: Align.Centre);
-            calculating.Text(out _, Texts.PrizesReadyIn, Cut.Text, Ink.Soft, Align.Centre);
-            calculating.Text(out var left, "", Cut.LiveL, align: Align.Centre);
-            counted = left.Node.Add<UITextCountdown>();
-            counted.text = left;
-        }, 12).Middle(640, 170).Hidden().As(out calculatingRewardsPanel);
+        page.Ui.Add(out calculatingRewardsPanel).Middle(640, 170).Hidden();
         page.Ui.Text(out noFriends, Texts.NoFriendsYet, Cut.Text, Ink.Soft).Along(60, 232, 40, Beside + 24).Hidden();
         noFriends.Wrap = true;
         MainInfo = rewards.mainInfo;
@@ -71,6 +63,7 @@ public class LeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
+        calculatingRewardsPanel.OnSeasonRewardRefreshed = OnSeasonRewardRefreshed;
         infoButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<LeaderboardRulesDialogBox>()?.Show(
             mPreviousLeaderboard == LeaderboardType.League ? LeaderboardRulesDialogBox.Mode.Leagues : LeaderboardRulesDialogBox.Mode.InfoOnly));
     }
@@ -101,13 +94,12 @@ public class LeaderboardScreen : UIScreen
     {
         base.OnUpdate();
         // The week may end while somebody looks at its boards.
-        var results = Game.instance.endSeasonRewards;
-        if (!results.isOutOfDate && (mState != State.Calculating || !counted.isFinished)) return;
-        counted.isFinished = false;
-        results.CheckForSeasonResults(_ =>
-        {
-            if (UIManager.instance.currentScreen == this) OnEnter();
-        });
+        if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
+    }
+
+    private void OnSeasonRewardRefreshed()
+    {
+        if (UIManager.instance.currentScreen == this) OnEnter();
     }
 
     private void ResetTabs()
@@ -139,8 +131,6 @@ public class LeaderboardScreen : UIScreen
         mState = state;
         mHeads.SetActive(state == State.Normal);
         calculatingRewardsPanel.SetActive(state == State.Calculating);
-        if (state == State.Calculating)
-            counted.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.BoardCounted(Career.Calendar.BoardWeek(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
         for (var i = 0; i < states.Length; i++)
         {
             states[i].SetActive(i == (int)state);
@@ -165,11 +155,39 @@ public class LeaderboardScreen : UIScreen
     }
 }
 
-public enum LeaderboardType { League, Global, Friends, Masters, MastersFriends, HallOfFame, Event, GlobalPos }
+public enum LeaderboardType { League, Global, Friends, Event, GlobalPos, Masters, MastersFriends, HallOfFame }
+
+/// <summary>While the prizes of the last week are being reckoned: how long that takes. Then the backend is asked again.</summary>
+public sealed class SeasonRewardsCalculatingPanel : UIElement
+{
+    public UITextCountdown countdown;
+
+    public Action OnSeasonRewardRefreshed { get; set; } = () => { };
+
+    protected override void Layout(Ui ui) => ui.Column(calculating =>
+    {
+        calculating.Icon("clock", 44, Ink.Soft);
+        calculating.Text(out _, Texts.SeasonCounted, Cut.Title, align: Align.Centre);
+        calculating.Text(out _, Texts.PrizesReadyIn, Cut.Text, Ink.Soft, Align.Centre);
+        calculating.Text(out var left, "", Cut.LiveL, align: Align.Centre);
+        countdown = left.Node.Add<UITextCountdown>();
+        countdown.text = left;
+    }, 12).Fill();
+
+    protected override void OnActivate() =>
+        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.BoardCounted(Career.Calendar.BoardWeek(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
+
+    protected override void OnFrame()
+    {
+        if (!countdown.isFinished) return;
+        countdown.isFinished = false;
+        Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
+    }
+}
 
 /// <summary>A team's place on a board.</summary>
 /// <param name="Races">What the team has raced today in the tournament.</param>
-public sealed record LeaderboardRow(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
+public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
 {
     /// <summary>Whose card opens behind the row.</summary>
     public string PlayerId { get; init; } = "";
@@ -181,7 +199,7 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardRow>> Rows { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetRows(type);
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> Rows { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetRows(type);
 
     protected override void Layout(Ui ui)
     {
@@ -203,7 +221,7 @@ public class LeaderboardPanel : UIElement
     }
 }
 
-public class LeaderboardList : UIListView<LeaderboardRow, LeaderboardEntry>
+public class LeaderboardList : UIListView<LeaderboardTableEntry, LeaderboardEntry>
 {
     public LeaderboardType Type { get; set; }
     public long Best { get; set; }
@@ -211,7 +229,7 @@ public class LeaderboardList : UIListView<LeaderboardRow, LeaderboardEntry>
     protected override float RowHeight => 48;
     protected override float Spacing => 4;
 
-    protected override void Show(LeaderboardEntry row, LeaderboardRow item, int index)
+    protected override void Show(LeaderboardEntry row, LeaderboardTableEntry item, int index)
     {
         row.Best = Best;
         row.Setup(item, Type);
@@ -230,7 +248,7 @@ public class LeaderboardEntry : UIElement
     public Node races;
     public Node[] races_completed;
 
-    private LeaderboardRow? _row;
+    private LeaderboardTableEntry? _row;
     private bool _isTournament;
     private Medal _medal = null!;
     private TeamBand _band = null!;
@@ -265,7 +283,7 @@ public class LeaderboardEntry : UIElement
         isPlayerContainer.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }
 
-    public void Setup(LeaderboardRow row, LeaderboardType type)
+    public void Setup(LeaderboardTableEntry row, LeaderboardType type)
     {
         (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + (row.Position + 1);
@@ -308,10 +326,10 @@ public class LeaderboardLastSeasonWinner : UIElement
     public LogoSign logo;
     public Label teamName, cashAmount;
     public Button button;
-    private LeaderboardRow? _row;
+    private LeaderboardTableEntry? _row;
 
     /// <summary>By board: the winner's row, and his car where it is known; none before the first season has ended.</summary>
-    public static Func<LeaderboardType, (LeaderboardRow Row, LiveryPropertiesEntry? Car)?> Winner { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
+    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> Winner { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
 
     protected override void Layout(Ui ui)
     {
@@ -333,7 +351,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         });
     }
 
-    public void Setup((LeaderboardRow Row, LiveryPropertiesEntry? Car)? winner)
+    public void Setup((LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? winner)
     {
         Node.SetActive(winner != null);
         if (winner is not { } last) return;

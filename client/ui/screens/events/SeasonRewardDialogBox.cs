@@ -47,10 +47,10 @@ public class SeasonRewardDialogBox : UIDialogBox
     {
         var results = Season.results;
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
-        var prize = Leaderboards.FindLeagueReward(league, Season.playerLeaguePercPosition);
-        var famous = Leaderboards.GetRewards("GlobalPos").FirstOrDefault(entry => entry.positionAbs == results.PlayerGlobalPosition - 1);
+        var prize = LeaderboardRewardsTables.GetLeagueRewards(league).FirstOrDefault(entry => entry.CheckPositionInRange(Season.playerLeaguePercPosition));
+        var famous = LeaderboardRewardsTables.GetGlobalPosRewards().FirstOrDefault(entry => entry.CheckPositionInRange(results.PlayerGlobalPosition - 1));
         var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
-        var isPaid = prize is { money: > 0 } or { paddockTokens: > 0 } || famous != null || Leaderboards.GetRewards("Global").Any(entry => placed <= entry.positionPercEnd);
+        var isPaid = prize is { money: > 0 } or { paddockTokens: > 0 } || famous != null || LeaderboardRewardsTables.GetGlobalRewards().Any(entry => placed <= entry.positionPercEnd);
         if (!isPaid && prize is not { action: not LeaderboardRewardAction.None })
         {
             // Nothing won and nothing changed: that needs no page, but the week is settled.

@@ -94,7 +94,7 @@ public class UITournamentLeader : UIElement
         team.Plain = true;
     }
 
-    public void Setup(LeaderboardRow row) => (place.Text, team.Text, points.Text) = ($"{row.Position + 1}", row.Team, $"{row.Value}");
+    public void Setup(LeaderboardTableEntry row) => (place.Text, team.Text, points.Text) = ($"{row.Position + 1}", row.Team, $"{row.Value}");
 }
 
 /// <summary>Home's own way to the tournament, or to its shop while none runs.</summary>

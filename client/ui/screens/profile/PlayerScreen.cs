@@ -209,7 +209,7 @@ public class UIPlayerRewardStat : UIElement
         }).Fill();
     }
 
-    public void Setup(CareerCount stat)
+    public void Setup(StatRewardData stat)
     {
         sign.Name = stat.Sign;
         titleLabel.Say(stat.Name);

@@ -1,0 +1,40 @@
+using Career;
+using Entry = Career.LeaderboardEntry;
+
+/// <summary>The boards of one competition as the backend had them last.</summary>
+public sealed class LeaderboardTables
+{
+    public sealed class Board
+    {
+        public List<Entry> Rows = [];
+        public Entry? Own, LastWinner;
+        public int Count;
+    }
+
+    private readonly Dictionary<LeaderboardType, Board> _boards = [];
+
+    /// <summary>Empty until it has been fetched.</summary>
+    public Board this[LeaderboardType type]
+    {
+        get => _boards.GetValueOrDefault(type) ?? new();
+        set => _boards[type] = value;
+    }
+
+    /// <summary>1 to 100.</summary>
+    public int GetCurrentLeaderboardPosition(LeaderboardType type) =>
+        this[type] is { Own: { } own } board ? BoardPlaces.Percentage(own.Position, Math.Max(board.Count, board.Rows.Count)) : 100;
+}
+
+/// <summary>What the places on the week's boards are worth.</summary>
+public static class LeaderboardRewardsTables
+{
+    public static IReadOnlyList<LeaderboardRewardEntry> GetLeagueRewards(LeaderboardTier tier) => Get($"{tier}");
+    public static IReadOnlyList<LeaderboardRewardEntry> GetCurrentLeagueRewards() => GetLeagueRewards(Game.instance.userDataManager.leaderboardLeague);
+    public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalRewards() => Get("Global");
+
+    /// <summary>The first places of the whole world have a prize of their own.</summary>
+    public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalPosRewards() => Get("GlobalPos");
+
+    private static IReadOnlyList<LeaderboardRewardEntry> Get(string table) =>
+        Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, List<LeaderboardRewardEntry>>>(TitleDataManager.LEADERBOARD_REWARDS_TABLE, []).GetValueOrDefault(table) ?? [];
+}
