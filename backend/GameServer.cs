@@ -319,7 +319,7 @@ public sealed partial class GameServer : IDisposable
     private T With<T>(ISession session, string player, Func<ServerCall, T> work)
     {
         session.Lock(player);
-        var call = new ServerCall(this, Find(session, player));
+        var call = new ServerCall(this, FindWhole(session, player));
         var result = work(call);
         call.Player.Save();
         return result;
@@ -390,9 +390,11 @@ public sealed partial class GameServer : IDisposable
         Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(), DataVersion = version,
     };
 
-    public PlayerRecord Find(ISession session, string id) =>
-        PlayerRecord.Find(session, id, Clock.UtcNow)
-            ?? throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no such player.");
+    public PlayerRecord Find(ISession session, string id) => There(PlayerRecord.Find(session, id, Clock.UtcNow));
+    private PlayerRecord FindWhole(ISession session, string id) => There(PlayerRecord.FindWhole(session, id, Clock.UtcNow));
+
+    private static PlayerRecord There(PlayerRecord? player) =>
+        player ?? throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no such player.");
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
     {
@@ -462,10 +464,10 @@ public sealed partial class GameServer : IDisposable
     {
         if (callId is { Length: > LongestCallId }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "A call's id is shorter than that.");
         session.Lock(player);
-        if (callId != null && session.Query("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId) is [var before])
-            return answer(before);
+        var known = callId == null ? null : session.Later("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
+        var call = new ServerCall(this, FindWhole(session, player));
+        if (known?.Invoke() is [var before]) return answer(before);
 
-        var call = new ServerCall(this, Find(session, player));
         // Written before the record is saved: saving may replace what the result refers to.
         var text = Json.Write(work(call));
         call.Player.Save();

@@ -39,6 +39,12 @@ public interface ISession
 
     List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
+    /// <summary>
+    /// A question whose answer will be needed soon. Where each way to the database counts, it travels with the next one; so
+    /// whoever changes those rows meanwhile must not rely on the answer.
+    /// </summary>
+    Func<List<T>> Later<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
+
     /// <summary>Holds off everybody else who wants to change this player, until the transaction ends.</summary>
     void Lock(string player);
 }

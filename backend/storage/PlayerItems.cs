@@ -14,14 +14,19 @@ public sealed partial class PlayerRecord
     private readonly Dictionary<string, string> _writtenStates = [];
 
     /// <summary>Everything owned, in order of arrival.</summary>
-    public IReadOnlyList<ItemInstance> Items => _items ??= _database.Query(
-        "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemInstance
-        {
-            ItemInstanceId = row.GetString(0), ItemId = row.GetString(1), ItemClass = row.GetString(2),
-            PurchaseDate = row.IsDBNull(3) ? null : Calendar.FromMilliseconds(row.GetInt64(3)),
-            Expiration = row.IsDBNull(4) ? null : Calendar.FromMilliseconds(row.GetInt64(4)),
-            CustomData = row.IsDBNull(5) ? null : Read<Dictionary<string, string>>(row.GetString(1), row.GetString(5)),
-        }, Id);
+    public IReadOnlyList<ItemInstance> Items => _items ??= (_itemsAhead ?? ReadItems(_database, Id))().ConvertAll(row => new ItemInstance
+    {
+        ItemInstanceId = row.Instance, ItemId = row.Item, ItemClass = row.Class,
+        PurchaseDate = row.Bought is { } bought ? Calendar.FromMilliseconds(bought) : null,
+        Expiration = row.Expires is { } expires ? Calendar.FromMilliseconds(expires) : null,
+        CustomData = row.Custom is { } custom ? Read<Dictionary<string, string>>(row.Item, custom) : null,
+    });
+
+    private readonly record struct ItemRow(string Instance, string Item, string Class, long? Bought, long? Expires, string? Custom);
+
+    private static Func<List<ItemRow>> ReadItems(ISession database, string id) => database.Later(
+        "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemRow(row.GetString(0), row.GetString(1),
+            row.GetString(2), row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4), row.IsDBNull(5) ? null : row.GetString(5)), id);
 
     /// <summary>
     /// What counts now. A membership that has run out stays in the books: the clock may have been wrong, and then it counts again.

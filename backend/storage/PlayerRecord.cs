@@ -33,11 +33,25 @@ public sealed partial class PlayerRecord
     private readonly int[] _balances;
 
     private readonly DateTime _now;
+    private Func<List<(string Key, string Value)>>? _dataAhead;
+    private Func<List<ItemRow>>? _itemsAhead;
 
     private PlayerRecord(ISession database, DateTime now, string id, DateTime created, DateTime? lastLogin, string name,
         string avatar, string email, List<string> tags, int dataVersion, int[] balances) =>
         (_database, _now, Id, Created, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
         (database, now, id, created, lastLogin, name, avatar, email, tags, dataVersion, balances);
+
+    /// <summary>For whoever works with the record: all that nearly every call needs comes in one go.</summary>
+    public static PlayerRecord? FindWhole(ISession database, string id, DateTime now)
+    {
+        var (data, items) = (ReadData(database, id), ReadItems(database, id));
+        var player = Find(database, id, now);
+        if (player != null) (player._dataAhead, player._itemsAhead) = (data, items);
+        return player;
+    }
+
+    private static Func<List<(string Key, string Value)>> ReadData(ISession database, string id) =>
+        database.Later("SELECT key, value FROM data WHERE player = $1", row => (row.GetString(0), row.GetString(1)), id);
 
     public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(
         "SELECT created, last_login, name, avatar, email, tags, data_version, mn, pt, ec, tt, ir FROM players WHERE id = $1",
@@ -53,9 +67,7 @@ public sealed partial class PlayerRecord
 
     // ---- data by key ----
 
-    private Dictionary<string, string> Data => _data ??= _database
-        .Query("SELECT key, value FROM data WHERE player = $1", row => (Key: row.GetString(0), Value: row.GetString(1)), Id)
-        .ToDictionary(row => row.Key, row => row.Value);
+    private Dictionary<string, string> Data => _data ??= (_dataAhead ?? ReadData(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
 
     /// <summary>Keys that begin so are the server's own and never leave it.</summary>
     public const char PrivateMark = '$';

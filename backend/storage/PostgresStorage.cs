@@ -152,6 +152,7 @@ public sealed class PostgresStorage : IStorage
         private const string LockPlayer = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
 
         private readonly List<(string Sql, object?[] Values)> _waiting = [];
+        private readonly List<(string Sql, object?[] Values, Action<DbDataReader> Take)> _questions = [];
         private readonly SortedSet<string> _locked = new(StringComparer.Ordinal);
         private bool _begun;
 
@@ -164,15 +165,36 @@ public sealed class PostgresStorage : IStorage
             if (_locked.Add(player)) Execute(LockPlayer, player);
         }
 
-        public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
+        public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values) => Later(sql, read, values)();
+
+        public Func<List<T>> Later<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
+        {
+            List<T>? rows = null;
+            _questions.Add((sql, values.ToArray(), reader =>
+            {
+                rows = [];
+                while (reader.Read()) rows.Add(read(reader));
+            }));
+            return () =>
+            {
+                if (rows == null) Ask();
+                return rows!;
+            };
+        }
+
+        private void Ask()
         {
             using var batch = Batch(out var answers);
-            Add(batch, sql, values);
-            var rows = new List<T>();
+            var questions = _questions.ToArray();
+            _questions.Clear();
+            foreach (var (sql, values, _) in questions) Add(batch, sql, values);
             using var reader = batch.ExecuteReader();
             for (; answers > 0; answers--) reader.NextResult();
-            while (reader.Read()) rows.Add(read(reader));
-            return rows;
+            foreach (var (_, _, take) in questions)
+            {
+                take(reader);
+                reader.NextResult();
+            }
         }
 
         /// <summary>What waits, and how much of it answers with rows.</summary>

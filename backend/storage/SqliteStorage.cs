@@ -310,6 +310,12 @@ public sealed class SqliteStorage : IStorage, ISession
         return rows;
     }
 
+    public Func<List<T>> Later<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
+    {
+        var kept = values.ToArray();
+        return () => Query(sql, read, kept);
+    }
+
     /// <summary>Nobody else works meanwhile.</summary>
     public void Lock(string player) { }
 

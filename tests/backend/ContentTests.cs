@@ -120,7 +120,7 @@ public class ContentTests
     [Fact]
     public void Every_function_of_the_game_is_known_by_name()
     {
-        Assert.Equal(152, FunctionTable.All.Count);
+        Assert.Equal(162, FunctionTable.All.Count);
         Assert.All(FunctionTable.All.Keys, name => Assert.EndsWith("_2024.1.0", name));
     }
 }
