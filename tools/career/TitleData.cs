@@ -68,7 +68,7 @@ public static class TitleData
         ["MaterialPercentageDiscount"] = 50, ["GlobalRefund"] = 20, ["DailyDealWaitTimeInHours"] = 24, ["UpsellOnGameBoot"] = 0,
         ["UpsellOperationMode"] = 0, ["UpsellRacesInterval"] = 1000000, ["UpsellTimeIntervalSec"] = 1000000, ["CashToTokens"] = 400,
         ["PWFPointsDistribution"] = 7, ["TutorialD1TyresWarningPercentage"] = 20, ["TutorialD2TyresDilemmaPercentage"] = 35,
-        ["TutorialTyresDilemmaPercentage"] = 22, ["StaffUnlockTier"] = 1, ["StrategiesUnlockTier"] = 1, ["TimeTutorialStepClickAnywhere"] = 1,
+        ["TutorialTyresDilemmaPercentage"] = 22, ["StaffUnlockTier"] = 1, ["StrategiesUnlockTier"] = 1, ["TimeTutorialStepClickAnywhere"] = 3,
         ["TutorialSimQualifyingTimeArdennes"] = 20, ["TutorialSimQualifyingTimeTondela"] = 20, ["TutorialSimPlayerPerformance"] = 203,
         ["ShortStoreIndex"] = 0, ["LongStoreIndex"] = 0, ["TournamentUnlockTier"] = 4, ["TournamentWaitTime"] = 120,
         ["TournamentNotificationTimeOffset"] = 30, ["TournamentCrossoverBeforeTime"] = 300, ["TournamentCrossoverAfterTime"] = 300,
