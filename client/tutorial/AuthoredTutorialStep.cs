@@ -51,6 +51,9 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>The page stays usable under the panel.</summary>
     public bool Free;
 
+    /// <summary>Only its header is seen, for a moment.</summary>
+    public bool Celebrates;
+
     /// <summary>What makes it pointless: then it is passed over, also unseen.</summary>
     public TutorialEnd Until;
 

@@ -21,6 +21,11 @@ public static class TutorialScene
             screen.Rect.Fill();
             foreach (var row in steps.Where(row => row.Screen == page))
             {
+                if (row.Celebrates)
+                {
+                    Ui.Make<UITutorialAnimationStep>(screen).Setup(row);
+                    continue;
+                }
                 var step = new Node($"{row.Id} {row.Label}", screen, active: false).Add(new UITutorialStep());
                 step.Node.Rect.Fill();
                 step.Setup(row);

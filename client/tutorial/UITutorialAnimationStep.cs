@@ -1,0 +1,63 @@
+using Career;
+
+/// <summary>A step that only celebrates: a few words sweep over the page, and the next step comes when they have gone.</summary>
+public sealed class UITutorialAnimationStep : TutorialStep
+{
+    private const string Play = "Play";
+    private const float Seconds = 2.2f, High = 120, Sweep = 60;
+
+    private Animator mAnimator = null!;
+    private Label mWords = null!;
+    private string mText = "";
+    private bool mIsOver;
+
+    public void Setup(AuthoredTutorialStep row)
+    {
+        (mID, DEBUG_LABEL, mText) = (row.Id, row.Label, UITutorialStep.KeyOf(row.Header));
+        (mustWaitToCloseDialogBox, optionalOnCompleteActions) = (row.WaitForDialogs, [.. row.Actions]);
+    }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Box(band =>
+        {
+            band.Put<Graphic>("Band", out var field).Fill();
+            (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(.72f)));
+            band.Text(out mWords, "", Cut.Banner, align: Align.Centre).Fill();
+            mWords.CatchesTouches = false;
+        }).Along(220, High).As(out var words);
+        mAnimator = ui.Node.Add<Animator>();
+        mAnimator.Add(Play, new Motion(Seconds, (_, t) =>
+        {
+            words.Rect.Fade = Math.Clamp(MathF.Min(t * 8, (1 - t) * 5), 0, 1);
+            mWords.Node.Rect.Shift = new(float.Lerp(Sweep, -Sweep, t), 0);
+        }));
+    }
+
+    public override void Show(TutorialData inData)
+    {
+        base.Show(inData);
+        mIsOver = false;
+        mWords.Say(mText);
+        mAnimator.Play(Play);
+        UIGame.Current.PlaySound("rewardingJingle");
+    }
+
+    protected override void OnFrame()
+    {
+        if (!isOn || mIsOver || !mAnimator.Done || !IsOnline) return;
+        mIsOver = true;
+        OnTutorialComplete();
+    }
+
+    public override void Hide()
+    {
+        base.Hide();
+        Manager.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
+        UIGame.Current.PlaySound("tutorialClick");
+    }
+
+    /// <summary>Also when the page under it goes: then it comes up again with the page.</summary>
+    protected override void OnDeactivate() => OnHidden();
+}
