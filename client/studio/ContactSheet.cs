@@ -7,9 +7,10 @@ public static class ContactSheet
 
     public sealed record Page(string Name, SKImage Picture, IReadOnlyList<string> Complaints);
 
-    /// <summary>Screens with a class of their own, then dialogs, then what the same page shows at other times.</summary>
+    /// <summary>Screens with a class of their own, then dialogs, what the same page shows at other times, and pages that nothing leads to.</summary>
     public static IEnumerable<string> Names => UIScenes.Pages.Where(SampleCareer.Opens).Select(type => type.ToString())
-        .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal)).Concat(SampleFinish.Variants);
+        .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal)).Concat(SampleFinish.Variants)
+        .Concat(UIScenes.LoosePages);
 
     public static List<Page> Open(InterfaceRun run, Action<string>? tell = null)
     {
@@ -17,7 +18,7 @@ public static class ContactSheet
         foreach (var name in Names)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.Picture(), Complaints(name)));
+            pages.Add(new(name, run.World.Picture(), Complaints(name, run.Loose?.Node)));
             tell?.Invoke(name);
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
@@ -25,10 +26,11 @@ public static class ContactSheet
     }
 
     /// <summary>Fields that are empty without a reason, and texts that do not fit.</summary>
-    public static List<string> Complaints(string name)
+    /// <param name="page">The one on top, where that isn't the current screen.</param>
+    public static List<string> Complaints(string name, Node? page = null)
     {
         var complaints = new List<string>();
-        var root = (Node?)UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
+        var root = page ?? (Node?)UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
         foreach (var element in root.Below<UIElement>()) complaints.AddRange(UIScenes.EmptyFields(element).Select(field => $"{name}: {field} is empty"));
         foreach (var label in root.Below<Label>(alsoInactive: false))
             if (!label.Plain && label.Truncated && label.Node.Rect.Width > 0) complaints.Add($"{name}: \"{label.Text}\" does not fit");

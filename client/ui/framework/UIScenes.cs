@@ -42,7 +42,10 @@ public static class UIScenes
         });
     }
 
-    /// <summary>Whether there is a page of that name that has no place in the game's flow.</summary>
+    /// <summary>Pages that have no place in the game's flow.</summary>
+    public static IEnumerable<string> LoosePages => ScreenClasses.Keys
+        .Where(name => HasLoose(name) && !ScreenClasses.Values.Any(other => other.BaseType == ScreenClasses[name])).Order(StringComparer.Ordinal);
+
     public static bool HasLoose(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClasses.ContainsKey(name);
 
     public static UIScreen BuildLoose(string name)
