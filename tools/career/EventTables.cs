@@ -46,7 +46,8 @@ public static class EventTables
                 id = GuestSeats, brackets =
                 [
                     new() { bracketType = EventBracketPercentage.Top1, money = 1500, tokens = 20 }, new() { bracketType = EventBracketPercentage.Top10, money = 900, tokens = 12 },
-                    new() { bracketType = EventBracketPercentage.Top50, money = 500, tokens = 6 }, new() { bracketType = EventBracketPercentage.Bottom25, money = 200, tokens = 2 },
+                    new() { bracketType = EventBracketPercentage.Top50, money = 500, tokens = 6 }, new() { bracketType = EventBracketPercentage.Top75, money = 300, tokens = 3 },
+                    new() { bracketType = EventBracketPercentage.Bottom25, money = 200, tokens = 2 },
                 ],
             },
         ],
