@@ -90,19 +90,7 @@ public sealed class RewardGround : StillPicture
             canvas.Scale(Math.Min(box.Width / 140, (box.Height - 44) / 96));
             PictureArt.Floor(canvas, _reward.Sign == "cash" ? 34 + _reward.Amount * 12 : 40);
             if (_reward.Sign == "cash") PictureArt.Notes(canvas, _reward.Amount);
-            else
-            {
-                // More of them stand closer together, the last one in front.
-                for (var i = 1; i < _reward.Amount; i++)
-                {
-                    canvas.Save();
-                    canvas.Translate(i % 2 == 1 ? -24 : 24, -4);
-                    canvas.Scale(.84f);
-                    PictureArt.Token(canvas, _reward.Sign, Theme.Mix(_reward.Colour, Theme.Ink2, .3f));
-                    canvas.Restore();
-                }
-                PictureArt.Token(canvas, _reward.Sign, _reward.Colour);
-            }
+            else PictureArt.Tokens(canvas, _reward.Sign, _reward.Colour, _reward.Amount);
             canvas.Restore();
         }
         canvas.Restore();

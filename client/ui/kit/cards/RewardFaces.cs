@@ -37,7 +37,7 @@ public static class RewardFaces
 
     public static RewardFace Currency(CurrencyType type, int amount) => type == CurrencyType.Money ? RewardFace.Money(amount, Heap(amount, 300, 1_500))
         : new(type switch { CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament" },
-            CurrencyColours.Of(type), $"{amount:N0}", type == CurrencyType.Tokens ? Heap(amount, 20, 100) : 1);
+            CurrencyColours.Of(type), $"{amount:N0}", type == CurrencyType.Tokens ? Heap(amount, 5, 10) : 1);
 
     public static RewardFace Material(int kind, int amount) =>
         new(UIDevItem.Signs[kind], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"{amount:N0}");

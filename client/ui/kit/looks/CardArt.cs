@@ -30,7 +30,7 @@ public sealed class PrizePicture : StillPicture
         PictureArt.Floor(canvas, Icon == "cash" ? 60 * (.8f + Amount * .2f) : 56);
         if (Crate) PictureArt.Crate(canvas, Icon, Colour);
         else if (Icon == "cash") PictureArt.Notes(canvas, Amount);
-        else PictureArt.Token(canvas, Icon, Colour);
+        else PictureArt.Tokens(canvas, Icon, Colour, Amount);
     }
 }
 
@@ -64,7 +64,21 @@ public static class PictureArt
             }
     }
 
-    public static void Token(SKCanvas canvas, string icon, SKColor colour)
+    /// <summary>More of them stand closer together, the last one in front.</summary>
+    public static void Tokens(SKCanvas canvas, string icon, SKColor colour, int amount)
+    {
+        for (var i = 1; i < amount; i++)
+        {
+            canvas.Save();
+            canvas.Translate(i % 2 == 1 ? -24 : 24, -4);
+            canvas.Scale(.84f);
+            Token(canvas, icon, Theme.Mix(colour, Theme.Ink2, .3f));
+            canvas.Restore();
+        }
+        Token(canvas, icon, colour);
+    }
+
+    private static void Token(SKCanvas canvas, string icon, SKColor colour)
     {
         IconArt.Draw(canvas, icon, Shapes.At(-34, -70, 68, 68), Theme.Mix(colour, Theme.Ink0, .25f));
         IconArt.Draw(canvas, icon, Shapes.At(-32, -70, 64, 64), colour);

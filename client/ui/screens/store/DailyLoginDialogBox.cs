@@ -158,7 +158,7 @@ public sealed class DayPicture : StillPicture
         canvas.Scale(1.15f);
         PictureArt.Floor(canvas, 76);
         if (Face.Sign == "cash") PictureArt.Notes(canvas, 3);
-        else PictureArt.Token(canvas, Face.Sign, Face.Colour);
+        else PictureArt.Tokens(canvas, Face.Sign, Face.Colour, Face.Amount);
         canvas.Restore();
         SurfaceLook.LastLight(canvas, box);
     }
