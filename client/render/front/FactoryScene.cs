@@ -16,6 +16,8 @@ public sealed class FactoryScene : Component
         (new(-50, 0, -44), new(48, 2, 24)), (new(-31, 0, -11.6f), new(19, 7, 9)),
     ];
 
+    private const int DomeLevel = 7;
+
     /// <summary>The sun has just gone behind the hills at the left; the lamps are on.</summary>
     private static readonly Atmosphere Evening = Atmosphere.Dusk with
     {
@@ -28,6 +30,7 @@ public sealed class FactoryScene : Component
     private HeadquartersBackground _background = null!;
     private SKColor _team;
     private string _name = "";
+    private FrontendCamera _orbit = null!;
     private FrontendWeather _weather = null!;
     private CVN_Fog _mist = null!;
 
@@ -50,6 +53,15 @@ public sealed class FactoryScene : Component
     protected override void OnCreate() => _weather = Node.Add<FrontendWeather>();
 
     protected override void OnActivate()
+    {
+        Prepare();
+        _orbit.zoom = Distance;
+    }
+
+    /// <summary>The dome comes beside everything that stands: one steps back to see its crane.</summary>
+    private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: DomeLevel - 1 } ? 222 : 182;
+
+    private void Prepare()
     {
         var colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
         var name = Game.IsActive() ? Game.instance.player.teamName : "";
@@ -84,9 +96,9 @@ public sealed class FactoryScene : Component
         var eye = new Node("Camera", Node, active: false);
         camera = eye.Add<Camera>();
         (camera.FieldOfView, camera.Order, camera.Shift, camera.SmoothEdges) = (27, -10, new(-.3f, -.2f), (new(-8, 12, 6), new(75, 26, 60)));
-        var orbit = eye.Add<FrontendCamera>();
-        (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, 182, 120, 230);
-        (orbit.startingPitch, orbit.startingYaw, orbit.minPitch, orbit.turnsWithin, orbit.targetOffset) = (11, 38, 7, 14, new(-12, 8, 6));
+        _orbit = eye.Add<FrontendCamera>();
+        (_orbit.playerControlled, _orbit.zoom, _orbit.minZoom, _orbit.maxZoom) = (true, Distance, 120, 230);
+        (_orbit.startingPitch, _orbit.startingYaw, _orbit.minPitch, _orbit.turnsWithin, _orbit.targetOffset) = (11, 38, 7, 14, new(-12, 8, 6));
         _mist = eye.Add<CVN_Fog>();
         (_mist._FogColor, _mist._FogSunColor, _mist._Density) = (new(.40f, .25f, .46f), Evening.HazeSun, .0006f);
         eye.SetActive(true);

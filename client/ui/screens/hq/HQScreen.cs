@@ -310,7 +310,11 @@ public class UIHeadquartersStaffWidget : UIElement
         plusStaffButton.SetActive(blocks > 1);
         upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier), transactionType = Transaction.Type.Debit },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
-        upgradeStaffButton.title.Say(Texts.StaffCapacityGain, mStaffMultiplier * UIHeadquartersStaffIconWidget.People);
+        var people = mStaffMultiplier * UIHeadquartersStaffIconWidget.People;
+
+        // Between plus and minus there is no room for words.
+        if (blocks > 1) upgradeStaffButton.title.Text = $"+{people} {UIConstants.STAFF_ICON}";
+        else upgradeStaffButton.title.Say(Texts.StaffCapacityGain, people);
     }
 
     /// <summary>The new ones walk up to the bar; nobody waits for them.</summary>
