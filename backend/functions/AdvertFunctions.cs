@@ -22,7 +22,7 @@ public static class AdvertFunctions
     [ServerFunction("Advert_NextCard")]
     public static AdvertCard NextCard(ServerCall call)
     {
-        if (!Table(call).advertRewards.ContainsKey($"{call.Place.Series}") && !Days(call).Exists(day => day.path != 0)) return new();
+        if (!Table(call).advertRewards.ContainsKey($"{call.Place.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
         var given = call.Player.Get<CardGiven>(OpenCard);
         // Two clocks never tick quite alike.
         given.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));

@@ -65,15 +65,15 @@ public static class RetentionFunctions
         var calendar = Calendar(call);
         var reply = new DailyLoginDataClaimResult { claimDayIndex = request.dayIndex, claimPath = request.path,
             currentDailyIndex = calendar.Index };
-        if (request.path == 0 && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
+        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
         {
-            reply.reward = call.Give(AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.Index && day.path == 0)!.reward);
+            reply.reward = call.Give(AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.Index && day.path == DailyLoginPathType.Free)!.reward);
             reply.claimed = true;
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
         // The second present of a day that was reached, for a sponsor's card.
-        else if (request.path != 0 && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= CheckDaily(call).currentDailyIndex
+        else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= CheckDaily(call).currentDailyIndex
             && AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.AdIndex && day.path == request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
             reply.reward = call.Give(present.reward);

@@ -239,9 +239,9 @@ public sealed class AppNotifications
     {
         if (Run.headquarters is not { data: not null } factory) return null;
         var upgrade = factory.isUpgrading ? Ahead(factory.GetUpgradeTimeLeft()) : null;
-        var project = factory.projectInProgress != null ? Ahead(factory.GetProjectTimeLeft()) : null;
+        var project = factory.projects.IsBuilding() ? Ahead(factory.GetProjectTimeLeft()) : null;
         if (project is { } research && !(upgrade <= research))
-            return (research, Run.titleDataManager.career.Projects.Projects.Find(entry => entry.id == factory.projectInProgress!.ProjectID));
+            return (research, ProjectsManager.GetProject(factory.projects.GetProjectInProgress()!.ProjectID));
         return upgrade is { } left ? (left, null) : null;
     }
 

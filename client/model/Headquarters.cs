@@ -8,8 +8,12 @@ public sealed class Headquarters
 
     public HeadquartersData? data { get; private set; }
     public FrontendBonuses bonuses { get; } = new();
+    public EngineerManager engineerManager { get; }
+    public ProjectsManager projects { get; } = new();
     public bool isReady { get; private set; }
     public bool mIsReady => isReady;
+
+    public Headquarters() => engineerManager = new(bonuses);
 
     private static CareerContent Career => Game.instance.titleDataManager.career;
     private static HeadquartersBalanceData Balance => Career.Headquarters;
@@ -21,27 +25,16 @@ public sealed class Headquarters
     {
         data = inHeadquarters;
         bonuses.Setup(inHeadquarters);
+        engineerManager.Setup(inHeadquarters);
         isReady = true;
         ProcessStaffChanges();
-        TellFinishedProject();
-    }
-
-    /// <summary>A project may end while the game is closed, so the device remembers that one was running.</summary>
-    private void TellFinishedProject()
-    {
-        var running = projectInProgress != null;
-        if (running == (Preferences.GetInt(PreferenceKeys.HasProject) == 1)) return;
-        if (!running && !(UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen))
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ProjectFinished, true);
-        Preferences.SetInt(PreferenceKeys.HasProject, running ? 1 : 0);
-        Preferences.Save();
+        projects.Setup(inHeadquarters);
     }
 
     public void ProcessStaffChanges() => OnStaffUpdated?.Invoke();
 
     public int hqLevel => data?.HQLevel ?? 1;
     public int staffLevel => data?.StaffLevel ?? 1;
-    public Engineer? engineer => data?.Engineer;
 
     public static int GetStaffForLevel(int inLevel) => Balance.staffData[inLevel - 1].StaffAmount;
     public int GetCurrentStaff() => GetStaffForLevel(staffLevel);
@@ -57,7 +50,7 @@ public sealed class Headquarters
 
     // ---- Growing ----
 
-    private static long Now => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
+    internal static long Now => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
 
     public bool isUpgrading => data?.IsUpgrading == true;
     public bool isMaxLevel => hqLevel >= Balance.levelData.Length;
@@ -76,30 +69,8 @@ public sealed class Headquarters
     /// <summary>For so many more staff levels; what the player has agreed on with his canteen is taken off.</summary>
     public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(Balance.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
 
-    // ---- Applicants for the lead engineer's post ----
-
-    public int applicantSlots => Career.Engineers.applicantCount + bonuses.GetEngineerSlotsBonus();
-    public int applicantCount => data?.Applicants.Count(applicant => applicant != null) ?? 0;
-    public TimeSpan GetApplicantsTimeLeft() => TimeSpan.FromMilliseconds((data?.ApplicantRefreshTime ?? 0) - Now);
-
     // ---- Projects ----
 
-    public ProjectInProgress? projectInProgress => data?.ProjectInProgress;
-    public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projectInProgress?.EndTime ?? 0) - Now);
-    public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projectInProgress?.EndTime ?? 0, Now);
-
-    /// <summary>Whether the factory is large enough for one that has not been done.</summary>
-    public bool hasProjectToBuild => Career.Projects.Projects.Exists(project => project.hqLvl <= hqLevel && data?.CompletedProjects.Contains(project.id) != true);
-
-    /// <summary>The one that was finished last.</summary>
-    public Project? lastProject => data?.LastProject is { } last ? Career.Projects.Projects.Find(project => project.id == last) : null;
-
-    public Project.State GetState(Project project)
-    {
-        var done = data?.CompletedProjects ?? [];
-        if (hqLevel < project.hqLvl) return Project.State.LockedHQ;
-        if (done.Contains(project.id)) return Project.State.Complete;
-        if (projectInProgress is { } running) return running.ProjectID == project.id ? Project.State.InProgress : Project.State.LockedOtherInProgress;
-        return project.parent >= 0 && !done.Contains(project.parent) ? Project.State.LockedPreqrequisites : Project.State.Idle;
-    }
+    public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - Now);
+    public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projects.GetProjectInProgress()?.EndTime ?? 0, Now);
 }

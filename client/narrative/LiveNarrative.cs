@@ -18,7 +18,7 @@ public sealed class LiveNarrative : NarrativeWorld
 
     public override IPlayerSubject? Player => Live == null ? base.Player : TheOne;
     public override ITeamSubject? Team => Live == null ? base.Team : Live.player?.team;
-    public override IPerson? Engineer => Live == null ? base.Engineer : Live.headquarters?.engineer is { } engineer ? new TeamEngineer(engineer) : null;
+    public override IPerson? Engineer => Live == null ? base.Engineer : Live.headquarters?.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer) : null;
     public override int SeriesID => Live?.player?.playerChampionshipData?.currentSeriesID ?? base.SeriesID;
 
     public override IChampionshipSubject? Championship => Live?.player?.playerChampionshipData?.currentChampionship is { } championship

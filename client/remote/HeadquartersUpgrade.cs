@@ -14,7 +14,7 @@ public static class HeadquartersUpgrade
     public static void UpgradeHQ(Action? finished) => Ask(HQ_UpgradeHQLevel, new RequestBase(), finished);
     public static void RushHQ(Action? finished) => Ask(HQ_RushHQ, new RequestRushProject(), finished);
     public static void UpgradeStaff(int staff_multiplier, Action? finished) => Ask(HQ_UpgradeStaffLevel, new RequestUpgradeStaff { staffMultiplier = staff_multiplier }, finished);
-    public static void StartProject(int project_id, Action? finished) => Ask(Projects_StartProject, new RequestStartProject { ProjectID = project_id }, finished);
+    public static void BuildProject(int project_id, Action? finished) => Ask(Projects_StartProject, new RequestStartProject { ProjectID = project_id }, finished);
     public static void RushProject(Action? finished) => Ask(Projects_RushProject, new RequestRushProject(), finished);
 
     public static void HireEngineer(int slot, Action? finished) => Ask(Engineer_HireEngineer, new RequestHireEngineer { ApplicantSlot = slot }, finished);
@@ -49,7 +49,7 @@ public static class HeadquartersUpgrade
     private static string NewApplicants()
     {
         var factory = Game.instance.headquarters;
-        return factory.GetApplicantsTimeLeft() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.applicantSlots).Select(_ => NewPeople.Invent()).ToArray());
+        return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlots).Select(_ => NewPeople.Invent()).ToArray());
     }
 
     private static void Ask(string function, RequestBase request, Action? finished, bool blocks = true) =>

@@ -16,7 +16,7 @@ public static class SpareParts
         ui.Put<Image>("Ground", out var ground).Fill();
         ground.Color = Theme.Ink1;
 
-        var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineer!);
+        var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineerManager.engineer!);
         ui.Add(out UIStatsWidget both).At(24, 24, 380, 400);
         ui.Add(out UIDriverStatsWidget one).At(440, 24, 380, 240);
         foreach (var widget in new[] { both, one })

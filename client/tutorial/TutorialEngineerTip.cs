@@ -32,7 +32,7 @@ public sealed class TutorialEngineerTip : Tooltip
     public void Show()
     {
         Setup();
-        if (Game.instance.headquarters.data?.Engineer?.profileData is { } lead)
+        if (Game.instance.headquarters.engineerManager.engineer?.profileData is { } lead)
         {
             engineer.SetEngineerPortrait(lead.PortraitData);
             engineerName.Text = $"{lead.FirstName} {lead.LastName}";

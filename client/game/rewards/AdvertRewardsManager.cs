@@ -21,8 +21,10 @@ public sealed class AdvertRewardsManager
     public DateTime GetResetTime() => ResetTime;
     public int GetNextAdIndex() => playerData == null || IsResetComplete() ? 0 : playerData.adIndex;
 
-    public static RetentionRewardDataEntry? TryGetAdvertRewardDataEntry(int index) =>
+    private static RetentionRewardDataEntry? TryGetAdvertRewardDataEntry(int index) =>
         Game.instance.retentionRewards.rewardsData?.advertRewards.GetValueOrDefault(Series)?.Find(entry => entry.index == index);
+
+    public RetentionRewardDataEntry? TryGetNextAdvertRewardDataEntry() => TryGetAdvertRewardDataEntry(GetNextAdIndex());
 
     public AdvertRewardState GetAdRewardState(int index)
     {
@@ -32,7 +34,7 @@ public sealed class AdvertRewardsManager
     }
 
     /// <summary>As long as no configuration brings any, nothing speaks of them.</summary>
-    public bool IsAnyAdRewardAvailable() => TryGetAdvertRewardDataEntry(GetNextAdIndex()) != null;
+    public bool IsAnyAdRewardAvailable() => TryGetNextAdvertRewardDataEntry() != null;
     public bool CanWatchAdvert() => IsAnyAdRewardAvailable() && !IsQueued;
 
     /// <summary>Shows the next card and brings what it is worth.</summary>

@@ -1,6 +1,8 @@
 using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 
+public enum DailyLoginFreeRewardState { Normal, Active, Locked, Complete }
+
 /// <summary>The present of each day. The backend keeps the player's place in the row of seven; a day that is missed moves nothing.</summary>
 public sealed class DailyLoginManager
 {
@@ -25,7 +27,7 @@ public sealed class DailyLoginManager
 
     /// <summary>The days of the player's series, in order.</summary>
     public static IEnumerable<GlobalPlayerReward> GetRewards() =>
-        (GetDailyRewardsData()?.data.GetValueOrDefault(Series) ?? []).Where(day => day.path == 0).OrderBy(day => day.dayIndex).Select(day => day.reward);
+        (GetDailyRewardsData()?.data.GetValueOrDefault(Series) ?? []).Where(day => day.path == DailyLoginPathType.Free).OrderBy(day => day.dayIndex).Select(day => day.reward);
 
     public bool CanCheckStatus(bool force) => force || mLastCheck < 0 || Clock.Time - mLastCheck >= checkIntervalSec;
 
@@ -64,7 +66,7 @@ public sealed class DailyLoginManager
     public GlobalPlayerReward? GetAdReward()
     {
         if (mData is not { } status || !Run.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin) || status.currentAdsDailyIndex > status.currentDailyIndex) return null;
-        return GetDailyRewardsData()?.data.GetValueOrDefault(Series)?.Find(day => day.path != 0 && day.dayIndex == status.currentAdsDailyIndex)?.reward;
+        return GetDailyRewardsData()?.data.GetValueOrDefault(Series)?.Find(day => day.path == DailyLoginPathType.Ad && day.dayIndex == status.currentAdsDailyIndex)?.reward;
     }
 
     /// <param name="done">Gets what it brought; nothing for who closed the card early.</param>
@@ -75,17 +77,16 @@ public sealed class DailyLoginManager
             done(null);
             return;
         }
-        BackendCalls.Send<DailyLoginDataClaimResult>(ClaimToday, new DailyLoginDataClaimRequest { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = 1 }, reply =>
+        BackendCalls.Send<DailyLoginDataClaimResult>(ClaimToday, new DailyLoginDataClaimRequest { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }, reply =>
         {
             mData!.currentAdsDailyIndex = reply.currentDailyAdsIndex;
             done(reply is { claimed: true, reward: { } reward } ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);
         }, () => done(null), waits: true);
     });
 
-    public RewardLook GetFreeRewardState(int day) => mData is not { } status ? RewardLook.Ahead
-        : day < status.currentDailyIndex ? RewardLook.Claimed
-        : day > status.currentDailyIndex ? RewardLook.Ahead
-        : status.claimedDay ? RewardLook.Claimed : status.readyToClaim ? RewardLook.Ready : RewardLook.Ahead;
+    public DailyLoginFreeRewardState GetFreeRewardState(int day) => mData is not { } status ? DailyLoginFreeRewardState.Normal
+        : day < status.currentDailyIndex || day == status.currentDailyIndex && status.claimedDay ? DailyLoginFreeRewardState.Complete
+        : day == status.currentDailyIndex && status.readyToClaim ? DailyLoginFreeRewardState.Active : DailyLoginFreeRewardState.Locked;
 
     public static bool ShowRewards()
     {

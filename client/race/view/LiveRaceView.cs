@@ -148,7 +148,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             && (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID;
 
         /// <summary>Teams without a lead engineer hear the driver's own crew.</summary>
-        public PortraitLook Engineer => field.Head != 0 ? field : field = Game.instance.headquarters.engineer is { } engineer
+        public PortraitLook Engineer => field.Head != 0 ? field : field = Game.instance.headquarters.engineerManager.engineer is { } engineer
             ? PortraitCode.Read(engineer.profileData.PortraitData) with { Staff = true, Headset = true } : Portrait;
 
         public Compound? OrderedTyres => Plan.changeTyres ? Plan.tyreCompound : null;

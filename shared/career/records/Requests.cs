@@ -145,7 +145,7 @@ public class RequestUpdateDisplayFBPic : RequestBase { public bool Display; }
 public class AnalyticsLog { public string category = "", json = ""; }
 public class FacebookReferralRewardRequest : RequestBase { public string playerID = ""; }
 public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, Q1, Q2, SP, FL, P, Pits; }
-public class DailyLoginDataClaimRequest : RequestBase { public int dayIndex, path; }
+public class DailyLoginDataClaimRequest : RequestBase { public int dayIndex; public DailyLoginPathType path; }
 public class CustomEngineUpgradeRequest : RequestBase { public int column, index; }
 public class CustomEngineTraitRequest : RequestBase { public int index; public int? traitID; }
 public class CustomEngineModeRequest : RequestBase { public int CarId, index, mode; }

@@ -68,11 +68,13 @@ public class FacebookLinkClaimResult
     public List<GlobalPlayerResult> rewards = [];
 }
 
+public enum DailyLoginPathType { Free, Ad }
+
 public class DailyLoginRewardsData
 {
     public Dictionary<string, List<RewardEntry>> data = [];
 
-    public class RewardEntry { public int dayIndex, path; public GlobalPlayerReward reward = new(); }
+    public class RewardEntry { public int dayIndex; public DailyLoginPathType path; public GlobalPlayerReward reward = new(); }
 }
 
 public class DailyLoginCheckStatusResult
@@ -85,7 +87,8 @@ public class DailyLoginCheckStatusResult
 public class DailyLoginDataClaimResult
 {
     public bool claimed;
-    public int claimDayIndex, claimPath, currentDailyIndex, currentDailyAdsIndex;
+    public int claimDayIndex, currentDailyIndex, currentDailyAdsIndex;
+    public DailyLoginPathType claimPath;
     public GlobalPlayerResult? reward;
     public long lastCollectedTimeUTCMS = -1;
 }

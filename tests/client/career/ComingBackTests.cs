@@ -22,10 +22,10 @@ public class ComingBackTests : InterfaceTest
 
         dialog.days[today].button.Click();
         dialog.days[today].button.Click();
-        Assert.True(Until(() => presents.GetFreeRewardState(today) == RewardLook.Claimed));
+        Assert.True(Until(() => presents.GetFreeRewardState(today) == DailyLoginFreeRewardState.Complete));
         Seconds(4);
         Assert.Equal(before + promised.rewardValue, game.financeManager.Get((CurrencyType)promised.rewardType));
-        Assert.Equal((false, RewardLook.Ahead), (dialog.days[today].today.ActiveSelf, presents.GetFreeRewardState(today + 1)));
+        Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.ActiveSelf, presents.GetFreeRewardState(today + 1)));
         Assert.False(game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.DailyLogin));
     }
 

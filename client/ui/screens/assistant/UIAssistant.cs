@@ -166,13 +166,13 @@ public sealed class UIAssistant : UIElement
         var factory = Live.headquarters;
         if (factory.data == null || Series <= 0) return;
         var average = UIChampionshipStatComparisonHeadquarters.CalculateHQAverages();
-        if (factory.engineer is { } engineer)
+        if (factory.engineerManager.engineer is { } engineer)
         {
             this[Engineer_OutOfContract] = engineer.contractRaces < 1;
             this[Engineer_BelowAverage] = engineer.ovr < average.EngineerOvrAverage;
         }
         this[Staff_BelowAverage] = factory.GetCurrentStaff() < average.StaffAverage;
-        this[HQ_ProjectUnassigned] = factory.projectInProgress == null && factory.hasProjectToBuild;
+        this[HQ_ProjectUnassigned] = !factory.projects.IsBuilding() && factory.projects.CanBuildProject();
         this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelOpensAt;
     }
 

@@ -55,7 +55,7 @@ public class FixPartsScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Game.instance.headquarters.engineer is { } engineer)
+        if (Game.instance.headquarters.engineerManager.engineer is { } engineer)
         {
             engineerPortrait.SetEngineerPortrait(engineer.profileData.PortraitData);
             engineerPortrait.body.picture.Crop = Crop.Bust;

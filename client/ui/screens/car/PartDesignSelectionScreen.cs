@@ -270,7 +270,7 @@ public class UIBuildPartWidget : Component
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff, transactionType = Transaction.Type.Debit }, BuildPart, true);
-        buildButton.SetInteractable(Live.headquarters.engineer is { contractRaces: > 0 });
+        buildButton.SetInteractable(Live.headquarters.engineerManager.engineer is { contractRaces: > 0 });
         choiceButton.Interactable = buildButton.button.Interactable;
     }
 
@@ -324,7 +324,7 @@ public class UIBuildPartWidget : Component
     private void ShowEngineer()
     {
         leadEngineer.SetupLeadEngineer(Again);
-        var due = Live.headquarters.engineer is { contractRaces: < 2 };
+        var due = Live.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(due);
         freeStaffObject.SetActive(!due);
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);

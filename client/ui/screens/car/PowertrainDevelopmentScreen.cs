@@ -269,7 +269,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
 
         var (runs, open) = (state == Project.State.InProgress, state == Project.State.Idle);
-        var hired = Game.instance.headquarters.engineer is { contractRaces: > 0 };
+        var hired = Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 };
         availableObject.SetActive(!runs && state != Project.State.Complete);
         inProgressObject.SetActive(runs);
         rushButton.SetActive(runs);

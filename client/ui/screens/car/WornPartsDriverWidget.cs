@@ -111,7 +111,7 @@ public sealed class UIWornStat : UIElement
     /// <summary>What the engineer would add to it; no part gets better than new.</summary>
     public static int GainOf(Part part, CarStat stat)
     {
-        var engineer = Game.instance.headquarters.engineer;
+        var engineer = Game.instance.headquarters.engineerManager.engineer;
         return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
             (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.Unimproved(stat));
     }

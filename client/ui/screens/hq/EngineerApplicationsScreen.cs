@@ -66,14 +66,14 @@ public class EngineerApplicationsScreen : UIScreen
     {
         if (!Node.Active) return;
         leadEngineer.SetupLeadEngineer(Setup);
-        if (Factory.engineer is { } engineer)
+        if (Factory.engineerManager.engineer is { } engineer)
             foreach (var (bar, value) in skills.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) bar.Setup(value, 0, Engineer.MAX_STAT);
         for (var slot = 0; slot < applicants.Length; slot++)
         {
-            applicants[slot].SetActive(slot < Factory.applicantSlots);
-            if (slot < Factory.applicantSlots) applicants[slot].Setup(slot, Setup, OnEngineerHired);
+            applicants[slot].SetActive(slot < Factory.engineerManager.applicantSlots);
+            if (slot < Factory.engineerManager.applicantSlots) applicants[slot].Setup(slot, Setup, OnEngineerHired);
         }
-        engineerTotal.Text = $"{Factory.applicantCount}/{Factory.applicantSlots}";
+        engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlots}";
     }
 
     private static void OnEngineerHired() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
@@ -115,7 +115,7 @@ public class UIEngineerApplicant : UIElement
     public void Setup(int slot, Action changed, Action hired)
     {
         (mSlotIndex, mChanged) = (slot, changed);
-        var applicant = Game.instance.headquarters.data?.Applicants.ElementAtOrDefault(slot);
+        var applicant = Game.instance.headquarters.engineerManager.GetApplicant(slot);
         filledObject.SetActive(applicant != null);
         emptyObject.SetActive(applicant == null);
         if (applicant == null)

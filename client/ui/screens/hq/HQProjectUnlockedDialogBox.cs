@@ -19,7 +19,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
     /// <returns>Whether there is one.</returns>
     public bool Show()
     {
-        if (Game.instance.headquarters.lastProject is not { } project) return false;
+        if (Game.instance.headquarters.projects.lastProjectCompleted is not { } project) return false;
         Open();
         nameText.Say(project.name);
         descriptionText.Say(project.desc);
@@ -28,7 +28,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen, () => UIManager.instance.GetScreen<HQProjectsScreen>()?.SetTargetProjectId(Game.instance.headquarters.lastProject?.id ?? -1));
+        UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen, () => UIManager.instance.GetScreen<HQProjectsScreen>()?.SetTargetProjectId(Game.instance.headquarters.projects.lastProjectCompleted?.id ?? -1));
         Hide();
     }
 

@@ -45,7 +45,7 @@ public class HQProjectsScreen : UIScreen
     private void RefreshFinishedProject()
     {
         if (!Node.Active) return;
-        if (Factory is { projectInProgress: null, lastProject: { } finished }) mTargetProjectId = finished.id;
+        if (!Factory.projects.IsBuilding() && Factory.projects.lastProjectCompleted is { } finished) mTargetProjectId = finished.id;
         Bars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
         Refresh();
     }
@@ -67,8 +67,8 @@ public class HQProjectsScreen : UIScreen
         mLastTimeSeconds = -1;
 
         // The running one, the one that was asked for, or the first that can be started at the highest level.
-        var shown = Factory.projectInProgress?.ProjectID ?? (mTargetProjectId >= 0 ? mTargetProjectId : mSelected >= 0 ? mSelected
-            : Projects.Where(project => Factory.GetState(project) == Project.State.Idle).OrderByDescending(project => project.hqLvl).Select(project => project.id).DefaultIfEmpty(Projects[0].id).First());
+        var shown = Factory.projects.GetProjectInProgress()?.ProjectID ?? (mTargetProjectId >= 0 ? mTargetProjectId : mSelected >= 0 ? mSelected
+            : Projects.Where(project => Factory.projects.GetState(project) == Project.State.Idle).OrderByDescending(project => project.hqLvl).Select(project => project.id).DefaultIfEmpty(Projects[0].id).First());
         mTargetProjectId = -1;
         tree.Select(shown);
     }
@@ -90,7 +90,7 @@ public class HQProjectsScreen : UIScreen
         return rows;
     }
 
-    private static ResearchState StateOf(Project project) => Factory.GetState(project) switch
+    private static ResearchState StateOf(Project project) => Factory.projects.GetState(project) switch
     {
         Project.State.Complete => ResearchState.Done, Project.State.InProgress => ResearchState.Running, Project.State.Idle => ResearchState.Open,
         Project.State.LockedHQ => ResearchState.Locked, _ => ResearchState.Waiting,
@@ -99,13 +99,13 @@ public class HQProjectsScreen : UIScreen
     private void OnProjectSelected(int id)
     {
         mSelected = id;
-        if (Projects.Find(project => project.id == id) is { } chosen) projectSummary.Setup(chosen, Factory.GetState(chosen));
+        if (ProjectsManager.GetProject(id) is { } chosen) projectSummary.Setup(chosen, Factory.projects.GetState(chosen));
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (Factory.projectInProgress is not { } running) return;
+        if (Factory.projects.GetProjectInProgress() is not { } running) return;
         var left = Factory.GetProjectTimeLeft();
         if (left < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshFinishedProject);
         if ((int)left.TotalSeconds == mLastTimeSeconds) return;
@@ -202,7 +202,7 @@ public class UIProject : UIElement
         buildProjectButton.title.Say(Texts.BeginProject);
     }
 
-    private void StartProject() => HeadquartersUpgrade.StartProject(mProject.id, () =>
+    private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id, () =>
     {
         Changed();
         Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet);

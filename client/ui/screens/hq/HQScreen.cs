@@ -75,7 +75,7 @@ public class HQScreen : UIScreen
         picture.SetActive(Scene == null && !unbuiltHQ.ActiveSelf);
         if (Scene is { } scene) scene.Rain = rain;
         else (picture.Level, picture.Livery) = (Factory.hqLevel, CarLooks.Of(Game.instance.player.team.GetLiveryData()));
-        avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.applicantCount}";
+        avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
         activeProject.Setup();
@@ -85,7 +85,7 @@ public class HQScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (levelWidget.upgradeFinished || Factory.GetApplicantsTimeLeft() < TimeSpan.Zero || Factory.projectInProgress != null && Factory.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshScreen);
+        if (levelWidget.upgradeFinished || Factory.engineerManager.GetApplicantRefreshTimespan() < TimeSpan.Zero || Factory.projects.IsBuilding() && Factory.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshScreen);
     }
 }
 
@@ -360,7 +360,7 @@ public sealed class UIActiveProject : UIElement
 
     public void Setup()
     {
-        var running = Factory.projectInProgress is { } now ? Game.instance.titleDataManager.career.Projects.Projects.Find(project => project.id == now.ProjectID) : null;
+        var running = Factory.projects.GetProjectInProgress() is { } now ? ProjectsManager.GetProject(now.ProjectID) : null;
         _lastSeconds = -1;
         buildTimeRemaining.SetActive(running != null);
         progressBar.SetActive(running != null);
@@ -372,12 +372,12 @@ public sealed class UIActiveProject : UIElement
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || Factory.projectInProgress is not { } running) return;
+        if (!Game.IsActive() || Factory.projects.GetProjectInProgress() is not { } running) return;
         var left = Factory.GetProjectTimeLeft();
         if ((int)left.TotalSeconds == _lastSeconds) return;
         _lastSeconds = (int)left.TotalSeconds;
         buildTimeRemaining.Text = RaceClock.Text(left);
-        var minutes = Game.instance.titleDataManager.career.Projects.Projects.Find(project => project.id == running.ProjectID)?.buildTimeMins ?? 1;
+        var minutes = ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1;
         progressBar.Value = 1 - (float)(left.TotalMinutes / minutes);
     }
 }

@@ -101,9 +101,9 @@ public class LeadEngineerDetailsScreen : UIScreen
     {
         if (!Node.Active) return;
         leadEngineer.SetupLeadEngineer(Setup);
-        applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.applicantCount}";
+        applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.engineerManager.applicantCount}";
         ShowBestApplicant();
-        if (Factory.engineer is not { } engineer) return;
+        if (Factory.engineerManager.engineer is not { } engineer) return;
         if (Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.Say(Texts.NoEngineerBonus);
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = DriverBalanceData.QualityOf(engineer.ovr);

@@ -18,7 +18,7 @@ public sealed class UIEngineerRefreshTimer : Component
 
     private void SetupTimer(bool force)
     {
-        var left = Game.instance.headquarters.GetApplicantsTimeLeft();
+        var left = Game.instance.headquarters.engineerManager.GetApplicantRefreshTimespan();
         if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(Renewed);
         if (!force && (int)left.TotalSeconds == secondsLeft) return;
         secondsLeft = (int)left.TotalSeconds;

@@ -109,7 +109,7 @@ public class DilemmaDialogBox : UIDialogBox
                 mSender = driver;
                 break;
             default:
-                var person = Live.headquarters.engineer?.profileData;
+                var person = Live.headquarters.engineerManager.engineer?.profileData;
                 Say($"{person?.FirstName} {person?.LastName}", Texts.LeadEngineer);
                 engineerPortrait.SetEngineerPortrait(person?.PortraitData ?? []);
                 mSpeaker.Show(engineerPortrait);

@@ -141,7 +141,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         return Show(sign, name, $"{after:0.0} s ({after - before:+0.0;−0.0;0.0})", after < before);
     }
 
-    private static Engineer? Lead => Game.instance.headquarters.engineer;
+    private static Engineer? Lead => Game.instance.headquarters.engineerManager.engineer;
 }
 
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase

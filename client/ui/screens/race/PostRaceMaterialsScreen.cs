@@ -92,7 +92,7 @@ public class PostRaceMaterialsScreen : UIScreen
             if (award.DevItem != -1) vipItem.Setup(award.DevItem, award.Amount, false, 0);
         }
         var staffed = Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
-        mEngineer.SetActive(staffed && Game.instance.headquarters.engineer != null);
+        mEngineer.SetActive(staffed && Game.instance.headquarters.engineerManager.engineer != null);
         materialContainer.SetActive(true);
         materialContainer.Rect.AlongTop(CardHeight, mEngineer.ActiveSelf || vipInactiveObject.Parent!.ActiveSelf ? Top : Middle, Margin);
         Run(Reveal());

@@ -146,7 +146,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
 
     protected override void Display()
     {
-        Show((Game.instance.headquarters.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
+        Show((Game.instance.headquarters.engineerManager.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
         StringVariableParser.intValue2 = Range.StaffAverage;
         average.Say(Texts.FieldHeadquarters, Range.EngineerOvrAverage);
     }

@@ -46,7 +46,7 @@ public class DailyLoginDialogBox : UIDialogBox
         for (var i = 0; i < days.Length; i++)
         {
             days[i].SetActive(i < rewards.Count);
-            if (i < rewards.Count) days[i].Setup(i, RewardFaces.Of(rewards[i]), Presents.GetFreeRewardState(i), OnClaim);
+            if (i < rewards.Count) days[i].Setup(i, RewardFaces.Of(rewards[i]), LookOf(Presents.GetFreeRewardState(i)), OnClaim);
         }
         nextObject.SetActive(!Presents.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
@@ -56,6 +56,11 @@ public class DailyLoginDialogBox : UIDialogBox
         adButton.Interactable = !Game.instance.raceQueueManager.isInQueue;
         Open();
     }
+
+    private static RewardLook LookOf(DailyLoginFreeRewardState state) => state switch
+    {
+        DailyLoginFreeRewardState.Active => RewardLook.Ready, DailyLoginFreeRewardState.Complete => RewardLook.Claimed, _ => RewardLook.Ahead,
+    };
 
     private void OnWatch()
     {

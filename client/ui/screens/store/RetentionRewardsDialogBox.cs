@@ -69,7 +69,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         timerObject.SetActive(state == FreeRewardState.Collected);
         timer.Set(Free.GetCollectTime(), UITextCountdown.TextUpdateRate.Seconds);
 
-        var next = AdvertRewardsManager.TryGetAdvertRewardDataEntry(Cards.GetNextAdIndex())?.rewards.FirstOrDefault();
+        var next = Cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();
         adPart.SetActive(next != null);
         _gap.SetActive(next == null);
         if (next != null)

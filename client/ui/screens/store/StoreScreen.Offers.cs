@@ -89,7 +89,7 @@ public partial class StoreScreen
     private static IEnumerable<StoreOffer> AdReward()
     {
         var cards = Now.retentionRewards.adRewards;
-        var next = AdvertRewardsManager.TryGetAdvertRewardDataEntry(cards.GetNextAdIndex())?.rewards.FirstOrDefault();
+        var next = cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();
         if (next == null && !cards.IsResetting()) yield break;
         var face = next == null ? null : RewardFaces.Of(next);
         yield return new()

@@ -63,7 +63,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
         fuelEfficiency.SetCarStatModifierActive(car_index);
         qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MostQualifyingPower, true);
-        var seconds = game.titleDataManager.career.Engineers.GetPitStopTime(game.headquarters.data?.Engineer, game.headquarters.bonuses ?? new());
+        var seconds = game.titleDataManager.career.Engineers.GetPitStopTime(game.headquarters.engineerManager.engineer, game.headquarters.bonuses ?? new());
         pitTime.Setup((SlowestStop - seconds) * 100 / SlowestStop, 0, 100);
         pitTime.Text = $"{seconds:0.0} s";
     }

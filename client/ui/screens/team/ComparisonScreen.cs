@@ -111,7 +111,7 @@ public class ComparisonScreen : UIScreen
         var (factory, opens) = (Game.instance.headquarters, Game.instance.titleDataManager.balanceDataTable.staffUnlockTier);
         var open = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
         lockedByTier.SetActive(!open);
-        _people.SetActive(open && factory.engineer != null);
+        _people.SetActive(open && factory.engineerManager.engineer != null);
         _opens.Say(Texts.HomeOpensInTier, opens + 1);
         playerEngineer.SetupLeadEngineer();
         GameUtility.SetOptionalTextIntValue(playerStaffCount, factory.GetCurrentStaff(), UIConstants.STAFF_ICON);

@@ -154,7 +154,7 @@ public class UIHomeScreenHQWidget : Component
     {
         _seconds = -1;
         tile.button.Interactable = IsOpen;
-        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", IsOpen && Factory is { projectInProgress: null, hasProjectToBuild: true } ? 1 : 0);
+        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", IsOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
         ShowState();
     }
 
@@ -172,7 +172,7 @@ public class UIHomeScreenHQWidget : Component
         }
     }
 
-    private static TimeSpan? NextDone() => (Factory.isUpgrading, Factory.projectInProgress != null) switch
+    private static TimeSpan? NextDone() => (Factory.isUpgrading, Factory.projects.IsBuilding()) switch
     {
         (true, true) => Factory.GetUpgradeTimeLeft() < Factory.GetProjectTimeLeft() ? Factory.GetUpgradeTimeLeft() : Factory.GetProjectTimeLeft(),
         (true, false) => Factory.GetUpgradeTimeLeft(),
@@ -189,6 +189,6 @@ public class UIHomeScreenHQWidget : Component
 
     protected override void OnFrame()
     {
-        if (Game.IsActiveAndComplete() && IsOpen && (Factory.isUpgrading || Factory.projectInProgress != null)) ShowState();
+        if (Game.IsActiveAndComplete() && IsOpen && (Factory.isUpgrading || Factory.projects.IsBuilding())) ShowState();
     }
 }

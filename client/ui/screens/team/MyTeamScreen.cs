@@ -123,7 +123,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         var (game, series) = (Game.instance, Game.instance.player.playerChampionshipData.currentSeriesID);
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
         var factory = series >= game.titleDataManager.balanceDataTable.staffUnlockTier;
-        mEngineerPanel.SetActive(factory && game.headquarters.engineer != null);
+        mEngineerPanel.SetActive(factory && game.headquarters.engineerManager.engineer != null);
         engineer.SetupLeadEngineer();
         sponsors.Refresh();
         staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, Opens(factory, game.titleDataManager.balanceDataTable.staffUnlockTier) ?? Number(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())));

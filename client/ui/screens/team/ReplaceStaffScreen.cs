@@ -115,9 +115,9 @@ public class ReplaceStaffScreen : UIScreen
     private void SetupEngineers()
     {
         var factory = Game.instance.headquarters;
-        if (factory.data?.Applicants.ElementAtOrDefault(mEngineerApplicantIndex) is not { } newcomer) return;
-        leadEngineer.Setup(factory.engineer, Texts.LeadEngineer);
-        applicant.Setup(newcomer, Texts.Joins, factory.engineer);
+        if (factory.engineerManager.GetApplicant(mEngineerApplicantIndex) is not { } newcomer) return;
+        leadEngineer.Setup(factory.engineerManager.engineer, Texts.LeadEngineer);
+        applicant.Setup(newcomer, Texts.Joins, factory.engineerManager.engineer);
         hireEngineerButton.Setup(new() { title = Texts.HireEngineer, money = newcomer.signOnFee, transactionType = Transaction.Type.Debit }, HireEngineer, true);
     }
 

@@ -82,14 +82,14 @@ public class UIEngineer : Component
     public void SetupLeadEngineer(Action? onRenewed = null)
     {
         mOnEngineerRenewed = onRenewed;
-        SetupCommon(Factory.engineer);
+        SetupCommon(Factory.engineerManager.engineer);
         if (renewButton == null) return;
         renewButton.SetActive(onRenewed != null);
-        renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineer?.signOnFee ?? 0, transactionType = Transaction.Type.Debit }, OnRenewButton, true);
-        renewButton.button.Interactable = Factory.engineer is { contractRaces: < 2 };
+        renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineerManager.engineer?.signOnFee ?? 0, transactionType = Transaction.Type.Debit }, OnRenewButton, true);
+        renewButton.button.Interactable = Factory.engineerManager.engineer is { contractRaces: < 2 };
     }
 
-    public void SetupApplicant(int inSlot) => Show(Factory.data?.Applicants.ElementAtOrDefault(inSlot));
+    public void SetupApplicant(int inSlot) => Show(Factory.engineerManager.GetApplicant(inSlot));
 
     public void Show(Engineer? engineer) => SetupCommon(engineer);
 

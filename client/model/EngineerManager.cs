@@ -1,0 +1,25 @@
+using Career;
+
+/// <summary>The lead engineer, and those who would like to be.</summary>
+public sealed class EngineerManager
+{
+    private readonly FrontendBonuses mBonuses;
+    private HeadquartersData mData = new();
+
+    public EngineerManager(FrontendBonuses bonuses) => mBonuses = bonuses;
+
+    private static EngineerBalanceData BalanceData => Game.instance.titleDataManager.career.Engineers;
+
+    public void Setup(HeadquartersData inData) => mData = inData;
+
+    public Engineer? engineer => mData.Engineer;
+
+    // ---- Applicants for his post ----
+
+    public int applicantSlots => BalanceData.applicantCount + mBonuses.GetEngineerSlotsBonus();
+    public int applicantCount => mData.Applicants.Count(applicant => applicant != null);
+    public Engineer? GetApplicant(int slot) => mData.Applicants.ElementAtOrDefault(slot);
+
+    /// <summary>Below nought once others should have come.</summary>
+    public TimeSpan GetApplicantRefreshTimespan() => TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.Now);
+}

@@ -1,0 +1,44 @@
+using Career;
+
+/// <summary>The factory's research: what is done, what runs, and what could be begun.</summary>
+public sealed class ProjectsManager
+{
+    private HeadquartersData mData = new();
+
+    private static List<Project> All => Game.instance.titleDataManager.career.Projects.Projects;
+
+    public void Setup(HeadquartersData inData)
+    {
+        mData = inData;
+        TellFinishedProject();
+    }
+
+    /// <summary>A project may end while the game is closed, so the device remembers that one was running.</summary>
+    private void TellFinishedProject()
+    {
+        if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.HasProject) == 1)) return;
+        if (!IsBuilding() && !(UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen))
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ProjectFinished, true);
+        Preferences.SetInt(PreferenceKeys.HasProject, IsBuilding() ? 1 : 0);
+        Preferences.Save();
+    }
+
+    public static Project? GetProject(int id) => All.Find(project => project.id == id);
+    public ProjectInProgress? GetProjectInProgress() => mData.ProjectInProgress;
+    public bool IsBuilding() => mData.ProjectInProgress != null;
+    public bool IsProjectComplete(int id) => mData.CompletedProjects.Contains(id);
+
+    /// <summary>Whether the factory is large enough for one that has not been done.</summary>
+    public bool CanBuildProject() => All.Exists(project => project.hqLvl <= mData.HQLevel && !IsProjectComplete(project.id));
+
+    /// <summary>The one that was finished last.</summary>
+    public Project? lastProjectCompleted => mData.LastProject is { } last ? GetProject(last) : null;
+
+    public Project.State GetState(Project project)
+    {
+        if (mData.HQLevel < project.hqLvl) return Project.State.LockedHQ;
+        if (IsProjectComplete(project.id)) return Project.State.Complete;
+        if (mData.ProjectInProgress is { } running) return running.ProjectID == project.id ? Project.State.InProgress : Project.State.LockedOtherInProgress;
+        return project.parent >= 0 && !IsProjectComplete(project.parent) ? Project.State.LockedPreqrequisites : Project.State.Idle;
+    }
+}
