@@ -65,10 +65,18 @@ public sealed class DeeplinkListener : Component
     /// <summary>The first tier comes first. Who sent the link is remembered meanwhile.</summary>
     private void TellToWait()
     {
-        if (mHasToldToWait || !IsHome || UIManager.instance.currentScreen is not HomeScreen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
+        if (mHasToldToWait || !IsHome) return;
         mHasToldToWait = true;
         if (Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.NoteReferrer(sender);
-        Tell(Texts.LinkWaits, Texts.LinkWaitsTitle);
+        Run(OnceAtHome());
+
+        // The day's presents and whatever else home has to say come first.
+        static IEnumerator<Wait> OnceAtHome()
+        {
+            yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs }
+                && !dialogs.IsDialogOpen());
+            if (!ValidState()) Tell(Texts.LinkWaits, Texts.LinkWaitsTitle);
+        }
     }
 
     private static void Tell(string text, string title) => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Continue, text, title);

@@ -1,0 +1,50 @@
+using Backend;
+
+namespace Tests;
+
+/// <summary>Links into a friend's room.</summary>
+public class LinkTests
+{
+    private static void Open(string code, string version) =>
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.LobbyLink(DeeplinkListener.LinkPrefix, code, version));
+
+    /// <summary>The day begins with a present and other news; they go.</summary>
+    private static string Told(RaceRun run)
+    {
+        var dialogs = UIManager.instance.dialogBoxManager;
+        run.Until(() =>
+        {
+            if (dialogs.openDialogs.OfType<GenericConfirmationDialogBox>().Any()) return true;
+            if (dialogs.openDialogs.Count > 0) dialogs.HideAll(true);
+            return false;
+        }, 600);
+        var notice = run.Notice();
+        var text = notice.text.Text;
+        notice.Hide();
+        return text;
+    }
+
+    [Fact]
+    public void A_link_that_comes_too_early_leads_to_the_room_as_soon_as_the_second_tier_is_reached()
+    {
+        using var run = new RaceRun();
+        var own = PlayFabUtils.GetClientVersion();
+        Open("ABCDEFGH", own);
+        UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
+        run.At<RaceEventsScreen>();
+        UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        Assert.Equal(Localisation.Localise(Texts.LinkWaits), Told(run));
+
+        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.Season(call));
+        App.instance.RestartGame(false, true);
+        // There is no such room. Nobody stays on the way to it.
+        run.At<RaceWithFriendsLoadingScreen>();
+        run.At<HomeScreen>();
+
+        Open("ABCDEFGH", "1999.1.0");
+        Assert.Contains("1999.1.0", Told(run));
+        Open("ABC", own);
+        Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), Told(run));
+        Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
+    }
+}
