@@ -88,7 +88,8 @@ public sealed class ShownRace : IDisposable
     {
         var grid = Track.Along(-45, 0, 0);
         var stands = Game.instance.sessionManager.circuit!.Node.Below<InstancedRenderer>().First(many => many.Node.Name == "Crowd").Instances;
-        var stand = stands.MinBy(one => MathF.Abs(Vector3.Distance(one.Position, grid) - 42));
+        // Behind the last cars, or the bridge over the line would stand in the way.
+        var stand = stands.MinBy(one => Vector3.Distance(one.Position, Track.Along(-95, -Track.Venue.Pits.Sign * 18, 0)));
         var (one, other) = (stand.Transform(new(15, 5.6f, -1.4f)), stand.Transform(new(-15, 5.6f, -1.4f)));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
         Look(from, grid);

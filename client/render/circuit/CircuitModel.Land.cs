@@ -165,11 +165,10 @@ public sealed partial class CircuitModel
                 }
                 if (HasStreets && (i < 0 || distance >= 60 || distance > Track.Wall[Vector2.Dot(at - Track.Middle[i], Track.Right[i]) < 0 ? 0 : 1][i] + 14))
                 {
-                    // Yards are paved lighter or darker, some with sand.
+                    // Yards are paved lighter or darker.
                     var block = InBlocks(at);
-                    var yard = ((int)MathF.Floor(block.X) * 73 ^ (int)MathF.Floor(block.Y) * 151 ^ _scenery.Seed) % 8 & 7;
-                    (light, asphalt) = (0.3f + yard * 0.09f, Math.Max(asphalt, Street(at)));
-                    if (yard == 3) gravel = -Street(at) - 3;
+                    var yard = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
+                    (light, asphalt) = (0.3f + (yard - MathF.Floor(yard)) * 0.65f, Math.Max(asphalt, Street(at)));
                 }
                 if (IsFloodlit) shade = 1 - (1 - InTheDark) * Fade(20, 58, i < 0 ? 60 : distance);
                 var pixel = (y * size + x) * 4;
