@@ -109,7 +109,7 @@ public sealed class UIEngineModeSlot : UIElement
             else canvas.Fill(rect, Shapes.Down(rect, Theme.Ink3Top, Theme.Ink3Foot), Theme.Corner);
         };
         ui.Icon(out icon, "engine", 20).Fill(0, 8, 0, 32);
-        ui.Text(out name, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 8, 2, 2);
+        ui.Text(out name, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 8, 2, 2).Shrinks(9);
     }
 
     public void Setup((string Name, SKColor Colour)? mode)

@@ -312,7 +312,11 @@ public class UIBuildPartWidget : Component
         departmentNote.SetActive(next == null);
         if (next == null) departmentNote.Say(Texts.HighestLevel);
         else if (open)
+        {
+            // With three kinds of them there is only room for what it takes; the bar knows what there is.
+            upgradeButton.showDevItemsOutOf = next.DevItemCost.Count(static amount => amount > 0) < 3;
             (first ? bestUpgradeButton : upgradeButton).Setup(new() { title = Texts.LevelUp, developmentItems = next.DevItemCost, transactionType = Transaction.Type.Debit }, LevelUp, true);
+        }
         else
         {
             var (series, place) = UIDriver.FirstPlaceOpen(next.UnlockSeries, (int)next.UnlockClass);

@@ -124,6 +124,9 @@ public class SponsorObjectiveWidget : UIElement
                 collectCashReward.currencyAmount.Horizontal = Align.Start;
                 collectPaddockReward.currencyAmount.Horizontal = Align.End;
                 collectCashReward.currencyAmount.Style = Cut.Title with { Size = 36 };
+
+                // Millions, in the higher tiers.
+                new Placed(collectCashReward.currencyAmount.Node).Shrinks(20);
                 collectPaddockReward.currencyAmount.Style = Cut.NameL;
             }, 8).Tall(48).As(out rewards);
             column.Row(wait =>
