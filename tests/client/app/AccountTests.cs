@@ -39,7 +39,10 @@ public sealed class AccountTests : IDisposable
 
             // As somebody types it who copied it by hand.
             Recover(game, key.Replace("-", " ").ToLowerInvariant());
-            Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text.Contains(Localisation.Localise(Texts.Tier)));
+            // Other pages put numbers of their own into the same line.
+            StringVariableParser.intValue1 = 1;
+            var tier = Localisation.Localise(Texts.Tier);
+            Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
             var before = Game.instance;
             Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             Pass(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != before && UIGame.Current.PlayerId == player);
