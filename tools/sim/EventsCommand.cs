@@ -1,5 +1,6 @@
 using System.Text.Json.Nodes;
 using Backend;
+using Microsoft.Data.Sqlite;
 using VLTShared;
 
 namespace SimTool;
@@ -31,11 +32,35 @@ public sealed class EventsCommand : ISimCommand
         var folder = Path.Combine(profile, "career");
         if (!File.Exists(Path.Combine(folder, SqliteStorage.FileName))) throw new CommandError($"There is no career in {profile}.");
 
-        using var storage = new SqliteStorage(folder, new GameClock(), Console.Error.WriteLine);
+        // Of a copy: the game or service may be running.
+        var copy = Directory.CreateTempSubdirectory("undercut-events-").FullName;
+        try
+        {
+            Copy(folder, copy);
+            using var storage = new SqliteStorage(copy, new GameClock(), Console.Error.WriteLine);
+            Print(storage);
+        }
+        finally
+        {
+            Directory.Delete(copy, recursive: true);
+        }
+        return 0;
+    }
+
+    private static void Copy(string from, string to)
+    {
+        using var source = new SqliteConnection($"Data Source={Path.Combine(from, SqliteStorage.FileName)};Mode=ReadOnly;Pooling=False");
+        using var target = new SqliteConnection($"Data Source={Path.Combine(to, SqliteStorage.FileName)};Pooling=False");
+        source.Open();
+        target.Open();
+        source.BackupDatabase(target);
+    }
+
+    private static void Print(SqliteStorage storage)
+    {
         var events = storage.Transaction(EventCollector.All);
         foreach (var kind in events.GroupBy(entry => entry.Type).OrderByDescending(kind => kind.Count())) Console.WriteLine($"{kind.Count(),7}  {kind.Key}");
         foreach (var hour in events.GroupBy(entry => entry.At.ToString("yyyy-MM-dd HH:00"))) Console.WriteLine($"{hour.Key}  {hour.Count(),7}");
         PrintTutorial(storage.Transaction(EventCollector.TutorialSteps));
-        return 0;
     }
 }
