@@ -48,6 +48,8 @@ public sealed partial class TutorialManager
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsPointless: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Run.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
+        // The way into the race may begin with a question to the backend.
+        if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         var gone = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { EndsWithMoment: true }).ToList();
         if (gone.Count == 0 || gone.Exists(row => screen.ContainsTutorial(row.Id))) return;
         if (!screen.ContainsTutorial(GetTutorialData(gone[^1].nextTutorialId)?.Id ?? 0)) return;
