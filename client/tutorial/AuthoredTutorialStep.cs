@@ -70,6 +70,9 @@ public sealed class AuthoredTutorialStep : TutorialData
     public OnCompleteAction[] Actions = [];
     public string ChangeTo = "";
     public string[] OptionTexts = [];
+
+    /// <summary>The tyres that each answer means for the race that follows.</summary>
+    public TyreSet.Compound[] OptionTyres = [];
     public int AnimationStage;
     public TutorialManager.TutorialSessionEventTriggered SessionEvent;
     public SandboxStateCompletionRequirement Sandbox;

@@ -123,7 +123,7 @@ public sealed class TutorialScreen : Component
             Manager.sessionEventTriggered = TutorialManager.TutorialSessionEventTriggered.NeedTyres;
             Manager.TryShowTutorial();
         }
-        if (second != null && !IsAnythingOn() && race.LapCount - race.Lap > 1) WatchTyres(first, second);
+        if (second != null && !IsAnythingOn() && race.Lap < race.LapCount) WatchTyres(first, second);
         else mDilemmaTimer = 0;
     }
 

@@ -317,6 +317,7 @@ public class UITutorialStep : TutorialStep
         {
             if (inOption.nextBodyId.Length > 0) step.SetBodyID(KeyOf(inOption.nextBodyId));
             if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(KeyOf(inOption.nextHeaderId));
+            if (inOption.optionId < mRow.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mRow.OptionTyres[inOption.optionId], mRow.OptionTyres[inOption.optionId]];
         }
         SetGotitInteractable(true);
         optionChoiceId = inOption.optionId;

@@ -9,7 +9,7 @@ public sealed class GuidedRaceCommand : ISimCommand
     private const string Own = "own";
 
     /// <summary>Tyres, as a share of new ones, at which somebody calls his cars in.</summary>
-    private sealed record Habit(string Name, float First, float Second);
+    private sealed record Habit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
     public string Summary => "Runs the guided first races and tells how newcomers fare in them.";
@@ -26,9 +26,10 @@ public sealed class GuidedRaceCommand : ISimCommand
         var content = new CareerContent();
         var teams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json"));
         var warning = content.Numbers["TutorialD1TyresWarningPercentage"] / 100f;
+        var gone = content.Numbers["TutorialTyresDilemmaPercentage"] / 100f;
         Habit[] habits =
         [
-            new("follows the prompts", warning, content.Numbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("late", 0, 0),
+            new("follows the prompts", warning, content.Numbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("starts on hard tyres", gone, gone, TyreOption.Second), new("late", 0, 0),
             new("never stops", -1, -1),
         ];
         Console.WriteLine("                              won  podium  last  better car  other car  grid");
@@ -54,7 +55,11 @@ public sealed class GuidedRaceCommand : ISimCommand
         {
             playersJsonData = Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry { id = team.Id, B = team.Id != Own, RaceDeck = Json.Write(team.Stats) })),
             playersSkillLevel = new short[teams.Count],
-            playerData = [.. teams.Select((team, i) => new RSPPlayerData { playerPlayfabID = team.Id, isBot = team.Id != Own, playerTeamIndex = (short)i, rivalTeamIndex = 1 })],
+            playerData = [.. teams.Select((team, i) => new RSPPlayerData
+            {
+                playerPlayfabID = team.Id, isBot = team.Id != Own, playerTeamIndex = (short)i, rivalTeamIndex = 1,
+                car1TyreOption = StartOf(team.Id), car2TyreOption = StartOf(team.Id),
+            })],
             qualifyingResults = [.. teams.Select((team, i) => new RSPPlayerQualifyingData
             {
                 playerPlayfabID = team.Id, playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
@@ -74,6 +79,7 @@ public sealed class GuidedRaceCommand : ISimCommand
         });
         return simulated.BuildResults().Results[0];
 
+        short StartOf(string id) => (short)(id == Own ? habit.Start : TyreOption.AutoPick);
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 
