@@ -12,7 +12,7 @@ using Career;
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials),
-/// <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then),
+/// <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then), <c>stray 500</c> (so many clicks without sense),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page),
@@ -127,6 +127,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
             case "play" when rest.Split(' ') is ["series", var series]:
                 return Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(series));
+            case "stray": return Follow(novice => novice.Stray(int.Parse(rest), new(world.Options.Seed)));
             case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
             case "series":
                 Rewrite(call =>
@@ -188,14 +189,16 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     }
 
     /// <summary>A picture of all that a player without a plan comes to see.</summary>
-    private string? Play(Func<bool> until)
+    private string? Play(Func<bool> until) => Follow(novice => novice.PlayUntil(() => Game.IsActive() && until(), 30 * 3600 * 10));
+
+    private string? Follow(Func<Novice, string?> how)
     {
         var seen = 0;
-        return new Novice(world, what =>
+        return how(new(world, what =>
         {
             Console.WriteLine(what);
             SavePicture(Path.Combine(folder, $"{_step + 1:000}-{++seen:000}-{FileName(what)}.png"));
-        }).PlayUntil(() => Game.IsActive() && until(), 30 * 3600 * 10);
+        }));
     }
 
     private bool PressOn()
