@@ -114,8 +114,8 @@ public class LeadEngineerDetailsScreen : UIScreen
 
     private void ShowBestApplicant()
     {
-        var applicants = Factory.data?.Applicants ?? [];
-        _bestSlot = Enumerable.Range(0, applicants.Length).Where(slot => applicants[slot] != null).OrderByDescending(slot => applicants[slot]!.ovr).FirstOrDefault(-1);
+        var engineers = Factory.engineerManager;
+        _bestSlot = Enumerable.Range(0, engineers.applicantSlots).Where(slot => engineers.GetApplicant(slot) != null).OrderByDescending(slot => engineers.GetApplicant(slot)!.ovr).FirstOrDefault(-1);
         compareButton.SetActive(_bestSlot >= 0);
         nobodyApplies.SetActive(_bestSlot < 0);
         if (_bestSlot >= 0) bestApplicant.SetupApplicant(_bestSlot);
