@@ -1,14 +1,21 @@
 /// <summary>Tells that a project of the factory is finished, and what the team has from it.</summary>
 public class HQProjectUnlockedDialogBox : UIDialogBox
 {
+    public Icon icon;
     public Label nameText, descriptionText;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Sign("building", Ink.Good);
-        dialog.Title(out nameText);
-        dialog.Body(out descriptionText);
-        dialog.Content.Name(Texts.ProjectDone, Ink.Good);
+        dialog.Panel.Icon(out icon, "", 132).Along(132, 66);
+        dialog.Content.Space(222);
+        dialog.Content.Text(out nameText, "", Cut.NameL, Ink.Soft, Align.Centre);
+        dialog.Content.Text(out descriptionText, "", Cut.Title with { Size = 30, LineHeight = 34 }, Ink.Bone, Align.Centre).Tall(102);
+        (descriptionText.Wrap, descriptionText.MaxLines) = (true, 3);
+        dialog.Content.Row(done =>
+        {
+            done.Icon("check", 20, Ink.Good);
+            done.Name(Texts.ProjectDone, Ink.Good);
+        }, 10, Align.Centre).Tall(28);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
@@ -23,6 +30,8 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         Open();
         nameText.Say(project.name);
         descriptionText.Say(project.desc);
+        (icon.Name, icon.Color) = (ProjectLooks.Icon(project), Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Good, Theme.Bone, .2f));
+        AudioManager.instance.rewardingJingle.Play();
         return true;
     }
 

@@ -1,15 +1,30 @@
 /// <summary>Tells a team that has come far enough that companies would pay for a place on its cars.</summary>
 public class SponsorsUnlockedDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    private const int Boards = 4;
+
+    public SponsorBoard[] boards;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Sign("contract", Ink.Good);
-        dialog.Title(Texts.SponsorsOpen);
-        dialog.Body(Texts.SponsorsOpenInfo);
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
+        boards = new SponsorBoard[Boards];
+        for (var i = 0; i < Boards; i++)
+        {
+            dialog.Panel.Put("Board", out boards[i]).Along(58, 30 + i * 66, 44 + i * 14, 44 + (Boards - 1 - i) * 14);
+            boards[i].Sponsor = i;
+        }
+        dialog.Content.Space(290);
+        dialog.Title(Texts.SponsorsOpen, centred: true);
+        dialog.Content.Body(out var about, Texts.SponsorsOpenInfo);
+        about.Horizontal = Align.Centre;
+        dialog.Action(out continueButton, Texts.Continue);
     });
 
-    public void Show() => Open();
+    public void Show()
+    {
+        AudioManager.instance.rewardingJingle.Play();
+        Open();
+    }
 
     public override void OnContinueButton()
     {
