@@ -114,7 +114,7 @@ public static class StartShots
         {
             var t = Math.Min(1, (passed - cut) / (end - cut));
             position = car.Position - ahead * (11.6f - 1.8f * t) + right * (openSide * 1.5f * (1 - t)) + new Vector3(0, 3.1f, 0);
-            lookAt = car.Position + ahead * 9 + new Vector3(0, 0.4f, 0);
+            lookAt = car.Position + ahead * 6 + new Vector3(0, 0.2f, 0);
             fov = 42;
         }
         rotation = Angles.Look(lookAt - position);

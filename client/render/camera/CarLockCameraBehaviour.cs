@@ -185,8 +185,11 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             // Cars reach the next building within a few frames, so it looks ahead for them.
             var (sight, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             for (var way = 0; way <= 90; way += 30) sight = Math.Max(sight, circuit.SightOver(target + ahead * way, new(x, z), mCurrentZoom));
-            var steepest = Math.Min(Math.Max(sight, circuit.SightOverWall(target, new(x, z), mCurrentZoom)), 55);
-            mSightPitch += (steepest - mSightPitch) * 0.12f;
+            var wall = 0f;
+            for (var way = 0; way <= 24; way += 12) wall = Math.Max(wall, circuit.SightOverWall(target + ahead * way, new(x, z), mCurrentZoom));
+            var steepest = Math.Min(Math.Max(sight, wall), 55);
+            // Up before the car is hidden, down again without haste.
+            mSightPitch += (steepest - mSightPitch) * (steepest > mSightPitch ? 0.22f : 0.1f);
             if (sight > 0)
             {
                 mCurrentAngle += MathF.IEEERemainder(circuit.OpenSide(target) - mCurrentAngle, MathF.Tau) * 0.09f;

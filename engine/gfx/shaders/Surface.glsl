@@ -77,7 +77,8 @@ void main()
 #ifdef LIT_FROM_INSIDE
     c = max(c, vec3(lamps * 1.6));
 #endif
-#ifdef LIT_WINDOWS
+    // A wet road has no sharp pictures: single windows would lie on it like scraps of paper.
+#if defined(LIT_WINDOWS) && !defined(MIRROR)
     c = max(c, vec3(lamps * 6.5 * clamp((t.r - t.b) * 7.0 - 0.7, 0.0, 1.0)));
 #endif
     c *= t.rgb * t.rgb;

@@ -315,7 +315,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         if (car.IsPlayers || car.IsFollowed || RaceDisplay.Race is not { Lap: > 0 } race) return "";
         foreach (var followed in race.Standings)
             if (followed.IsFollowed)
-                return car.LapsBehindLeader == followed.LapsBehindLeader ? GameUtility.GetGapTimeText(car.GapToLeader - followed.GapToLeader, true) : "";
+                return car.LapsBehindLeader == followed.LapsBehindLeader && car.GapToLeader != followed.GapToLeader ? GameUtility.GetGapTimeText(car.GapToLeader - followed.GapToLeader, true) : "";
         return "";
     }
 
