@@ -72,15 +72,18 @@ public sealed class MultiplayerGame
         {
             if (inStateType == NetworkStateType.RegularData)
             {
-                UpdateVehicleNetworkStates(BitSerializer.Deserialize(new MSG_Update_RegularState(), inBytes)!.carStates, inServerTime);
+                var details = BitSerializer.Deserialize(RegularUpdateMessagePool.Get(), inBytes)!;
+                UpdateVehicleNetworkStates(details.carStates, inServerTime);
+                RegularUpdateMessagePool.Return(details, true);
                 return;
             }
-            var message = BitSerializer.Deserialize(new MSG_Update_FrequentState(), inBytes)!;
+            var message = BitSerializer.Deserialize(FrequentUpdateMessagePool.Get(), inBytes)!;
             var session = Game.instance.sessionManager;
             session.UpdateSessionFlag((SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
             session.UpdateSessionTime(message.lap, message.lapCount, message.normalizedSessionTime);
             UpdateVehicleNetworkStates(message.carStates, inServerTime);
-            Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime, message.safetyCarState));
+            Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime, CopyOf(message.safetyCarState)));
+            FrequentUpdateMessagePool.Return(message, true);
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException)
         {
@@ -88,10 +91,18 @@ public sealed class MultiplayerGame
         }
     }
 
-    private static void UpdateVehicleNetworkStates(NetworkState?[] inStates, double inServerTime)
+    private static void UpdateVehicleNetworkStates<T>(T?[] inStates, double inServerTime) where T : NetworkState, new()
     {
         foreach (var state in inStates)
-            if (state?.IsValid() == true && HasPathOf(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, state));
+            if (state?.IsValid() == true && HasPathOf(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyOf(state)));
+    }
+
+    /// <summary>Cars keep their news for a while; the message is read into again at once.</summary>
+    private static T CopyOf<T>(T inState) where T : NetworkState, new()
+    {
+        var copy = NetworkStatePool<T>.Get();
+        copy.Clone(inState);
+        return copy;
     }
 
     /// <summary>Not every circuit has run-off lanes.</summary>

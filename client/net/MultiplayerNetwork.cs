@@ -25,6 +25,7 @@ public sealed class MultiplayerNetwork
     public readonly NetworkStatusManager statusManager = new();
     public readonly MultiplayerSecurity security = new();
     public readonly TrafficLogger traffic = new();
+    public readonly MessagePooling messagePooling = new();
 
     /// <summary>What arrives in the meantime is nobody's.</summary>
     public volatile bool mProcessPackets;
@@ -135,6 +136,7 @@ public sealed class MultiplayerNetwork
     public void ResetData()
     {
         orders.ResetData();
+        messagePooling.ResetData();
         mPacketQueue.Clear();
     }
 
@@ -151,7 +153,11 @@ public sealed class MultiplayerNetwork
             if (!data.isLoginQueueSessionTicketValid) return false;
             return Send(inType, new SessionPacket(data.mLoginQueueSessionTicket, inType, inMessage).toBytes(Next(ref mSessionMessageCounter), security.EncryptAES));
         }
-        return data.isSessionValid && Send(inType, new NetworkPacket().Setup(data.mSessionID, inType, inMessage).toBytes(security.EncryptAES, Next(ref mMessageCounter)));
+        if (!data.isSessionValid) return false;
+        var packet = NetworkPacketPool.GetPacket().Setup(data.mSessionID, inType, inMessage);
+        var bytes = packet.toBytes(security.EncryptAES, Next(ref mMessageCounter));
+        NetworkPacketPool.ReturnPacket(packet);
+        return Send(inType, bytes);
     }
 
     /// <summary>From 1 to 32767 and round.</summary>

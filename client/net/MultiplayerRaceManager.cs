@@ -44,10 +44,11 @@ public sealed class MultiplayerRaceManager : MatchStage
                 TakePitStop(Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);
                 break;
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
-                var news = inPacket.Read<TimestampMessage>();
+                var news = inPacket.Read(MessagePooling.GetTimestampMessage());
                 if (PacketValidator.IsTime(news.serverTimeStamp))
                     MultiplayerGame.ProcessNetworkStates(news.message, inType == MessageType.MATCH_update_FrequentUpdate ? NetworkState.NetworkStateType.FrequentData
                         : NetworkState.NetworkStateType.RegularData, news.serverTimeStamp / 1000);
+                MessagePooling.ReturnTimestampMessage(news);
                 break;
             case MessageType.MATCH_response_NoMatchFound: Game.instance.stateManager.GetState<MultiplayerRaceState>()?.OnMatchLost(); break;
         }
@@ -126,7 +127,9 @@ public sealed class MultiplayerRaceEndManager : MatchStage
                 LogInAgain(() => SetStatus(RaceEndStatus.WaitingLapData));
                 break;
             case MessageType.MATCH_response_SyncRaceData:
-                Game.instance.raceDataManager.OnTyreHistory(BitSerializer.Deserialize(new MSG_Update_RaceHistory(), inPacket.Read<NetworkMessage>().message)!);
+                var history = inPacket.Read(MessagePooling.GetNetworkMessage());
+                Game.instance.raceDataManager.OnTyreHistory(BitSerializer.Deserialize(new MSG_Update_RaceHistory(), history.message)!);
+                MessagePooling.ReturnNetworkMessage(history);
                 SetStatus(RaceEndStatus.InPostRace);
                 break;
             case MessageType.MATCH_response_NoMatchFound: SetStatus(RaceEndStatus.InPostRace); break;

@@ -26,7 +26,11 @@ public abstract class NetworkStateController
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
         var playbackTime = GetCurrentClientTimeStamp();
-        if (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[1].serverTime < playbackTime) mNetworkStates.RemoveAt(0);
+        if (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[1].serverTime < playbackTime)
+        {
+            if (!IsShown(mNetworkStates[0])) mNetworkStates[0].networkState.ReturnToPool();
+            mNetworkStates.RemoveAt(0);
+        }
 
         // Packets overtake each other. What comes too late to be shown is dropped.
         var place = mNetworkStates.FindIndex(known => known.serverTime > inEntry.serverTime);
@@ -60,6 +64,9 @@ public abstract class NetworkStateController
         return null;
     }
 
+    /// <summary>Whether the car still moves by that news.</summary>
+    protected virtual bool IsShown(NetworkStateEntry inEntry) => false;
+
     /// <summary>Without anything to compare with, or outside the race.</summary>
     protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }
     protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01);
@@ -87,6 +94,8 @@ public sealed class FrequentStateController : NetworkStateController
     private double previousTimeStamp = double.NaN;
 
     protected override float networkDelay => 0.4f;
+
+    protected override bool IsShown(NetworkStateEntry inEntry) => ReferenceEquals(inEntry, mSourceState) || ReferenceEquals(inEntry, mDestinationState);
 
     private static FrequentNetworkState Of(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
 

@@ -15,6 +15,13 @@ public abstract class NetworkState
 
     /// <summary>Takes over what the simulation has of the car.</summary>
     public abstract void UpdateState(Vehicle vehicle);
+
+    /// <summary>Takes over all that another one of its kind says.</summary>
+    public abstract void Clone(NetworkState other);
+    public abstract void Reset();
+
+    /// <summary>Nobody needs it any more.</summary>
+    public abstract void ReturnToPool();
 }
 
 public abstract class CarNetworkState : NetworkState
@@ -59,6 +66,20 @@ public class FrequentNetworkState : CarNetworkState
 
     public override bool IsValid() =>
         currentPathType < (int)PathController.PathType.Count && currentBehaviour < (int)AIBehaviourStateManager.Behaviour.Count;
+
+    public override void Clone(NetworkState other)
+    {
+        var from = (FrequentNetworkState)other;
+        (ID, positionX, positionZ, speed) = (from.ID, from.positionX, from.positionZ, from.speed);
+        (heading, currentPathType, previousGateID) = (from.heading, from.currentPathType, from.previousGateID);
+        (currentBehaviour, currentStrategyState) = (from.currentBehaviour, from.currentStrategyState);
+        (standingsPosition, ERSCharge01) = (from.standingsPosition, from.ERSCharge01);
+        (attackModeCharge01, fanBoostTime01) = (from.attackModeCharge01, from.fanBoostTime01);
+    }
+
+    private static readonly FrequentNetworkState Empty = new();
+    public override void Reset() => Clone(Empty);
+    public override void ReturnToPool() => NetworkStatePool<FrequentNetworkState>.Return(this, true);
 
     protected override void Read(RacingVehicle car)
     {
@@ -116,6 +137,23 @@ public class RegularNetworkState : CarNetworkState
     public override bool IsValid() => tyreCompound < (int)TyreSet.Compound.Count && engineMode < (int)EngineMode.Count
         && drivingStyle < (int)DrivingStyle.Count && ERSMode < (int)ERSController.Mode.Count;
 
+    public override void Clone(NetworkState other)
+    {
+        var from = (RegularNetworkState)other;
+        (ID, tyreCompound, tyreCondition, fuelLapCount, fuelLapDelta) = (from.ID, from.tyreCompound, from.tyreCondition, from.fuelLapCount, from.fuelLapDelta);
+        (carConditionNormalized, ERSMode, currentLap) = (from.carConditionNormalized, from.ERSMode, from.currentLap);
+        (currentSector, lastPitStopLap) = (from.currentSector, from.lastPitStopLap);
+        (currentLapTime, lastLapTime, gapToLeader) = (from.currentLapTime, from.lastLapTime, from.gapToLeader);
+        (engineMode, drivingStyle) = (from.engineMode, from.drivingStyle);
+        (teamOrders, hasSeenChequeredFlag) = (from.teamOrders, from.hasSeenChequeredFlag);
+        (hasCrossedStartLine, isPitting) = (from.hasCrossedStartLine, from.isPitting);
+        (isFuelLocked, attackMode, attackModeUseCount, fanBoostMode) = (from.isFuelLocked, from.attackMode, from.attackModeUseCount, from.fanBoostMode);
+    }
+
+    private static readonly RegularNetworkState Empty = new();
+    public override void Reset() => Clone(Empty);
+    public override void ReturnToPool() => NetworkStatePool<RegularNetworkState>.Return(this, true);
+
     protected override void Read(RacingVehicle car)
     {
         var (tyres, performance, timer) = (car.setup.tyreSet, car.performance, car.timer);
@@ -145,6 +183,16 @@ public class SafetyCarFrequentNetworkState : NetworkState
     public override NetworkStateType networkStateType => NetworkStateType.SafetyCarData;
     public override int GetCarID() => SafetyVehicleID;
 
+    public override void Clone(NetworkState other)
+    {
+        var from = (SafetyCarFrequentNetworkState)other;
+        (positionX, positionZ, heading) = (from.positionX, from.positionZ, from.heading);
+    }
+
+    private static readonly SafetyCarFrequentNetworkState Empty = new();
+    public override void Reset() => Clone(Empty);
+    public override void ReturnToPool() => NetworkStatePool<SafetyCarFrequentNetworkState>.Return(this, true);
+
     public override void UpdateState(Vehicle vehicle)
     {
         var place = vehicle.transformInterpolator.position;
@@ -162,10 +210,22 @@ public class MSG_Update_FrequentState
     [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float normalizedSessionTime;
     [SerializerBitSize(5, BPBitCount.BC7)] public int sessionFlag;
     [SerializerBitSize(6, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float sessionFlagDuration01;
+
+    public void Reset()
+    {
+        foreach (var state in carStates) state?.Reset();
+        safetyCarState.Reset();
+        (lap, lapCount, normalizedSessionTime, sessionFlag, sessionFlagDuration01) = (0, 0, 0, 0, 0);
+    }
 }
 
 public class MSG_Update_RegularState
 {
     /// <inheritdoc cref="MSG_Update_FrequentState.carStates"/>
     [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)] public RegularNetworkState?[] carStates = new RegularNetworkState?[MSG_Update_RaceHistory.VehicleCount];
+
+    public void Reset()
+    {
+        foreach (var state in carStates) state?.Reset();
+    }
 }

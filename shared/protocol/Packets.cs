@@ -41,6 +41,14 @@ public sealed class NetworkPacket
     public long GetPlayerID() => mPlayerID;
     public bool isValid() => mMessage != null;
 
+    /// <returns>Whether there was a message in it.</returns>
+    internal bool Clear()
+    {
+        var held = Interlocked.Exchange(ref mMessage, null) != null;
+        if (held) (mPlayerID, mMessageType) = (invalidPlayerID, 0);
+        return held;
+    }
+
     public NetworkPacket Setup(long inPlayerID, NetworkPacketMessage.MessageType inType, NetworkPacketMessage inMessage) =>
         Setup(inPlayerID, inType, Serializer.Serialize(inMessage ?? throw new ArgumentNullException(nameof(inMessage), "Packet Setup -> Message is Null")));
 
@@ -54,10 +62,13 @@ public sealed class NetworkPacket
     /// <summary>The message in its envelope.</summary>
     /// <exception cref="InvalidDataException">The bytes hold no such message.</exception>
     /// <exception cref="EndOfStreamException">The bytes end too early.</exception>
-    public T Read<T>() where T : NetworkPacketMessage, new() => Serializer.Deserialize(new T(), GetInternalMessageByteArray())!;
+    public T Read<T>() where T : NetworkPacketMessage, new() => Read(new T());
+
+    /// <inheritdoc cref="Read{T}()"/>
+    public T Read<T>(T inMessage) where T : NetworkPacketMessage => Serializer.Deserialize(inMessage, GetInternalMessageByteArray())!;
 
     /// <summary>The body inside the envelope.</summary>
-    /// <inheritdoc cref="Read{T}"/>
+    /// <inheritdoc cref="Read{T}()"/>
     public T ReadBody<T>() where T : class, new() => Serializer.Deserialize(new T(), Read<NetworkMessage>().message)!;
 
     public byte[] toBytes(EncryptHandler? inEncrypt, short inMessageID)

@@ -62,6 +62,33 @@ public class WireTests
     }
 
     [Fact]
+    public void What_is_used_again_remembers_nothing()
+    {
+        var packet = NetworkPacketPool.GetPacket().Setup(5, MessageType.PING_Queue, [1]);
+        NetworkPacketPool.ReturnPacket(packet);
+        NetworkPacketPool.ReturnPacket(packet);
+        var (first, second) = (NetworkPacketPool.GetPacket(), NetworkPacketPool.GetPacket());
+        Assert.NotSame(first, second);
+        Assert.Equal((false, NetworkPacket.invalidPlayerID, MessageType.Invalid), (first.isValid(), first.GetPlayerID(), first.GetNetworkMessageType()));
+
+        var sent = new MSG_Update_RegularState();
+        for (var i = 0; i < 16; i++) sent.carStates[i] = new() { ID = i, currentLap = 3, fuelLapDelta = 1.25f, isPitting = true, fanBoostMode = 2 };
+        var message = RegularUpdateMessagePool.Get();
+        var places = message.carStates.ToArray();
+        Assert.Equal(20, places.Distinct().Count());
+        Assert.Same(message, BitSerializer.Deserialize(message, BitSerializer.Serialize(sent)));
+        Assert.Equal(Json.Write(sent), Json.Write(message));
+        Assert.Same(places[15], message.carStates[15]);
+
+        var kept = NetworkStatePool<RegularNetworkState>.Get();
+        kept.Clone(message.carStates[15]!);
+        RegularUpdateMessagePool.Return(message, true);
+        Assert.Equal(Json.Write(sent.carStates[15]), Json.Write(kept));
+        Assert.Equal(Json.Write(new RegularNetworkState()), Json.Write(places[15]));
+        Assert.DoesNotContain(null, RegularUpdateMessagePool.Get().carStates);
+    }
+
+    [Fact]
     public void Questions_are_repeated_until_somebody_gives_up()
     {
         var (sent, timeouts) = (new List<int>(), new List<int>());

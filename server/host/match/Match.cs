@@ -345,6 +345,7 @@ public sealed class Match
         {
             if (packet.GetNetworkMessageType() == MessageType.SPLIT) _merger.ReceivePacket(packet, Deliver);
             else Deliver(packet);
+            NetworkPacketPool.ReturnPacket(packet);
         }
     }
 

@@ -21,9 +21,9 @@ public sealed class SimulationOutput
     public void SendMessage(long inDestination, MessageType inType, NetworkMessage inMessage)
     {
         if (NetworkPacketMessage.DisplayMessageInLogs(inType)) Debug.Log($"Sending message - {inType}");
-        if (!MessageSplitter.ShouldSplitMessage(inMessage.message)) outputMessages.Enqueue(new NetworkPacket().Setup(inDestination, inType, inMessage));
+        if (!MessageSplitter.ShouldSplitMessage(inMessage.message)) outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inDestination, inType, inMessage));
         else
             foreach (var part in MessageSplitter.SplitMessage(inMessage.message, inType))
-                outputMessages.Enqueue(new NetworkPacket().Setup(inDestination, MessageType.SPLIT, part));
+                outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inDestination, MessageType.SPLIT, part));
     }
 }

@@ -119,15 +119,19 @@ internal abstract class SerializerReader
 
     protected abstract byte[] ReadBytes(int count);
 
+    /// <summary>Whether objects that the target holds already are read into, and not replaced.</summary>
+    protected virtual bool RefillsObjects => false;
+
     private void ReadObject(object target, SerializerHeader header)
     {
         foreach (var instruction in header.instructions)
         {
-            instruction.field!.SetValue(target, ExecuteInstruction(instruction));
+            instruction.field!.SetValue(target, ExecuteInstruction(instruction, RefillsObjects ? instruction.field.GetValue(target) : null));
         }
     }
 
-    private object? ExecuteInstruction(SerializerInstruction instruction)
+    /// <param name="held">An object or array to read into, if there is one.</param>
+    private object? ExecuteInstruction(SerializerInstruction instruction, object? held = null)
     {
         _current = instruction;
         _visited++;
@@ -140,9 +144,9 @@ internal abstract class SerializerReader
         {
             case SerializerInstructionType.ParseArray:
             case SerializerInstructionType.ParseList:
-                return ReadList(instruction);
+                return ReadList(instruction, held);
             case SerializerInstructionType.ParseClass:
-                var value = Activator.CreateInstance(instruction.targetClass!)!;
+                var value = held ?? Activator.CreateInstance(instruction.targetClass!)!;
                 ReadObject(value, instruction.TargetHeader);
                 return value;
             default:
@@ -150,7 +154,7 @@ internal abstract class SerializerReader
         }
     }
 
-    private IList ReadList(SerializerInstruction instruction)
+    private IList ReadList(SerializerInstruction instruction, object? held)
     {
         var count = ReadCount(instruction);
         if (count < 0 || count > MaxCount)
@@ -165,8 +169,8 @@ internal abstract class SerializerReader
             return isList ? new List<byte>(bytes) : bytes;
         }
 
-        var array = Array.CreateInstance(instruction.targetClass!, count);
-        for (var i = 0; i < count; i++) array.SetValue(ExecuteInstruction(instruction.subInstruction!), i);
+        var array = held is Array known && known.Length == count ? known : Array.CreateInstance(instruction.targetClass!, count);
+        for (var i = 0; i < count; i++) array.SetValue(ExecuteInstruction(instruction.subInstruction!, RefillsObjects ? array.GetValue(i) : null), i);
         return isList
             ? (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(instruction.targetClass!), array)!
             : array;

@@ -1,0 +1,21 @@
+using VLTShared;
+
+/// <summary>Envelopes into which the news of a race are read, one after the other.</summary>
+public sealed class MessagePooling
+{
+    private readonly MessagePool<NetworkMessage> networkMessagePool = new();
+    private readonly MessagePool<TimestampMessage> timestampMessagePool = new();
+
+    private static MessagePooling Current => MultiplayerClient.instance.network.messagePooling;
+
+    public static NetworkMessage GetNetworkMessage() => Current.networkMessagePool.Get();
+    public static void ReturnNetworkMessage(NetworkMessage inMessage) => Current.networkMessagePool.Return(inMessage);
+    public static TimestampMessage GetTimestampMessage() => Current.timestampMessagePool.Get();
+    public static void ReturnTimestampMessage(TimestampMessage inMessage) => Current.timestampMessagePool.Return(inMessage);
+
+    public void ResetData()
+    {
+        networkMessagePool.Reset();
+        timestampMessagePool.Reset();
+    }
+}

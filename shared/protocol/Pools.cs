@@ -1,0 +1,77 @@
+using System.Collections.Concurrent;
+
+namespace VLTShared;
+
+/// <summary>Keeps what a race needs many times a second, so that it is not made anew each time. Any thread may take and return.</summary>
+public class MessagePool<T> where T : class, new()
+{
+    private ConcurrentBag<T> mPool = [];
+
+    public T Get() => mPool.TryTake(out var used) ? used : new();
+    public void Return(T inMessage) => mPool.Add(inMessage);
+    public void Reset() => mPool = [];
+}
+
+public static class NetworkPacketPool
+{
+    private static readonly MessagePool<NetworkPacket> mPool = new();
+
+    public static NetworkPacket GetPacket() => mPool.Get();
+
+    /// <summary>Whoever returns a packet a second time by mistake does not hand it to two others.</summary>
+    public static void ReturnPacket(NetworkPacket inPacket)
+    {
+        if (inPacket.Clear()) mPool.Return(inPacket);
+    }
+}
+
+public static class NetworkStatePool<T> where T : NetworkState, new()
+{
+    private static readonly MessagePool<T> mPool = new();
+
+    public static T Get() => mPool.Get();
+
+    public static void Return(T inState, bool inReset)
+    {
+        if (inReset) inState.Reset();
+        mPool.Return(inState);
+    }
+}
+
+/// <summary>Messages with a state in every place, ready to be read into.</summary>
+public static class FrequentUpdateMessagePool
+{
+    private static readonly MessagePool<MSG_Update_FrequentState> mPool = new();
+
+    public static MSG_Update_FrequentState Get()
+    {
+        var message = mPool.Get();
+        foreach (ref var state in message.carStates.AsSpan()) state ??= new();
+        return message;
+    }
+
+    public static void Return(MSG_Update_FrequentState inMessage, bool inReset)
+    {
+        if (inReset) inMessage.Reset();
+        mPool.Return(inMessage);
+    }
+}
+
+/// <inheritdoc cref="FrequentUpdateMessagePool"/>
+public static class RegularUpdateMessagePool
+{
+    private static readonly MessagePool<MSG_Update_RegularState> mPool = new();
+
+    public static MSG_Update_RegularState Get()
+    {
+        var message = mPool.Get();
+        foreach (ref var state in message.carStates.AsSpan()) state ??= new();
+        return message;
+    }
+
+    public static void Return(MSG_Update_RegularState inMessage, bool inReset)
+    {
+        if (inReset) inMessage.Reset();
+        mPool.Return(inMessage);
+    }
+}
