@@ -183,7 +183,8 @@ public sealed class App : Component
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
-        World.Current.ClosingWork.Add(() => Services.Current.BackendCalls.Open <= 0);
+        // A start that is broken off has only asked.
+        if (!isBootingUp) World.Current.ClosingWork.Add(() => Services.Current.BackendCalls.Open <= 0);
     }
 
     /// <summary>A race on this machine counts, however the player leaves the game. What a fault ended can't be raced on.</summary>

@@ -56,7 +56,7 @@ public sealed class AppNotifications
     public bool Initialize()
     {
         RefreshSettings();
-        if (mInitialized || !IsEnabled()) return mInitialized;
+        if (mInitialized || !IsEnabled() || World.Current.Quitting) return mInitialized;
         mNotificationManager.Initialize();
         mInitialized = true;
         ClearAllNotifications();

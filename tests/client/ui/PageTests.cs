@@ -20,6 +20,9 @@ public class PageTests : InterfaceTest
     [InlineData("pageparts")]
     [InlineData("raceparts")]
     [InlineData("shopparts")]
+    [InlineData("smallparts")]
+    [InlineData("spareparts")]
+    [InlineData("looseparts")]
     public void What_no_page_holds_can_still_be_shown(string parts)
     {
         Run.Open(parts);
