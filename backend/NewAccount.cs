@@ -70,7 +70,7 @@ public static class NewAccount
         };
         if (contract)
         {
-            card.Contract = new() { CarQuality = 1, Cost = 85, Length = FirstContractRaces };
+            card.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = FirstContractRaces };
             card.ContractRaceCount = FirstContractRaces;
         }
         return card.Write();

@@ -225,7 +225,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private void ChangeMood(Owned<DriverCardState> driver, bool hadWorseCar)
     {
         var brokenPromises = _player.Get<List<string>>("$brokenPromises");
-        if (driver.State.Contract?.CarQuality == 2 && hadWorseCar && !brokenPromises.Contains(driver.Item.ItemId))
+        if (driver.State.Contract?.CarQuality == GameEnums.CarQuality.Best && hadWorseCar && !brokenPromises.Contains(driver.Item.ItemId))
         {
             brokenPromises.Add(driver.Item.ItemId);
             call.GiveTrait(driver.Item.ItemId, 20);

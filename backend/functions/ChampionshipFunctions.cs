@@ -95,13 +95,13 @@ public static class EndGame
         var group = GroupOf(call, points);
         var current = call.Place.Championship - First;
         if (current is >= 0 and < 6 && group < current
-            && points > call.Content.Balance.RankData.First(rank => rank.Group == current).Threshold - DemotionSlack)
+            && points > call.Content.Balance.RankData.First(rank => (int)rank.Group == current).Threshold - DemotionSlack)
             group = current;
         return First + group;
     }
 
     private static int GroupOf(ServerCall call, int points) =>
-        call.Content.Balance.RankData.LastOrDefault(rank => rank.Threshold < points)?.Group ?? 0;
+        (int)(call.Content.Balance.RankData.LastOrDefault(rank => rank.Threshold < points)?.Group ?? 0);
 
     public static PointsDistribution Points(ServerCall call) => call.Content.Points((call.Place.Championship - First) switch
     {

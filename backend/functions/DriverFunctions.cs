@@ -40,7 +40,7 @@ public static class DriverFunctions
         if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new Refusal("He wants to talk about it first.");
         if (driver.State.Contract == null)
         {
-            driver.State.Contract = new() { CarQuality = 1, Cost = 85, Length = Length(call, -1) };
+            driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(call, -1) };
             driver.State.ContractRaceCount = driver.State.Contract.Length;
         }
         return Reply(call, driver);
@@ -122,7 +122,7 @@ public static class DriverFunctions
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay]));
 
-        driver.State.Contract = new() { CarQuality = quality, Cost = row.Costs[pay], Staff = crew,
+        driver.State.Contract = new() { CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = crew,
             Length = Length(call, length) };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);

@@ -62,7 +62,7 @@ public sealed partial class DriverInventoryItem
 
     public bool contractRunOut => contractRaceCount < 1;
     public int contractSignCost => data.SigningCost;
-    public int contractCarQuality => mState.Contract?.CarQuality ?? 1;
+    public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;
     public int contractRenewalCost => GetContractRenewalCost();
     public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState);

@@ -20,7 +20,7 @@ public static class DriverContracts
     public static int defaultDriverContractLength => Table.GetDefaultDriverContractLength();
 
     public static void SetContractOptions(int car_quality, int cost, int staff, int length) => Services.Current.ContractOptions = new(car_quality, cost, staff, length);
-    public static int GetCarQuality() => Services.Current.ContractOptions.CarQuality;
+    public static GameEnums.CarQuality GetCarQuality() => (GameEnums.CarQuality)Services.Current.ContractOptions.CarQuality;
     public static int GetContractOption() => Services.Current.ContractOptions.Cost;
     public static int GetStaffOption() => Services.Current.ContractOptions.Staff;
     public static int GetContractLength() => Table.GetNumberOfContractRaces(Services.Current.ContractOptions.Length);

@@ -39,7 +39,7 @@ public static class SampleCareer
         {
             var driver = call.Driver(best[1 + car * 2]).State;
             (driver.Level, driver.XP, driver.ContractRaceCount) = (4 - car, 640 - car * 470, 6 - car);
-            driver.Contract = new() { CarQuality = 1 + car, Cost = 52, Staff = 2 - car, Length = 8 };
+            driver.Contract = new() { CarQuality = GameEnums.CarQuality.Equal + car, Cost = 52, Staff = 2 - car, Length = 8 };
             call.Deck.Drivers[car].ItemId = best[1 + car * 2];
         }
         var banned = GoverningBody.Banned(call, place.Series);

@@ -235,7 +235,7 @@ public static class Ladder
             for (var index = 0; index < thresholds[group].Length; index++)
                 ranks.Add(new()
                 {
-                    ID = ranks.Count, Threshold = thresholds[group][index], Index = index, Group = group,
+                    ID = ranks.Count, Threshold = thresholds[group][index], Index = index, Group = (GameEnums.RankGroup)group,
                     Name = texts.Add(RankTexts[group]),
                 });
         return ranks;

@@ -132,6 +132,7 @@ public class ChampionshipRulesetData
 
 public class RankData
 {
-    public int ID, Threshold, Index, Group;
+    public int ID, Threshold, Index;
+    public GameEnums.RankGroup Group;
     public string Name = "";
 }

@@ -25,7 +25,8 @@ public class RealWorldTemporaryTrait : TemporaryTrait
 
 public class DriverContractDetails
 {
-    public int CarQuality, Cost, Staff;
+    public GameEnums.CarQuality CarQuality;
+    public int Cost, Staff;
     /// <summary>In races; 0 in old contracts, which then have the usual length.</summary>
     public int Length;
 }

@@ -15,6 +15,11 @@ public static class GameEnums
 
     public enum Series { FE = 1 }
 
+    /// <summary>The car that a driver is promised, against the team's other one.</summary>
+    public enum CarQuality { Worst, Equal, Best }
+
+    public enum RankGroup { Copper, Bronze, Silver, Gold, Platinum, Master }
+
     public enum StoreSections
     {
         Daily, Weekly, Starter1, Subscrption, CardPacks, Tokens, Money, Cars, Liveries, PromotionDeals, LiveryTokens,

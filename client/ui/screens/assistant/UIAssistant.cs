@@ -20,7 +20,7 @@ public sealed class UIAssistant : UIElement
     /// <summary>Where the groups of the list end.</summary>
     public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract, Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
 
-    private const int BestCar = 2, LowReliability = 50, TopTier = 6;
+    private const int LowReliability = 50, TopTier = 6;
     private const float Pause = 1;
 
     /// <summary>The first of these that is true is named beside the button.</summary>
@@ -120,7 +120,7 @@ public sealed class UIAssistant : UIElement
             }
             this[Driver1_OutOfContract + car] = driver is { contractRunOut: true };
             this[Driver1_CanBeUpgraded + car] = driver is { isAtMaxLevel: false } && !driver.WillDriverNotSign(place.currentSeriesID, (int)place.highestClass) && driver.XP > driver.xpRequiredToLevelUp;
-            this[Driver1_ContractBreach + car] = driver?.contractDetails?.CarQuality == BestCar && team.GetStat(CarStat.Performance, car) < team.GetStat(CarStat.Performance, 1 - car);
+            this[Driver1_ContractBreach + car] = driver?.contractDetails?.CarQuality == GameEnums.CarQuality.Best && team.GetStat(CarStat.Performance, car) < team.GetStat(CarStat.Performance, 1 - car);
             this[Car1_ReliabilityLow + car] = team.GetStat(CarStat.Reliability, car) < LowReliability;
         }
     }

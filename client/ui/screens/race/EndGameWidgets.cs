@@ -72,7 +72,7 @@ public class UIEndGameWidget : UIElement
         SetupSliders(rank.Threshold, next.Threshold, rank.Group);
     }
 
-    public void SetupSliders(int minimum, int maximum, int group)
+    public void SetupSliders(int minimum, int maximum, GameEnums.RankGroup group)
     {
         var points = Game.instance.playerRank.endGameRankPoints;
         foreach (var slider in pointsSliders) (slider.Value, slider.Color) = (Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1), Ranks.Metal(group));

@@ -13,9 +13,9 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         dialog.Body(out info);
         dialog.Content.Row(ranks =>
         {
-            copper1 = Rank(ranks, 0, 0);
-            bronze3 = Rank(ranks, 1, 1);
-            bronze2 = Rank(ranks, 1, 2);
+            copper1 = Rank(ranks, GameEnums.RankGroup.Copper, 0);
+            bronze3 = Rank(ranks, GameEnums.RankGroup.Bronze, 1);
+            bronze2 = Rank(ranks, GameEnums.RankGroup.Bronze, 2);
         }, 8, stretch: true).Tall(148);
         dialog.Buttons(buttons =>
         {
@@ -23,7 +23,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             continueButton = buttons.Main(Texts.Join).Button();
         });
 
-        static Label Rank(Ui row, int group, int steps)
+        static Label Rank(Ui row, GameEnums.RankGroup group, int steps)
         {
             Label name = null!;
             row.Box(slot =>
@@ -40,9 +40,9 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
     {
         Open();
         mChampionship = championship;
-        copper1.Text = Ranks.Name(0, 2);
-        bronze3.Text = Ranks.Name(1, 0);
-        bronze2.Text = Ranks.Name(1, 1);
+        copper1.Text = Ranks.Name(GameEnums.RankGroup.Copper, 2);
+        bronze3.Text = Ranks.Name(GameEnums.RankGroup.Bronze, 0);
+        bronze2.Text = Ranks.Name(GameEnums.RankGroup.Bronze, 1);
         (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (copper1.Text, bronze3.Text);
         info.Text = Localisation.Localise(Texts.EndGameInfo);
     }

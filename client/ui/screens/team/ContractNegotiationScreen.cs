@@ -290,7 +290,7 @@ public static class ContractLooks
         pips.Node.Rect.Width = pips.Count * 13;
     }
 
-    public static string CarQuality(int quality) => Localisation.Localise(quality switch { 0 => Texts.CarQualityWorse, 2 => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
+    public static string CarQuality(GameEnums.CarQuality quality) => Localisation.Localise(quality switch { GameEnums.CarQuality.Worst => Texts.CarQualityWorse, GameEnums.CarQuality.Best => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
 
     public static string Races(int races)
     {
@@ -328,7 +328,7 @@ public class UIContractScreenCarQuality : UIContractScreenSelection
 {
     public void Setup(int startingIndex, Action onChange)
     {
-        Setup([0, 1, 2], ContractLooks.CarQuality, onChange);
+        Setup([0, 1, 2], static quality => ContractLooks.CarQuality((GameEnums.CarQuality)quality), onChange);
         SetToIndex(startingIndex);
     }
 }

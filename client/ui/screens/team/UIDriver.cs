@@ -295,8 +295,8 @@ public class UIDriverContractDetails : UIElement
     /// <summary>Without a contract the car is like the other and costs nothing.</summary>
     public void Setup(DriverInventoryItem driver)
     {
-        var details = driver.contractDetails ?? new() { CarQuality = 1 };
-        carQuality.Say(details.CarQuality switch { 0 => Texts.CarQualityWorse, 2 => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
+        var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
+        carQuality.Text = ContractLooks.CarQuality(details.CarQuality);
         renewalFee.Text = $"{UIConstants.CASH_ICON} {(long)driver.contractRenewalCost * UIConstants.MONEY_MULTIPLIER:N0}";
         GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
     }
@@ -316,7 +316,7 @@ public class UIPromisedBestCar : UIElement
 
     public void Setup(DriverInventoryItem driver, Team team, int car_index)
     {
-        Node.SetActive(driver.contractCarQuality == 2);
+        Node.SetActive(driver.contractCarQuality == GameEnums.CarQuality.Best);
         var kept = team.GetStat(CarStat.Performance, car_index) >= team.GetStat(CarStat.Performance, 1 - car_index);
         hasBestCar.SetActive(kept);
         doesntHaveBestCar.SetActive(!kept);
