@@ -128,14 +128,14 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         base.OnEnter(fromSave);
         mGeneratingQualificationData = mHasChosenTyres = false;
         mTyreSelectTime = TyreTime;
-        Map.Create();
+        Map.CreateQualifyingVisuals();
         Host.FetchTeamRaceStats();
     }
 
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        Map.Destroy();
+        Map.DestroyQualifyingVisuals();
     }
 
     public override void Update()

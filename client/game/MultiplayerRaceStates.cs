@@ -125,13 +125,13 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         mIsReady = false;
         Setup.SetState(MPManagerSetupState.SetupRace);
         StartConnectionCheck();
-        Map.Create();
+        Map.CreateQualifyingVisuals();
     }
 
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        Map.Destroy();
+        Map.DestroyQualifyingVisuals();
         StopConnectionCheck();
     }
 

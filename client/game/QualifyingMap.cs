@@ -15,7 +15,7 @@ public sealed class QualifyingMap
 
     private sealed class SeededRandom(int seed) : Random(seed);
 
-    public void Create()
+    public void CreateQualifyingVisuals()
     {
         var game = Game.instance;
         if (game.sessionManager.circuit is not { } circuit) return;
@@ -37,9 +37,9 @@ public sealed class QualifyingMap
         for (var i = 0; i < Vehicles.Length; i++) Vehicles[i].OnUpdate(i + 1);
     }
 
-    public void Show() => Array.ForEach(Vehicles, vehicle => vehicle.Show());
+    public void ShowQualifyingCars() => Array.ForEach(Vehicles, vehicle => vehicle.Show());
 
-    public void Destroy()
+    public void DestroyQualifyingVisuals()
     {
         foreach (var vehicle in Vehicles) vehicle.Node.Destroy();
         Vehicles = [];

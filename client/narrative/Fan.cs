@@ -3,7 +3,7 @@ using Career;
 /// <summary>Somebody from the stands: made up when needed, and forgotten with what they said.</summary>
 public sealed class Fan : Person, IHasBirthYear
 {
-    private readonly EngineerCreationData mProfileData = NewPeople.Invent();
+    private readonly EngineerCreationData mProfileData = new EngineerCreationData().RollData();
     private PortraitData? mPortrait;
 
     public Fan()

@@ -20,7 +20,7 @@ public static class HeadquartersUpgrade
     public static void HireEngineer(int slot, Action? finished) => Ask(Engineer_HireEngineer, new RequestHireEngineer { ApplicantSlot = slot }, finished);
     public static void RejectEngineer(int slot, Action? finished) => Ask(Engineer_RejectEngineer, new RequestRejectEngineer { ApplicantSlot = slot }, finished);
     public static void FillApplicantSlot(int slot, Action? finished) => Ask(Engineer_FillApplicantSlot,
-        new RequestFillApplicantSlot { ApplicantSlot = slot, EngineerCreationData = Json.Write(NewPeople.Invent()) }, finished);
+        new RequestFillApplicantSlot { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }, finished);
 
     /// <summary>Something should be finished: asks the backend, though not in every frame.</summary>
     public static void OnTimerExpired(Action? finished)
@@ -49,7 +49,7 @@ public static class HeadquartersUpgrade
     private static string NewApplicants()
     {
         var factory = Game.instance.headquarters;
-        return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlots).Select(_ => NewPeople.Invent()).ToArray());
+        return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlots).Select(_ => new EngineerCreationData().RollData()).ToArray());
     }
 
     private static void Ask(string function, RequestBase request, Action? finished, bool blocks = true) =>

@@ -8,6 +8,8 @@ public class LiveryStoreData
 {
     public LiveryStoreSettings settings = new();
     public LiveryStoreEntry[] selections = [];
+
+    public int[] GetTodaysStore() => ShopRules.LiveriesOfDay(selections, Game.instance.titleDataManager.GetDailyIndex());
 }
 
 /// <summary>

@@ -1,3 +1,4 @@
+using Career;
 using Engine;
 using SkiaSharp;
 
@@ -14,7 +15,7 @@ public static class PeoplePage
         var page = Page();
         for (var i = 0; i < Columns * Rows; i++)
         {
-            var person = NewPeople.Invent();
+            var person = new EngineerCreationData().RollData();
             Show(page, i, Columns, 97, person.PortraitData, Country(person.Nationality), person.FirstName, $"{person.LastName}, {person.Age}");
         }
     }

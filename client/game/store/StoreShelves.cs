@@ -36,8 +36,7 @@ public static class StoreShelves
     /// <summary>The liveries of the day, those for the player's own cars first, then by currency and price.</summary>
     public static List<LiveryPropertiesEntry> LiveriesOfDay() =>
     [
-        .. ShopRules.LiveriesOfDay(Run.titleDataManager.liveryStore?.selections ?? [], Run.titleDataManager.GetDailyIndex())
-            .Select(id => CarRenderManager.instance.GetLivery(id)).OfType<LiveryPropertiesEntry>().Where(livery => livery.CostMoney > 0 || livery.PaddockTokens > 0)
+        .. (Run.titleDataManager.liveryStore?.GetTodaysStore() ?? []).Select(id => CarRenderManager.instance.GetLivery(id)).OfType<LiveryPropertiesEntry>().Where(livery => livery.CostMoney > 0 || livery.PaddockTokens > 0)
             .OrderByDescending(livery => InventoryManager.IsVehicleOwned(livery.VehicleID)).ThenByDescending(livery => livery.CostMoney > 0)
             .ThenBy(livery => livery.CostMoney > 0 ? livery.CostMoney : livery.PaddockTokens),
     ];

@@ -268,7 +268,7 @@ public sealed partial class UIManager
         if (mBackStack.Count == 0) return;
         if (mCurrentScreen != null) mForwardStack.Push(CreateNavigationData(mCurrentScreen));
         var entry = mBackStack.Pop();
-        entry.screen.OnReturnByBackButton();
+        entry.screen.MarkEnterFromBackButton();
         if (entry.screen.fadesInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
         else ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);
     }

@@ -93,7 +93,7 @@ public abstract class UIScreen : UIElement
     public virtual void OnFocus() { }
 
     /// <summary>The back button is about to lead here.</summary>
-    public virtual void OnReturnByBackButton() { }
+    public virtual void MarkEnterFromBackButton() { }
 
     public virtual void OnUpdate()
     {

@@ -29,7 +29,7 @@ public static class CustomEngineRules
     }
 
     /// <summary>Nothing has been done with it yet, and the player has not been told of it.</summary>
-    public static bool IsNew(CustomEngineData engine) => engine is { Seen: false, Building: null, Completed.Count: 0 };
+    public static bool IsNewEngine(CustomEngineData engine) => engine is { Seen: false, Building: null, Completed.Count: 0 };
 
     /// <summary>The first place is for saving fuel: a car that runs short needs such a mode.</summary>
     public static bool IsSavingMode(int mode) => mode is 3 or 4 or 9 or 14;

@@ -60,7 +60,7 @@ public class PeopleTests : TestRun
     [Fact]
     public void A_thousand_people_hardly_repeat_and_all_have_a_face()
     {
-        var people = Enumerable.Range(0, 1000).Select(_ => NewPeople.Invent()).ToList();
+        var people = Enumerable.Range(0, 1000).Select(_ => new EngineerCreationData().RollData()).ToList();
 
         Assert.InRange(people.Select(person => $"{person.FirstName} {person.LastName}").Distinct().Count(), 980, 1000);
         Assert.DoesNotContain(people, person => person.FirstName is "" or "NO NAME" || person.LastName is "" or "NO NAME");

@@ -187,7 +187,7 @@ public sealed class UIAssistant : UIElement
     private void AssessEngine()
     {
         var engine = Series >= TopTier ? Live.userDataManager.customEngine : null;
-        this[CustomEngine_New] = engine != null && CustomEngineRules.IsNew(engine.Data);
+        this[CustomEngine_New] = engine != null && CustomEngineRules.IsNewEngine(engine.Data);
         this[CustomEngine_NoProject] = engine != null && Live.customEngineManager.CanResearch();
     }
 

@@ -199,7 +199,7 @@ public sealed class UICustomEngine : UIElement
         engineName.Text = engine.Name;
         engineMark.Say(Texts.EngineMark, engine.Mark);
         (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.Data.Perf}", $"{engine.Data.Rel}%", $"{engine.Data.FE}%");
-        var isNew = CustomEngineRules.IsNew(engine.Data);
+        var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
         editObject.SetActive(!isNew);
         countdownObject.SetActive(!isNew);

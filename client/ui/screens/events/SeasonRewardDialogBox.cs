@@ -99,16 +99,18 @@ public class SeasonRewardDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        Season.CollectSeasonEndAwards((payout, granted) =>
+        Season.CollectSeasonEndAwards(OnCollectedAwards);
+    }
+
+    private void OnCollectedAwards(Payout? payout, EndSeasonCosmeticRewards? granted)
+    {
+        if (payout == null || granted == null)
         {
-            if (payout == null || granted == null)
-            {
-                Close();
-                return;
-            }
-            if (granted.CurrenciesDelta is { } paid) ShowTotals(paid.MN ?? 0, paid.PT ?? 0);
-            payout.Fly((moneyTotal.Node.ActiveSelf ? moneyTotal : tokensTotal).Node, () => ShowLooks(granted));
-        });
+            Close();
+            return;
+        }
+        if (granted.CurrenciesDelta is { } paid) ShowTotals(paid.MN ?? 0, paid.PT ?? 0);
+        payout.Fly((moneyTotal.Node.ActiveSelf ? moneyTotal : tokensTotal).Node, () => ShowLooks(granted));
     }
 
     /// <summary>What the season has brought for the profile has a page of its own.</summary>

@@ -68,11 +68,16 @@ public class FacebookDialogBox : UIDialogBox
     public void Finish()
     {
         Hide();
+        TriggerCloseAction();
+        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        else if (UIManager.instance.currentScreen is PreferencesScreen page) page.OnEnter();
+    }
+
+    private void TriggerCloseAction()
+    {
         var then = mCloseAction;
         mCloseAction = null;
         then?.Invoke();
-        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
-        else if (UIManager.instance.currentScreen is PreferencesScreen page) page.OnEnter();
     }
 
     public override void OnBackButton() => Finish();

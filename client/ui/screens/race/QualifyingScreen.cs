@@ -79,7 +79,7 @@ public class QualifyingScreen : UIScreen
 
     private void ShowCars(QualifyingMap map)
     {
-        map.Show();
+        map.ShowQualifyingCars();
         var free = 0;
         foreach (var (vehicle, car) in map.Vehicles.Zip(map.Data))
         {

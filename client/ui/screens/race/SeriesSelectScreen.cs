@@ -352,7 +352,7 @@ public class SeriesItemButton : UIElement
         var filter = ChampionshipLooks.Filter(inChampionship);
         var noCar = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && noCar);
-        if (noCar) noCarLabel.Say(Texts.CarMissing, 0, Localisation.WordsOf(ChampionshipLooks.CarType(inChampionship)));
+        if (noCar) noCarLabel.Say(Texts.CarMissing, 0, Localisation.WordsOf(ChampionshipLooks.GetCarTypeLocID(inChampionship)));
 
         for (var i = 0; i < circuits.Length; i++)
         {

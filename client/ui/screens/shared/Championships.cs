@@ -39,7 +39,7 @@ public class UIChampionship : Component
             var colour = Theme.Classes[(int)championship.Class];
             (championshipLogo.Kind, championshipLogo.Glow, championshipLogo.Covers) = (Machine.Trophy, colour.Alpha(.6f), Theme.Mix(colour, SkiaSharp.SKColors.White, .3f));
         }
-        carCategory?.Say(ChampionshipLooks.CarType(championship));
+        carCategory?.Say(ChampionshipLooks.GetCarTypeLocID(championship));
         if (carCategoryImage != null) carCategoryImage.Name = ChampionshipLooks.Filter(championship) is { vehiclesIDs.Length: > 0 } ? "car" : "garage";
         difficulty?.Say(ChampionshipLooks.Difficulty(championship.Difficulty));
         GameUtility.SetOptionalText(promotionBonus, ChampionshipLooks.Money(championship.PromotionBonus, true));
@@ -136,7 +136,7 @@ public static class ChampionshipLooks
     public static string Difficulty(GameEnums.Difficulty difficulty) => Difficulties[Math.Clamp((int)difficulty, 0, 4)];
 
     /// <summary>What may be driven there.</summary>
-    public static string CarType(ChampionshipData championship) => Filter(championship)?.cvnID ?? "";
+    public static string GetCarTypeLocID(ChampionshipData championship) => Filter(championship)?.cvnID ?? "";
     public static VehicleFilter? Filter(ChampionshipData championship) =>
         Game.instance.titleDataManager.career.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 

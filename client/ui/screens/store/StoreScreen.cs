@@ -66,7 +66,7 @@ public partial class StoreScreen : UIScreen
     }
 
     /// <summary>Whoever comes back finds the tab that he left.</summary>
-    public override void OnReturnByBackButton() => mResetOpeningTab = false;
+    public override void MarkEnterFromBackButton() => mResetOpeningTab = false;
 
     public override void OnStart()
     {
