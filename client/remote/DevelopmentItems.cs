@@ -23,7 +23,7 @@ public static class DevelopmentItems
                 rewardType = GlobalPlayerReward.RewardType.Material_Common1 + type, rewardValue = amount, rewardTotalValue = result.DevCurrency.DevItems[type],
             });
             Game.instance.userDataManager.SetDevCurrency(result.DevCurrency);
-            Game.instance.storeManager.Announce();
+            Game.instance.storeManager.RefreshStoreScreen();
             finished?.Invoke(bought);
         }, PlayFabUtils.OnErrorCallback);
     }

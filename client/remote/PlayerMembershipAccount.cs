@@ -15,7 +15,7 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
     public void ApplyRewards(PlayerRewardResult rewards)
     {
         var pay = Payout.Take(rewards);
-        Game.instance.storeManager.Announce();
+        Game.instance.storeManager.RefreshStoreScreen();
         if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<RewardPopupDialogBox>()?.Show(pay, Texts.Membership);
     }
 

@@ -208,7 +208,7 @@ public sealed class Gallery : UIElement
                 [new("speed", "Top speed", "Level 4"), new("spanner", "Reliability", "Level 2"), new("fuel", "Fuel efficiency", "Level 3")],
                 [("Overtake", Theme.Hex("FF6A5A")), ("Medium", Theme.Hex("FFC95A")), ("Eco", Theme.Hex("7FE08A"))]);
             row.Add(out UIPart part);
-            part.Setup(Machine.Gearbox, "Gearbox", 4, 3, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
+            part.Setup(Machine.Gearbox, "Gearbox", 12, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
             row.Add(out EngineerCard engineer);
             var corvane = TeamLooks.Of("Corvane");
             engineer.Setup("Aldous Fenn", "Lead engineer, 4 races left", new PortraitLook

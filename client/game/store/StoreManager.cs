@@ -102,7 +102,7 @@ public sealed class StoreManager
         GetStoreItems(section).Where(item => item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
 
     /// <summary>Something was bought elsewhere that also stands here.</summary>
-    public void Announce() => Changed?.Invoke();
+    public void RefreshStoreScreen() => Changed?.Invoke();
 
     /// <summary>Two presses are one purchase. The answer brings the balances and everything that was bought.</summary>
     public void PurchaseItem(StoreItem item, Action<Payout>? bought = null, Action? failed = null)

@@ -127,9 +127,8 @@ public sealed class UIPart : PictureCard
 {
     public MachinePicture picture;
     public MachineStage stage;
-    public Label level;
+    public UIPartLevelColour level;
     public Button swapButton;
-    private PlateLook _plate = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -138,19 +137,17 @@ public sealed class UIPart : PictureCard
         picture.Kind = Machine.None;
         ui.Add(out stage).Along(146, 2, 0, 0);
         (stage.Still, stage.Yaw) = (true, 34);
-        ui.Row(row => row.Plate(out level).Part(out _plate)).At(12, 12, 170, 26);
+        ui.Row(row => row.PartLevel(out level)).At(12, 12, 170, 26);
         ui.Heading(out title).Along(26, 162, 16, 16);
         LayFacts(ui, 196, 2);
         ui.Button(out swapButton, Texts.Swap, "swap").AlongFoot(48, 12, 12, 12);
     }
 
-    public void Setup(Machine part, string name, int partLevel, int quality, IReadOnlyList<CardFact> facts)
+    public void Setup(Machine part, string name, int partLevel, IReadOnlyList<CardFact> facts)
     {
-        stage.Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, (partLevel - 1) / 5);
+        stage.Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, partLevel / 5);
         title.Say(name);
-        level.Say(Texts.Level, partLevel);
-        _plate.Color = Theme.Quality(quality).Mid;
-        level.Color = Theme.Bone;
+        level.Setup(partLevel);
         Fill(facts);
     }
 }

@@ -34,10 +34,10 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
         }, 16, stretch: true, name: "Parts").AlongFoot(324, 24, 24, 24);
     });
 
-    public static void OpenWithCarIndex(int car) => Open(car, PartType.Count);
+    public static void OpenWithCarIndex(int car) => OpenWithSwappedPart(car, PartType.Count);
 
     /// <param name="changed">The part that has just come to this car.</param>
-    public static void Open(int car, PartType changed) => UIManager.instance.ChangeScreen(UIScreenType.CarDetailsScreen, () =>
+    public static void OpenWithSwappedPart(int car, PartType changed) => UIManager.instance.ChangeScreen(UIScreenType.CarDetailsScreen, () =>
     {
         if (UIManager.instance.GetScreen<CarDetailsScreen>() is not { } screen) return;
         screen.SetCarIndex(car);
@@ -90,7 +90,7 @@ public sealed class UICarPartHolder : UIElement
     public void Setup(Part car_part, int car)
     {
         (_type, _car) = (car_part.partType, car);
-        part.Setup(Workshop.PictureOf(_type), Workshop.NameOf(_type), car_part.level + 1, FitPartsScreen.QualityOf(car_part.level),
+        part.Setup(Workshop.PictureOf(_type), Workshop.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
         part.swapButton.SetActive(!car_part.isSpecPart && Workshop.IsOpen(_type));
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));

@@ -11,7 +11,8 @@ public class FitPartsScreen : UIScreen
 
     public UIFitPartsDriverAndCar[] cars;
     public MachineStage newPart;
-    public Label partName, partLevel, performance, reliability;
+    public Label partName, performance, reliability;
+    public UIPartLevelColour partLevel;
     public Button recycleButton, fitButton, swapPartsButton;
     public Node assignPartsObjects;
     private SubjectSun mLight = null!;
@@ -37,7 +38,7 @@ public class FitPartsScreen : UIScreen
         page.Ui.Box(middle =>
         {
             middle.Box(stage => stage.Add(out newPart).Fill()).Along(332, 36, -36, -36).As(out mStage);
-            middle.Row(name => name.Plate(out partLevel).Fit(true, false), 0, Align.Centre).AlongFoot(26, 164);
+            middle.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongFoot(26, 164);
             middle.Text(out partName, "", Cut.Title with { Size = 52, LineHeight = 52 }, align: Align.Centre).AlongFoot(52, 104);
             middle.Row(figures =>
             {
@@ -98,13 +99,10 @@ public class FitPartsScreen : UIScreen
         foreach (var car in cars) car.toggle.SetQuietly(false);
         if (mPart is { } part)
         {
-            var quality = QualityOf(part.level);
             newPart.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
-            mLight.Colours = Theme.Quality(quality);
+            mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(part.level));
             partName.Say(Workshop.NameOf(part.partType));
-            partLevel.Say(Texts.Level, part.level + 1);
-            partLevel.Node.Parent!.Get<PlateLook>()!.Color = Theme.Quality(quality).Mid;
-            partLevel.Color = Theme.Bone;
+            partLevel.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
         var assigns = mState == State.AssignPart;
@@ -124,9 +122,6 @@ public class FitPartsScreen : UIScreen
         (mPart, mPartType, mSwapped) = (null, PartType.Count, false);
         base.OnExit();
     }
-
-    /// <summary>A new look every five levels.</summary>
-    public static int QualityOf(int level) => Math.Clamp(level / 5 + 1, 0, 5);
 
     private void Preview(int car, bool on)
     {
@@ -191,7 +186,7 @@ public class FitPartsScreen : UIScreen
 
     public void OpenCarDetailsScreen() => OpenCarDetailsScreen(false);
 
-    private void OpenCarDetailsScreen(bool changed) => CarDetailsScreen.Open(mDriverToReturnTo, changed ? mPartType : PartType.Count);
+    private void OpenCarDetailsScreen(bool changed) => CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, changed ? mPartType : PartType.Count);
 
     public override void OnLateUpdate()
     {

@@ -84,7 +84,8 @@ public class PartDesignSelectionScreen : UIScreen
 /// </summary>
 public class UIBuildPartWidget : Component
 {
-    public Label departmentName, partLevel, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, reliabilityDelta, currentLevel, championshipAverageLevel,
+    public UIPartLevelColour partLevel, currentLevel;
+    public Label departmentName, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, reliabilityDelta, championshipAverageLevel,
         departmentNote, buildHint, lockedUntilSeries, freeStaff;
     public MachineStage buildingImage;
     public UICarStatBar performance, reliability;
@@ -127,7 +128,7 @@ public class UIBuildPartWidget : Component
             build.Row(head =>
             {
                 head.Heading(out departmentName).Grow();
-                head.Plate(out partLevel, "", Theme.Ink4).Fit(true, false);
+                head.PartLevel(out partLevel);
             }).Tall(44);
             build.Add(out performance).Tall(42);
             performance.Means(Texts.TopSpeed, "speed");
@@ -169,7 +170,7 @@ public class UIBuildPartWidget : Component
             department.Row(head =>
             {
                 head.Heading(Texts.Department).Grow();
-                head.Plate(out currentLevel, "", Theme.Ink4).Fit(true, false);
+                head.PartLevel(out currentLevel);
             }).Tall(30);
             department.Space(6);
             department.Fact(out performanceDelta, Texts.NextLevelGives, "speed").Tall(34);
@@ -228,7 +229,7 @@ public class UIBuildPartWidget : Component
     /// <summary>What the part can do, and how much better or worse each car would be with it.</summary>
     private void ShowPart(Part part)
     {
-        partLevel.Say(Texts.Level, part.level + 1);
+        partLevel.Setup(part.level);
         var most = Parts.balanceData?.GetPartBalanceData(part.partType, LastLevel(part.partType))?.Perf ?? 100;
         performance.Setup(part.performance, 0, most);
         reliability.Setup(part.reliability, 0, 100);
@@ -293,7 +294,7 @@ public class UIBuildPartWidget : Component
 
     private void ShowDepartment(int level)
     {
-        currentLevel.Say(Texts.Level, level + 1);
+        currentLevel.Setup(level);
         var championship = Live.player.playerChampionshipData.currentChampionship;
         var rivals = mPartType switch { PartType.Brakes => championship?.AvgBrakesLevel, PartType.Gearbox => championship?.AvgGearboxLevel, _ => championship?.AvgSuspensionLevel } ?? 0;
         championshipAverageLevel.Say(Texts.Level, rivals + 1);

@@ -4,7 +4,8 @@ using Career;
 public class PartLevelUpScreen : UIScreen
 {
     public MachineStage newPart;
-    public Label partName, performanceBoost, oldLevel, newLevel, reliability;
+    public Label partName, performanceBoost, reliability;
+    public UIPartLevelColour oldLevel, newLevel;
     public Button button;
     private SubjectSun mLight = null!;
     private PartType mPartType;
@@ -21,9 +22,9 @@ public class PartLevelUpScreen : UIScreen
         page.Ui.Text(out partName, "", Cut.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongFoot(56, 170);
         page.Ui.Row(levels =>
         {
-            levels.Plate(out oldLevel, "", Theme.Ink4).Fit(true, false);
+            levels.PartLevel(out oldLevel);
             levels.Icon("forward", 18, Ink.Soft);
-            levels.Plate(out newLevel).Fit(true, false);
+            levels.PartLevel(out newLevel);
         }, 12, Align.Centre).AlongFoot(26, 132);
         page.Ui.Row(gain =>
         {
@@ -55,12 +56,11 @@ public class PartLevelUpScreen : UIScreen
         var parts = Game.instance.partsManager;
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } before || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
-        var quality = FitPartsScreen.QualityOf(level);
-        mLight.Colours = Theme.Quality(quality);
+        mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(level));
         newPart.Show(Workshop.PictureOf(mPartType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
         partName.Say(Workshop.NameOf(mPartType));
-        oldLevel.Say(Texts.Level, mStartingLevel + 1);
-        newLevel.Say(Texts.Level, level + 1);
+        oldLevel.Setup(mStartingLevel);
+        newLevel.Setup(level);
         Write(performanceBoost, now.Perf - before.Perf, "");
         Write(reliability, now.Rel - before.Rel, "%");
 

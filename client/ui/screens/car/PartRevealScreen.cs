@@ -4,7 +4,8 @@ using Career;
 public class PartRevealScreen : UIScreen
 {
     public MachineStage part;
-    public Label partName, partLevel;
+    public Label partName;
+    public UIPartLevelColour partLevel;
     public UIPartRevealScreenStatComparison performanceComparison, reliabilityComparison;
     public Button continueButton;
     private SubjectSun _light = null!;
@@ -18,7 +19,7 @@ public class PartRevealScreen : UIScreen
         (_light.Middle, _light.Radius) = (new(0, 290), 190);
         page.Ui.Add(out part).Along(400, 74, 300, 300);
         (part.Yaw, part.Turns) = (46, true);
-        page.Ui.Row(level => level.Plate(out partLevel).Fit(true, false), 0, Align.Centre).AlongFoot(26, 214);
+        page.Ui.Row(level => level.PartLevel(out partLevel), 0, Align.Centre).AlongFoot(26, 214);
         page.Ui.Text(out partName, "", Cut.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongFoot(56, 154);
         page.Ui.Row(gains =>
         {
@@ -47,12 +48,10 @@ public class PartRevealScreen : UIScreen
         AudioManager.instance.rewardingJingle.Play();
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } made) return;
-        var quality = FitPartsScreen.QualityOf(made.level);
-        _light.Colours = Theme.Quality(quality);
+        _light.Colours = Theme.Quality(UIPartLevelColour.QualityOf(made.level));
         part.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, made.level / 5);
         partName.Say(Workshop.NameOf(_type));
-        partLevel.Say(Texts.Level, made.level + 1);
-        (partLevel.Node.Parent!.Get<PlateLook>()!.Color, partLevel.Color) = (Theme.Quality(quality).Mid, Theme.Bone);
+        partLevel.Setup(made.level);
         var weaker = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, _type)).OfType<Part>().MinBy(fitted => fitted.performance);
         performanceComparison.Setup("speed", Texts.Performance, made.performance - (weaker?.performance ?? 0));
         reliabilityComparison.Setup("spanner", Texts.Reliability, made.reliability - (weaker?.reliability ?? 0));

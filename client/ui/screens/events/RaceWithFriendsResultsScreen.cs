@@ -3,7 +3,7 @@ using SkiaSharp;
 
 /// <summary>A team's standing after a race among friends.</summary>
 /// <param name="Id">Of a player whose card can be seen.</param>
-public sealed record FriendsRaceTeam(string Name, LogoLook Logo, int Points, bool Mine, bool Computer, string Id = "")
+public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool Mine, bool Computer, string Id = "")
 {
     public string Picture { get; init; } = "";
     public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
@@ -15,12 +15,12 @@ public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, st
 /// <summary>Points of a race among friends, by the places of both cars.</summary>
 public static class FriendsRace
 {
-    public static (IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers) Result()
+    public static (IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers) Result()
     {
         var game = Game.instance;
         var points = game.titleDataManager.balanceDataTable;
         var places = game.sessionManager.eventResultsManager.driverResults.Select((result, place) => (result.teamFrontend, result.driverCard, Place: place + 1)).ToArray();
-        var teams = new List<(FriendsRaceTeam Team, int Best)>();
+        var teams = new List<(TeamResult Team, int Best)>();
         var drivers = new List<FriendsRaceDriver>();
         foreach (var team in Enumerable.Range(0, TeamManager.TEAM_COUNT).Select(game.teamManager.GetTeamByIndex).OfType<Team>())
         {
@@ -28,7 +28,7 @@ public static class FriendsRace
             var cars = Array.FindAll(places, car => car.teamFrontend == team);
             if (cars.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
-            var standing = new FriendsRaceTeam(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, isBot ? "" : team.GetPlayfabID())
+            var standing = new TeamResult(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, isBot ? "" : team.GetPlayfabID())
             {
                 Picture = team.avatarURL, Membership = team.vipStatus,
             };
@@ -61,7 +61,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     private Label _name = null!;
     private LayoutElement _rest = null!;
 
-    public static Func<(IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.Replace(value); } = FriendsRace.Result;
+    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.Replace(value); } = FriendsRace.Result;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
@@ -168,7 +168,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         canvas.Restore();
     }
 
-    public void Setup(FriendsRaceTeam team, int place, int most)
+    public void Setup(TeamResult team, int place, int most)
     {
         (mMine, mComputer, mColour, mShare) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)most);
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);

@@ -117,7 +117,7 @@ public class LiveryStoreWidget : UIElement
         {
             var payout = Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Take(result);
-            Game.instance.storeManager.Announce();
+            Game.instance.storeManager.RefreshStoreScreen();
             SetState(State.Purchased);
             if (mBought != null) RefreshInteractiveState();
             UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, livery.NameCVNID);

@@ -12,7 +12,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
         (Title, Text, Icon, Colour, Crate) = (driver.name, gain, "helmet", Theme.Hex("D08A4A"), true);
         Contents = [("star", Theme.Gold, gain)];
         Price = new() { title = "KRD_Shared_10000565", tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
-        Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.Announce);
+        Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);
     }
 
     /// <summary>A driver who can learn nothing more isn't taught.</summary>

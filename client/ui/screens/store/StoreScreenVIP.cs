@@ -12,7 +12,7 @@ public sealed class StoreScreenVIP : StoreOffer
         (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, member ? vip.GetVIPExpirationTime() : null);
         Press = () =>
         {
-            if (waits) vip.CollectVIP(null, Game.instance.storeManager.Announce);
+            if (waits) vip.CollectVIP(null, Game.instance.storeManager.RefreshStoreScreen);
             else VIPDialogBox.ShowOffers();
         };
     }
