@@ -3,10 +3,12 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
 {
     public Icon icon;
     public Label nameText, descriptionText;
+    public UIHQLevel hqLevel;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Icon(out icon, "", 132).Along(132, 66);
+        dialog.Panel.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26).Loose();
         dialog.Content.Space(222);
         dialog.Content.Text(out nameText, "", Cut.NameL, Ink.Soft, Align.Centre);
         dialog.Content.Text(out descriptionText, "", Cut.Title with { Size = 30, LineHeight = 34 }, Ink.Bone, Align.Centre).Tall(102);
@@ -30,6 +32,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         Open();
         nameText.Say(project.name);
         descriptionText.Say(project.desc);
+        hqLevel.Setup(project.hqLvl);
         (icon.Name, icon.Color) = (ProjectLooks.Icon(project), Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Good, Theme.Bone, .2f));
         AudioManager.instance.rewardingJingle.Play();
         return true;

@@ -118,7 +118,8 @@ public class HQProjectsScreen : UIScreen
 public class UIProject : UIElement
 {
     public PrizePicture picture;
-    public Label nameText, descriptionText, buildTimeText, costStaffText, buildTimeRemaining, lockedLevelRequired, levelText;
+    public Label nameText, descriptionText, buildTimeText, costStaffText, buildTimeRemaining, lockedLevelRequired;
+    public UIHQLevel hqLevel;
     public Node idleObject, completeObject, inProgressObject, lockedObject;
     public UIMainPurchaseButton buildProjectButton;
     public UIRushButton rushButton;
@@ -137,7 +138,7 @@ public class UIProject : UIElement
         ui.Put<Graphic>("Fade", out var fade).AlongFoot(80, 319);
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2));
-        ui.Row(row => row.Plate(out levelText).Fit(true, false), 0).At(24, 20, 200, 26);
+        ui.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26);
         ui.Column(column =>
         {
             column.Words(out nameText);
@@ -176,7 +177,7 @@ public class UIProject : UIElement
     {
         (mProject, mState, mLastTimeSeconds) = (inProject, inState, -1);
         (picture.Icon, picture.Colour) = (ProjectLooks.Icon(inProject), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone);
-        levelText.Say(Texts.Level, inProject.hqLvl);
+        hqLevel.Setup(inProject.hqLvl);
         nameText.Say(inProject.name);
         descriptionText.Say(inProject.desc);
         var locked = inState is Project.State.LockedHQ or Project.State.LockedPreqrequisites or Project.State.LockedOtherInProgress;
