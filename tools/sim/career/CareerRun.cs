@@ -81,6 +81,7 @@ public sealed partial class CareerRun : IDisposable
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
+            Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.Change(_id, HeadquartersFunctions.FreeStaff));
             var place = Read<PlayerChampionshipData>("ChampionshipData");
             if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
             if (race % 10 != 0) continue;

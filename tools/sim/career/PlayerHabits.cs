@@ -20,7 +20,7 @@ public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool 
 /// <summary>What a career came to: the figures that the economy is tuned towards.</summary>
 public sealed class CareerPace
 {
-    public int FirstPromotion, LowestMoney = int.MaxValue, TimesBroke, TargetsMet;
+    public int FirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, TimesBroke, TargetsMet;
     /// <summary>After how many races each series was reached; 0 for those that weren't.</summary>
     public readonly int[] Arrivals = new int[7];
     /// <summary>Places of the better car in the first twenty races.</summary>
