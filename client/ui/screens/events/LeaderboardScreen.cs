@@ -339,7 +339,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui.Put<FieldLook>("Sky", out var sky).Fill();
         (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
         ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 300, 23);
-        ui.Add(out carRender).FootRight(4, 48, 312, 156);
+        ui.Add(out carRender).AlongRight(312, 4, 34, 48);
         carRender.presetAngle = SideCamera.Angles.RivalB;
         ui.Put("Logo", out logo).Foot(20, 18, 44, 44);
         ui.Heading(out teamName).Foot(76, 38, 200, 26);
