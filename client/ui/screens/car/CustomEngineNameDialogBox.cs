@@ -3,6 +3,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
 {
     private const int MostLetters = 16;
 
+    public MachineStage customEngine;
     public TextInput nameInputField;
     public Label invalidNameReason;
 
@@ -11,6 +12,8 @@ public class CustomEngineNameDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.Name);
+        dialog.Content.Add(out customEngine).Tall(190);
+        (customEngine.Yaw, customEngine.Swing) = (46, 10);
         dialog.Content.Input(out nameInputField, "", MostLetters + 1);
         nameInputField.Label!.Plain = true;
         dialog.Content.Words(out invalidNameReason, "", Ink.Bad).Tall(24);
@@ -30,6 +33,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
     public void Show()
     {
         Open();
+        if (Engines.customEngine is { } engine && EngineLooks.Of(engine) is var look) customEngine.Show(Machine.Engine, look.First, look.Second, look.Look);
         nameInputField.Text = Engines.customEngine?.Name ?? "";
         Check(nameInputField.Text);
     }

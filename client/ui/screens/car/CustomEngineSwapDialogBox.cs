@@ -5,7 +5,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
 {
     public enum Mode { Traits, Modes, Modes_Low }
 
-    private const int Most = 8;
+    private const int Most = 6;
 
     public Label title, lowModeText, nothingText;
     public UICustomEngineSwapChoice[] choices;
@@ -14,12 +14,12 @@ public class CustomEngineSwapDialogBox : UIDialogBox
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out lowModeText, Texts.FirstModeSaves);
         dialog.Body(out nothingText, Texts.NothingToSwap);
-        dialog.Content.Scroll(out _, rows => choices = rows.Many<UICustomEngineSwapChoice>(Most), 8).Grow();
+        dialog.Content.Column(rows => choices = rows.Many<UICustomEngineSwapChoice>(Most), 8).Fit();
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];

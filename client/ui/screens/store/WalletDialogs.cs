@@ -20,9 +20,14 @@ public class StoreScreenCurrencyItem : UIElement
 
     public void Setup(StoreItem item, int size, Action buy)
     {
-        var money = item.bundle?.MN is > 0;
-        (picture.Icon, picture.Colour, picture.Amount) = (money ? "cash" : "token", CurrencyColours.Of(money ? CurrencyType.Money : CurrencyType.Tokens), size + 1);
-        value.Text = money ? $"{UIConstants.CASH_ICON} {(item.bundle!.MN ?? 0) * 1000L:N0}" : $"{UIConstants.TOKEN_ICON} {item.bundle?.PT}";
+        var (sign, currency, amount) = item.bundle switch
+        {
+            { MN: > 0 and var money } => ("cash", CurrencyType.Money, $"{UIConstants.CASH_ICON} {money * (long)UIConstants.MONEY_MULTIPLIER:N0}"),
+            { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {research}"),
+            var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} {bundle?.PT}"),
+        };
+        (picture.Icon, picture.Colour, picture.Amount) = (sign, CurrencyColours.Of(currency), size + 1);
+        value.Text = amount;
         title.Say(item.CVN_ID);
         purchaseButton.Setup(item, buy);
         purchaseButton.title.SetActive(false);
