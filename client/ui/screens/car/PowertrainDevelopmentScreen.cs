@@ -246,7 +246,7 @@ public sealed class UICustomEngineUpgrade : UIElement
             work.Clock(out timeRemaining).Tall(44);
             work.Fact(out staffAllocated, Texts.Staff, "staff").Tall(34);
         }, 0).Right(24, 24, 200, 78).As(out inProgressObject);
-        ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 36, 740, 24);
+        ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 36, 740, 24).Shrinks(13);
         ui.Add(out purchaseButton).AlongFoot(56, 20, 24, 24);
         ui.Add(out rushButton).FootRight(24, 20, 340, 56);
         ui.Button(out contractLockedObject, Texts.LeadEngineer, "spanner").FootRight(24, 20, 260, 48);
@@ -276,6 +276,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         purchaseButton.SetActive(open && hired);
         lockedReason.SetActive(!runs && !(open && hired));
         contractLockedObject.SetActive(open && !hired);
+        lockedReason.Node.Rect.Width = open && !hired ? 480 : 740;
         lockedReason.Say(state switch
         {
             Project.State.Complete => Texts.ProjectDone, Project.State.Locked => Texts.OpensOnLaterDay, Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
