@@ -40,10 +40,10 @@ public sealed class PlayerProfileManager
     }
 
     public int GetItemCount(CosmeticType type) => GetAsset(type)?.GetAllItems().Count ?? 0;
-    public string GetRandomItemID(CosmeticType type, Random random) => GetAsset(type)?.GetAllItems() is { Count: > 0 } items ? items[random.Next(items.Count)].ID : "";
-    public string GetDataForItem(CosmeticType type, string id) => GetAsset(type)?.GetEntry(id)?.data ?? "";
+    public string GetRandomItemID(CosmeticType type, Random random) => GetAsset(type)?.GetRandomID(random) ?? "";
+    public string GetDataForItem(CosmeticType type, string id) => GetAsset(type)?.GetDataObject(id) ?? "";
 
-    public string GetLiveryCosmeticIDFromData(int liveryId) => GetAsset(CosmeticType.livery)?.GetAllItems().Find(item => item.data == liveryId.ToString())?.ID ?? "";
+    public string GetLiveryCosmeticIDFromData(int liveryId) => GetAsset(CosmeticType.livery)?.GetCosmeticIDFromData($"{liveryId}") ?? "";
     public int GetLiveryIDFromCosmeticID(string cosmeticId) => int.TryParse(GetDataForItem(CosmeticType.livery, cosmeticId), out var livery) ? livery : -1;
 
     public static CosmeticType GetCosmeticType(Career.CosmeticItem item) =>
@@ -75,7 +75,7 @@ public sealed class PlayerProfileManager
 
     /// <summary>The opponents of the scripted races are always the same people.</summary>
     public Sprite? AssignProfileImage(string spriteName) =>
-        Array.FindIndex(mFBProfileImages.FBProfileImages, picture => picture.Name == spriteName) is >= 0 and var picture ? Assign(picture) : null;
+        mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? Assign(picture) : null;
 
     private Sprite Assign(int picture)
     {

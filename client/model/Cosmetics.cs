@@ -12,6 +12,9 @@ public sealed class GenericCosmeticAsset
         [.. commonDataContainer, .. uncommonDataContainer, .. greatDataContainer, .. rareDataContainer, .. epicDataContainer, .. legendaryDataContainer];
 
     public CosmeticContainer? GetEntry(string inID) => GetAllItems().Find(item => item.ID == inID);
+    public string GetDataObject(string inID) => GetEntry(inID)?.data ?? "";
+    public string GetCosmeticIDFromData(string inData) => GetAllItems().Find(item => item.data == inData)?.ID ?? "";
+    public string GetRandomID(Random inRandom) => GetAllItems() is { Count: > 0 } items ? items[inRandom.Next(items.Count)].ID : "";
 }
 
 public sealed class CosmeticContainer

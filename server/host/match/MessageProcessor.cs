@@ -181,7 +181,7 @@ public sealed class MessageProcessor
     {
         if (ValidatePacketFromPlayer(packet) is not { } player) return;
         var id = packet.Read<NetworkMessage>().ReadMessageAsString();
-        if (mSimulation.players.SetConnection(id, player, isLost ? Player.State.Disconnected : Player.State.Connected))
+        if (isLost ? mSimulation.players.DisconnectPlayer(id, player) : mSimulation.players.ReconnectPlayer(id, player))
             Output.SendMessage(MultiplayerServer.serverTeamID, isLost ? MessageType.WRAPPER_acknowledgement_OnPlayerDisconnect
                 : MessageType.WRAPPER_acknowledgement_OnPlayerReconnect, NetworkMessage.Of(id));
     }

@@ -32,7 +32,12 @@ public sealed class PlayerManager
 
     /// <param name="inSender">Only a player's own connection changes.</param>
     /// <returns>Whether there is such a player.</returns>
-    public bool SetConnection(string inID, Player inSender, Player.State inState)
+    public bool DisconnectPlayer(string inID, Player inSender) => SetConnection(inID, inSender, Player.State.Disconnected);
+
+    /// <inheritdoc cref="DisconnectPlayer"/>
+    public bool ReconnectPlayer(string inID, Player inSender) => SetConnection(inID, inSender, Player.State.Connected);
+
+    private bool SetConnection(string inID, Player inSender, Player.State inState)
     {
         var player = GetPlayerByPlayfabID(inID);
         if (player != null && player == inSender)

@@ -6,6 +6,9 @@ public sealed class ProfileImagesAsset
 {
     public readonly (string Name, Sprite Picture)[] FBProfileImages = [.. People.Select((person, i) => ($"Avatar_{i}", Take(person.Look, person.Light)))];
 
+    /// <summary>Below 0 when there is none of that name.</summary>
+    public int GetImageIndex(string name) => Array.FindIndex(FBProfileImages, picture => picture.Name == name);
+
     private static readonly (PortraitLook Look, string Light)[] People =
     [
         (new() { Staff = true, Female = true, Head = 2, Tone = 1, Hair = 4, HairColour = 4 }, "F2B46B C4524A"),

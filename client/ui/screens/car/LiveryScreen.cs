@@ -60,8 +60,10 @@ public class LiveryScreen : UIScreen
         sourceButton.Clicked.Add(OnSource);
     }
 
-    /// <param name="preview">Only these, where a bundle is looked at.</param>
-    public static void OpenWithVehicleData(VehicleData vehicle, Mode mode, IReadOnlyList<int>? preview = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
+    public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) => OpenWithVehicleDataAndPreviewLiveries(vehicle, null, mode);
+
+    /// <param name="preview">Only these, where a prize or a bundle is looked at.</param>
+    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
         {
             var screen = UIManager.instance.GetScreen<LiveryScreen>()!;

@@ -126,7 +126,7 @@ public class SeasonPassScreen : UIScreen
     public static void Preview(LiveryPropertiesEntry? livery)
     {
         if (livery != null && CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } vehicle)
-            LiveryScreen.OpenWithVehicleData(vehicle, LiveryScreen.Mode.Preview, [livery.ID]);
+            LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(vehicle, [livery.ID], LiveryScreen.Mode.Preview);
     }
 
     /// <summary>What was collected last still shows at the left.</summary>

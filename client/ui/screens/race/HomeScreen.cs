@@ -81,7 +81,7 @@ public partial class HomeScreen : UIScreen
     {
         SetupButtons();
         ShowCar();
-        playerDetails.SetupLocalPlayer();
+        playerDetails.SetupPlayer();
         cosmeticNotifcation.Setup();
         championshipWidget.Refresh();
         ShowTiles();

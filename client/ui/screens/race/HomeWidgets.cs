@@ -13,7 +13,7 @@ public class UIPlayerProfileWidget : UIElement
         teamName.Plain = true;
     }
 
-    public void SetupLocalPlayer() => (teamLogo.Look, teamName.Text) = (UICharacterPortraitBody.PlayersLogo(), Game.instance.player.teamName);
+    public void SetupPlayer() => (teamLogo.Look, teamName.Text) = (UICharacterPortraitBody.PlayersLogo(), Game.instance.player.teamName);
     public void Setup(Team inTeam) => (teamLogo.Look, teamName.Text) = (TeamSigns.LogoOf(inTeam), inTeam.teamName);
 }
 

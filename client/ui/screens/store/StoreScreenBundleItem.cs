@@ -74,7 +74,7 @@ public class StoreScreenBundleItem : StoreOffer
     private void View()
     {
         if (Item.bundle?.Li is { Count: > 0 } liveries && CarRenderManager.instance.GetLivery(liveries[0]) is { } first
-            && CarRenderManager.instance.GetVehicle(first.VehicleID) is { } vehicle) LiveryScreen.OpenWithVehicleData(vehicle, LiveryScreen.Mode.Preview, liveries);
+            && CarRenderManager.instance.GetVehicle(first.VehicleID) is { } vehicle) LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(vehicle, liveries, LiveryScreen.Mode.Preview);
     }
 
     /// <summary>"Yours" stands there once the backend has said so.</summary>
