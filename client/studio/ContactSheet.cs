@@ -18,7 +18,7 @@ public static class ContactSheet
         foreach (var name in Names)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.Picture(), Complaints(name, run.Loose?.Node)));
+            pages.Add(new(name, run.World.Picture(), Complaints(name)));
             tell?.Invoke(name);
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
@@ -26,11 +26,10 @@ public static class ContactSheet
     }
 
     /// <summary>Fields that are empty without a reason, and texts that do not fit.</summary>
-    /// <param name="page">The one on top, where that isn't the current screen.</param>
-    public static List<string> Complaints(string name, Node? page = null)
+    public static List<string> Complaints(string name)
     {
         var complaints = new List<string>();
-        var root = page ?? (Node?)UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
+        var root = (Node?)UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
         foreach (var element in root.Below<UIElement>()) complaints.AddRange(UIScenes.EmptyFields(element).Select(field => $"{name}: {field} is empty"));
         foreach (var label in root.Below<Label>(alsoInactive: false))
             if (!label.Plain && label.Truncated && label.Node.Rect.Width > 0) complaints.Add($"{name}: \"{label.Text}\" does not fit");

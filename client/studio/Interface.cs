@@ -31,7 +31,6 @@ public sealed class InterfaceRun : IDisposable
     /// <summary>Opens a screen or dialog by its class's name and lets it settle.</summary>
     public void Open(string name)
     {
-        CloseLoose();
         var kind = name.IndexOf(':') is >= 0 and var colon ? name[colon..] : "";
         if (Enum.TryParse<UIScreenType>(name[..^kind.Length], out var type))
         {
@@ -67,32 +66,13 @@ public sealed class InterfaceRun : IDisposable
         World.Frames(40);
     }
 
-    /// <summary>The page that stands in front of the current one, because nothing in the game leads to it.</summary>
-    public UIScreen? Loose { get; private set; }
-    private string _name = "";
-
-    private void CloseLoose()
-    {
-        if (Loose is not { } page) return;
-        Loose = null;
-        page.OnExit();
-        page.Node.Destroy();
-        if (UIManager.instance.currentScreen is not { } current) return;
-        current.screenName = _name;
-        current.Node.SetActive(true);
-    }
-
+    /// <summary>A page that nothing in the game leads to, after a race.</summary>
     private void OpenLoose(string name)
     {
         Open(nameof(UIScreenType.PostRaceSessionScreen));
-        UIManager.instance.currentScreen!.Node.SetActive(false);
         Game.instance.player.playerChampionshipData.raceIndex = 0;
         if (name == nameof(DriverStrategyScreen_KRD3)) SampleRace.Show();
-        var page = Loose = UIScenes.BuildLoose(name);
-        // The bar names the page that stands.
-        (_name, UIManager.instance.currentScreen.screenName) = (UIManager.instance.currentScreen.screenName, page.screenName);
-        page.OnStart();
-        page.OnEnter();
+        UIManager.instance.Show(UIScenes.BuildLoose(name));
     }
 
     public static void Save(SkiaSharp.SKImage picture, string file)

@@ -218,6 +218,15 @@ public sealed partial class UIManager
             if (help.IsAlive()) help.Setup();
     }
 
+    /// <summary>Puts up a page that has no type of its own, and so no way back to it.</summary>
+    public void Show(UIScreen page)
+    {
+        page.OnStart();
+        mDesiredNavigation = CreateNavigationData(page);
+        PerformChangeScreen(null);
+        page.dontAddToBackStack = true;
+    }
+
     private void UpdateNavigationStacks(UIScreen next)
     {
         if (mCurrentScreen != null && mCurrentScreen.CanAddToBackStack()

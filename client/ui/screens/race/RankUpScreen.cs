@@ -243,10 +243,20 @@ public class RankUpScreen : UIScreen
         {
             case State.PopIntroParticles: raceCurrency?.PopParticles(null); break;
             case State.XP: DoDriverXP(); break;
-            case State.SponsorObjective: sponsorObject.SetActive(true); break;
+            case State.SponsorObjective: ShowSponsor(); break;
             case State.ChampionshipPoints when mBeatPreviousBest: DoChampionshipPoints(); break;
             case State.ChampionshipPoints or State.Continue: continueButtonInteractable = true; break;
         }
+    }
+
+    private void ShowSponsor()
+    {
+        var race = Game.instance.sessionManager;
+        var (target, met) = (race.target.position, race.GetPositionOfHighestPlacedPlayerDriver() <= race.target.position);
+        (target > 0 ? sponsorObject : noSponsor).SetActive(true);
+        sponsorDescription.Text = $"{Localisation.Localise(Texts.SponsorsTarget)} {GameUtility.OrdinalString(Math.Max(1, target))}";
+        sponsorComplete.SetActive(met);
+        sponsorFailed.SetActive(!met);
     }
 
     public void DoDriverXP()
