@@ -122,8 +122,8 @@ public sealed partial class CircuitScene
     }
 
     /// <summary>
-    /// Draws the grid with a car once in light and in heavy rain and under mere clouds, unseen, so that each finds its shaders
-    /// ready.
+    /// Draws the grid with a car once in the sun, in light and in heavy rain and under mere clouds, unseen, so that each finds
+    /// its shaders ready.
     /// </summary>
     partial void RehearseWeather()
     {
@@ -138,7 +138,7 @@ public sealed partial class CircuitScene
         car.Node.Transform.Position = track.Along(4, 0);
         camera.Node.Transform.Position = track.Along(14, 0, 5);
         camera.Node.Transform.LookAt(track.Along(-20, 0));
-        foreach (var (weather, water) in (ReadOnlySpan<(float, float)>)[(0.4f, 0.4f), (1, 1), (1, 0)])
+        foreach (var (weather, water) in (ReadOnlySpan<(float, float)>)[(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)])
         {
             camera.Atmosphere = CircuitModel.LightOf(environment.Venue, weather, water);
             camera.DrawNow();
