@@ -6,7 +6,7 @@ using VLTShared;
 public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
 {
     /// <summary>Until the crew knows what it has to do.</summary>
-    public const float UsualWork = 4;
+    public const float UsualWork = 3.5f;
 
     private const float WornDown = .2f;
 

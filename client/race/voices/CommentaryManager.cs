@@ -50,7 +50,7 @@ public sealed class CommentaryManager
     private SessionManager.Flag mCurrentFlag;
     private int mCurrentLap;
     private Driver? mFirstPlaceDriver;
-    private float mLeadHeld;
+    private float mLeadHeld, mResultHeld;
     private bool mHasExecutedCommentary;
 
     /// <summary>Each race is told from its beginning.</summary>
@@ -91,10 +91,15 @@ public sealed class CommentaryManager
 
     private void WatchFlag(SessionManager session)
     {
-        if (session.flag == mCurrentFlag) return;
-        if (mCurrentFlag == SessionManager.Flag.None && session.flag == SessionManager.Flag.Green && session.lap <= 1) ExecuteCommentary(Source.SessionStarts);
-        if (session.flag == SessionManager.Flag.Chequered) Announce(Source.SessionEnds, session.GetLeader());
-        mCurrentFlag = session.flag;
+        if (session.flag != mCurrentFlag)
+        {
+            if (mCurrentFlag == SessionManager.Flag.None && session.flag == SessionManager.Flag.Green && session.lap <= 1) ExecuteCommentary(Source.SessionStarts);
+            (mCurrentFlag, mResultHeld) = (session.flag, 0);
+        }
+
+        // The order follows the cars once a second: whoever led up to the line needn't have won.
+        if (session.flag != SessionManager.Flag.Chequered || mResultHeld >= LeadHolds || (mResultHeld += Clock.Delta) < LeadHolds) return;
+        Announce(Source.SessionEnds, session.GetLeader());
     }
 
     private void WatchCar(SessionManager session, RacingVehicle vehicle)
@@ -116,7 +121,7 @@ public sealed class CommentaryManager
     /// <summary>Two who change places at every corner are one fight, not ten new leaders: a lead has to hold.</summary>
     private void WatchLeader(SessionManager session)
     {
-        if (session.GetLeader() is not { } leader || leader.driver == mFirstPlaceDriver)
+        if (session.GetLeader() is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered)
         {
             mLeadHeld = 0;
             return;

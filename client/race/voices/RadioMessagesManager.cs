@@ -21,6 +21,9 @@ public sealed class RadioMessagesManager
     private const int playerDriverCount = 2;
     private const float WearMessageInterval = 5;
 
+    /// <summary>Places follow the cars once a second, and nobody should be told of a podium that he missed by a nose.</summary>
+    private const float ResultHolds = 1.5f;
+
     private static readonly Dictionary<Source, string[]> entries = new()
     {
         [Source.WrongTyresWets] = Keys(40, 42), [Source.WrongTyresNeedWets] = Keys(41, 43), [Source.WrongTyresInters] = Keys(47, 45),
@@ -42,6 +45,7 @@ public sealed class RadioMessagesManager
     private readonly bool[] mMessageSentDriver1 = new bool[entries.Count], mMessageSentDriver2 = new bool[entries.Count];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
+    private readonly float[] mSinceFlag = new float[playerDriverCount];
     private readonly Dictionary<Source, string> mLastWords = [];
     private WeatherLapData mWeatherLapData = new();
     private WeatherLapData? mPreviousWeather;
@@ -57,6 +61,7 @@ public sealed class RadioMessagesManager
         Array.Clear(mMessageSentDriver2);
         Array.Clear(mStandingsPositionCache);
         Array.Clear(mNextWearMessage);
+        Array.Clear(mSinceFlag);
         (mPreviousWeather, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
     }
 
@@ -115,7 +120,7 @@ public sealed class RadioMessagesManager
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
         if (data.fuel.GetTargetFuelLapDelta() < -0.5f) ExecuteMessage(Source.LowOnFuel, car);
-        if (data.hasSeenChequeredFlag)
+        if (data.hasSeenChequeredFlag && (mSinceFlag[car] += Clock.Delta) > ResultHolds)
         {
             if (vehicle.mStandingsPosition == 1) ExecuteMessage(Source.RaceEndP1, car);
             else if (vehicle.mStandingsPosition is 2 or 3) ExecuteMessage(Source.RaceEndPodium, car);
@@ -210,7 +215,7 @@ public sealed class RadioMessagesManager
     private static string Judge(Source source, int car)
     {
         var isAboutWear = source is Source.TyreWearProblemsLow or Source.TyreWearProblemsVeryLow;
-        if (!isAboutWear && source is not (Source.TyreWearProblemsZero or Source.SafetyCarDilemma or Source.VSCDilemma)) return "";
+        if (!isAboutWear && GetMessageCategory(source) != Category.Tyres && source is not (Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma)) return "";
         var race = Game.instance.sessionManager.view;
         if (race.PlayersCars().FirstOrDefault(own => own.CarOfTeam == car) is not { Orders: { } orders } view) return "";
         var ends = "";

@@ -274,7 +274,7 @@ public class AIPitPlan
             return;
         if (SimRandomUtility.GetRandom01() >= 0.7f) return;
 
-        var half = laps / 2 + 1;
+        var half = laps / 2 + 1 + TeamHabits.Of(mVehicle).Patience;
         if (half >= mStints[0].lapToPitOn || GetLapsUntilTreadChange(half, mStints[1].tyre) <= 3) return;
         if (mStints[1].lapToPitOn != kNever) mStints[1].lapToPitOn += half - mStints[0].lapToPitOn;
         mStints[0].lapToPitOn = half;

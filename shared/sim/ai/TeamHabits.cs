@@ -14,6 +14,9 @@ public readonly record struct TeamHabits(float Haste, float Caution)
     /// <summary>Reads the forecast as it stands.</summary>
     public static readonly TeamHabits None = new(0f, 1f);
 
+    /// <summary>Laps by which it waits longer than others, or less, where one lap is as good as the next.</summary>
+    public int Patience => SimMathf.RoundToInt(-1.3f * Haste / kMostHaste);
+
     public static TeamHabits Of(RacingVehicle car)
     {
         if (!car.player.LetAIDecisionMaking()) return None;

@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class SeasonCommand : ISimCommand
 {
     private const string kAll = "all", kRain = "rain";
-    private const int kStopTrials = 24;
+    private const int kStopTrials = 64;
 
     public string Name => "season";
     public string Summary => "Runs many races on all cores and shows how they spread.";
@@ -152,12 +152,13 @@ public sealed class SeasonCommand : ISimCommand
         Line("ahead after stopping a lap after, %", 100.0 * after.Won / after.All, "this", $"of {after.All}");
         Line("cars on the commonest plan of a race", Mean(good, result => result.Figures!.CarsOnOnePlan), "below 12");
         Line("stops in the busiest lap", Mean(good, result => result.Figures!.StopsAtOnce), "below 14");
-        if (good.Where(result => result.Setup.WeatherCurve < 0).Select(result => result.Setup).Distinct().Take(kStopTrials).ToArray()
-            is { Length: > 0 } dry)
+        if (good.Where(result => result.Setup.WeatherCurve < 0).Select(result => result.Setup).Distinct().ToArray() is { Length: > 0 } dry)
         {
-            var costs = new double[dry.Length];
-            Parallel.For(0, dry.Length, i => costs[i] = StopTrial.SecondStopCost(dry[i], seed + i));
-            Line("two stops instead of one cost, s", costs.Where(double.IsFinite).DefaultIfEmpty(double.NaN).Average(), "below 4");
+            // The middle one: now and then luck costs one of the two plans half a minute.
+            var costs = new double[kStopTrials];
+            Parallel.For(0, costs.Length, i => costs[i] = StopTrial.SecondStopCost(dry[i % dry.Length], seed + i));
+            double[] known = [.. costs.Where(double.IsFinite).Order()];
+            Line("two stops instead of one cost, s", known.Length > 0 ? known[known.Length / 2] : double.NaN, "below 4");
         }
 
         static void Line(string name, double value, string aim, string note = "") =>

@@ -1,8 +1,7 @@
 /// <summary>Calls the car in, or lets it stay out after all.</summary>
 public class UISessionDriverActionsWidget : UIElement
 {
-    /// <summary>From here on the stop is the thing to do, and its button amber.</summary>
-    private const float wornTyres = .25f, lessonTyres = .2f;
+    private const float lessonTyres = .2f;
 
     public Button pitStrategyButton, cancelButton;
     public Label strategyButtonLabel;
@@ -52,7 +51,14 @@ public class UISessionDriverActionsWidget : UIElement
             cancelButtonRepairIcon.SetActive(car.Orders?.OrderedRepair == true);
         }
         var locked = pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
-        ShowUrgency(!locked && car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1 && race.Flag != RaceFlag.Chequered);
+        ShowUrgency(!locked && IsDue(car, race) && race.Flag != RaceFlag.Chequered);
+    }
+
+    /// <summary>Tyres that don't last the next lap have to go at the end of this one: its button says so all the way there.</summary>
+    private static bool IsDue(ICarView car, IRaceView race)
+    {
+        var (done, lapsLeft) = (car.Lap + car.LapProgress, car.TyreCondition / Math.Max(car.Orders?.GetWearPerLap(car.DrivingStyle) ?? 1, .001f));
+        return race.LapCount - car.Lap > 1 && done + lapsLeft < Math.Min(car.Lap + 2, race.LapCount);
     }
 
     /// <summary>The lesson about stops waits for tyres that need one.</summary>
