@@ -15,7 +15,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         dialog.Content.Text(out engineUpgradingName, "", Cut.NameL, Ink.Soft, Align.Centre);
         dialog.Title(out titleText, Texts.UpgradeFinished, centred: true);
         dialog.Content.Text(out statName, "", Cut.NameL, align: Align.Centre);
-        dialog.Content.Text(out upgradeAmount, "", Cut.Title, Ink.Good, Align.Centre);
+        dialog.Content.Text(out upgradeAmount, "", Cut.Title, Ink.Good, Align.Centre).Shrinks(18);
         dialog.Content.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Shrinks(14);
         dialog.Action(out continueButton, Texts.Continue);
     });
@@ -32,7 +32,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
             UpgradeEngine.UpgradeType.Performance => (Texts.Performance, $"+{engine.performancePerLevel}"),
             UpgradeEngine.UpgradeType.Reliability => (Texts.Reliability, $"+{engine.reliabilityPerLevel}%"),
             UpgradeEngine.UpgradeType.FuelEfficiency => (Texts.FuelEfficiency, $"+{engine.fuelEfficiencyPerLevel}%"),
-            UpgradeEngine.UpgradeType.Trait => (TraitOf(engine, upgrade)?.description ?? "", Localisation.Localise(TraitOf(engine, upgrade)?.name ?? "")),
+            UpgradeEngine.UpgradeType.Trait => (TraitOf(engine, upgrade)?.name ?? "", Localisation.Localise(TraitOf(engine, upgrade)?.description ?? "")),
             _ => (Texts.EngineModeBonus, Localisation.Localise(SimLocalisation.GetEningeModeID(ModeOf(engine, upgrade)))),
         };
         statName.Say(name);

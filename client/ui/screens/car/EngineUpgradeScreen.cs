@@ -77,8 +77,8 @@ public class EngineUpgradeScreen : UIScreen
         {
             traits = list.Many<UIEngineTrait>(MostTraits);
             list.Body(Texts.EngineLabNeeded).As(out traitsLockedObject);
-            list.Add(out customTraits).Grow();
-        }, 8).Pad(24, 16, 24, 16).AlongRight(592, 24, 140, 24).On(Surface.Panel).As(out traitsObject);
+            list.Add(out customTraits).Tall(256);
+        }, 8).Pad(24, 16, 24, 16).Fit().Right(24, 140, 592, 300).On(Surface.Panel).As(out traitsObject);
         page.Ui.Box(modes =>
         {
             modes.Add(out upgradeModesWidget).Fill();
