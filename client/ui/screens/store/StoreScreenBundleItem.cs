@@ -53,7 +53,14 @@ public class StoreScreenBundleItem : StoreOffer
     private string Describe(StoreBundle bundle) =>
         Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : Texts.ThreeLiveries)
         : Materials(bundle).Sum() is > 0 and var all ? Say(Texts.MaterialsCount, all) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
-        : string.Join("  ", Contents.Select(content => content.Text));
+        : string.Join("  ", Currencies(bundle));
+
+    private static IEnumerable<string> Currencies(StoreBundle bundle)
+    {
+        if (bundle.PT is > 0 and var tokens) yield return $"{UIConstants.TOKEN_ICON} {tokens:N0}";
+        if (bundle.MN is > 0 and var money) yield return ChampionshipLooks.Money(money);
+        if (bundle.IR is > 0 and var research) yield return $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {research:N0}";
+    }
 
     private static BundlePlace PlaceOf(StoreItem item) => item.itemId switch
     {
