@@ -180,6 +180,8 @@ public sealed partial class SessionManager
         if (mCircuit != null)
         {
             mCircuit.SetTrackLayout(mEventDetails!.circuit.Layout, false);
+            // Its views were read when it was loaded, perhaps with another layout.
+            if (App.IsActive()) App.instance.sessionCameraManager?.OnCircuitSceneLoaded();
             mCircuit.ClearPitGarageTeamAssignment();
             for (var i = 0; i < mChampionship!.teams.Count; i++) mCircuit.AssignTeamToPitGarage(i, mChampionship.teams[i]);
         }

@@ -70,4 +70,17 @@ public class RaceCameraTests
             Assert.True(Camera.Node.Transform.Position.Y > 1, $"{Camera.Node.Transform.Position} on lap {RaceRun.View.Lap}");
         });
     }
+
+    [Fact]
+    public void The_whole_track_fills_what_the_display_leaves_free_on_a_second_layout_too()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("0", 3, QuickRaceWeather.Dry) with { Layout = 1 });
+        Camera.SetBehaviour(Behaviour.Static, false, 0);
+        run.Frame();
+        var track = RaceRun.Session.circuit!.road!.Middle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
+        var (left, right, low, high) = (track.Min(at => at.X), track.Max(at => at.X), track.Min(at => at.Y), track.Max(at => at.Y));
+        Assert.True(left > .2f && right < .98f && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");
+        Assert.InRange((left + right) / 2, .55f, .65f);
+    }
 }
