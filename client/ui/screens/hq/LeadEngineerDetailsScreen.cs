@@ -105,6 +105,7 @@ public class LeadEngineerDetailsScreen : UIScreen
         ShowBestApplicant();
         if (Factory.engineerManager.engineer is not { } engineer) return;
         if (Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.Say(Texts.NoEngineerBonus);
+        else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.Say("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = DriverBalanceData.QualityOf(engineer.ovr);
         quality.Text = QualityNames.Of(person.Quality);
