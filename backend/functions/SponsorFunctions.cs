@@ -57,7 +57,7 @@ public static class SponsorFunctions
         if (sponsor.state == SponsorState.InProgress)
         {
             if (!sponsor.raceComplete || sponsor.endTime > call.NowMs) throw new Refusal("The sponsor isn't done with you yet.");
-            var reward = Objective(call, sponsor.sponsorID).seriesData[call.Place.Series];
+            var reward = Objective(call, sponsor.sponsorID).GetSeriesReward(call.Place.Series);
             call.Player.Earn(CurrencyType.Money, reward.money + call.Bonuses.GetSponsorMoneyBonus());
             call.Player.Earn(CurrencyType.Tokens, reward.tokens + call.Bonuses.GetSponsorPaddockBonus());
             if (sponsor.tier + 1 < Tiers(call)) Open(sponsor, sponsor.tier + 1);

@@ -181,7 +181,7 @@ public sealed class EventManager
         }
         PlayFabUtils.Ask(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: BoardLength), reply =>
         {
-            mLeaderboardEntries = reply.Leaderboard;
+            mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply);
             CountPlayers();
         }, _ => Finish(false));
     }

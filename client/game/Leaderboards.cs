@@ -48,7 +48,7 @@ public sealed class Leaderboards
         var board = new LeaderboardTables.Board();
         mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
         {
-            board.Rows = reply.Leaderboard.FindAll(row => row.StatValue >= 0);
+            board.Rows = FillLeaderboardTable(reply);
             tables[type] = board;
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
                 mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1, FriendsOnly: friendsOnly), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
@@ -56,6 +56,9 @@ public sealed class Leaderboards
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, FriendsOnly: friendsOnly), reply => board.Own = reply.Leaderboard.FirstOrDefault());
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
+
+    /// <summary>Whoever has less than nothing is on no board.</summary>
+    public static List<Entry> FillLeaderboardTable(LeaderboardReply reply) => reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
 
     // ---- What the page shows ----
 

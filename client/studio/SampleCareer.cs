@@ -127,7 +127,7 @@ public static class SampleCareer
             case BuildPartsChoiceDialog choice: choice.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
             case EditEngineModesDialogBox modes: modes.Show(0); return true;
             case BuildPointsPopup points: points.Show(BuildPointsPopup.Mode.InsufficientFunds, 12); return true;
-            case DoubleSponsorDialogBox twice: twice.Show(game.titleDataManager.career.Sponsors.Objectives[0].seriesData[2]); return true;
+            case DoubleSponsorDialogBox twice: twice.Show(game.titleDataManager.career.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
             case CustomEngineColourDialogBox colours: SampleFactory.GiveOwnEngine(); colours.Show(); return true;

@@ -30,19 +30,19 @@ public sealed class TournamentLeaderboards
         var (current, previous) = (new Board(), new Board());
         mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
-            Fill(current, reply);
+            current.Rows = Leaderboards.FillLeaderboardTable(reply);
             Current = current;
             Surround(current, null);
             var friends = new Board();
             mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, FriendsOnly: true), own =>
             {
-                Fill(friends, own);
+                friends.Rows = Leaderboards.FillLeaderboardTable(own);
                 Friends = friends;
             });
             if (reply.Version < 1) return;
             mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {
-                Fill(previous, last);
+                previous.Rows = Leaderboards.FillLeaderboardTable(last);
                 Previous = previous;
             });
             Surround(previous, reply.Version - 1);
@@ -55,8 +55,6 @@ public sealed class TournamentLeaderboards
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.Own = reply.Leaderboard.FirstOrDefault());
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: BoardConventions.CountId, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
-
-    private static void Fill(Board board, LeaderboardReply reply) => board.Rows = reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
 
     /// <summary>With what the team has raced today; nobody has while no tournament runs.</summary>
     private static LeaderboardTableEntry Row(Entry entry)

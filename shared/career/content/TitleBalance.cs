@@ -110,6 +110,8 @@ public class SponsorObjective
 {
     public int ID, logoID, tier;
     public SponsorSeriesData[] seriesData = [];
+
+    public SponsorSeriesData GetSeriesReward(int series) => seriesData[series];
 }
 public class SponsorSeriesData { public int money, tokens; public string cosmeticID = ""; }
 public class SponsorTimings { public int tier; public int[] seriesTimes = []; }

@@ -155,7 +155,7 @@ public class SponsorObjectiveWidget : UIElement
         title.Say(Texts.SponsorNumber, index + 1);
         var mine = index == inSponsorData.tier;
         var objective = mine ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
-        mReward = objective?.seriesData.ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID);
+        mReward = objective?.GetSeriesReward(Game.instance.player.playerChampionshipData.currentSeriesID);
         if (SponsorManager.HasObjectiveExpired(inSponsorData)) inSponsorData.state = SponsorState.Complete;
         logoImages.Text = "";
         if (objective != null) SponsorLogos.SetLogoByID(logoImages, objective.logoID);
@@ -303,7 +303,7 @@ public class SponsorSelectOption : UIElement
         (mDialog, mObjectiveIndex) = (inDialog, inObjectiveIndex);
         var (series, tier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.userDataManager.sponsorData.tier);
         logo.Sponsor = inObjective.logoID;
-        var reward = inObjective.seriesData[series];
+        var reward = inObjective.GetSeriesReward(series);
         cashReward.SetActive(reward.money > 0);
         cashReward.Text = ChampionshipLooks.Money(SponsorPay.Money(reward), true);
         paddockReward.SetActive(reward.tokens > 0);
