@@ -203,7 +203,7 @@ public sealed class Gallery : UIElement
         {
             row.Add(out StrategyCard strategy);
             strategy.Setup(Samples.Strategies[0]);
-            row.Add(out EngineCard engine);
+            row.Add(out UIEngineInfoWidget engine);
             engine.Setup("Brimway V6", "Italy", 338, 352, Theme.Hex("FF7A45"), Theme.Bone, 0,
                 [new("speed", "Top speed", "Level 4"), new("spanner", "Reliability", "Level 2"), new("fuel", "Fuel efficiency", "Level 3")],
                 [("Overtake", Theme.Hex("FF6A5A")), ("Medium", Theme.Hex("FFC95A")), ("Eco", Theme.Hex("7FE08A"))]);

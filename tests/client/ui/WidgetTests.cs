@@ -105,6 +105,10 @@ public class WidgetTests : InterfaceTest
         LeaderboardPanel.Rows = _ => [new LeaderboardTableEntry(0, "<size=99>", default, 10, false)];
         Go(UIScreenType.LeaderboardScreen);
         Assert.Contains("<size=99>", Manager.currentScreen!.Node.Below<Label>().Select(label => label.VisibleText));
+
+        var engine = Put<UIEngineName>();
+        engine.Setup(new Career.CustomEngine { Name = "<size=99>" });
+        Assert.Equal("<size=99>", engine.engineName.VisibleText);
     }
 
     [Fact]

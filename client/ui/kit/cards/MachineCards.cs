@@ -49,7 +49,7 @@ public abstract class PictureCard : UIElement
 }
 
 /// <summary>An engine: what it can do, how far it is built, and the modes that it offers.</summary>
-public sealed class EngineCard : PictureCard
+public sealed class UIEngineInfoWidget : PictureCard
 {
     public MachinePicture picture;
     public MachineStage stage;
@@ -66,6 +66,7 @@ public sealed class EngineCard : PictureCard
         ui.Add(out stage).Fill(112, 4, -8, 188);
         (stage.Still, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
+        title.Plain = true;
         ui.Flag(out flag, 26).At(16, 46, 26, 18.2f);
         ui.Row(row =>
         {
@@ -81,7 +82,7 @@ public sealed class EngineCard : PictureCard
 
     public void Setup(string name, string country, int now, int atMost, SKColor covers, SKColor trim, int look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Name, SKColor Colour)> engineModes)
     {
-        title.Say(name);
+        title.Text = name;
         flag.SetNationality(country);
         var sky = new UIEngineColours(covers, trim).gradient;
         (picture.Top, picture.Foot, picture.Glow) = (sky.From, sky.To, covers.Alpha(.5f));

@@ -38,6 +38,7 @@ public class EngineUpgradeScreen : UIScreen
             name.Text(out engineName, "", Cut.Title with { Size = 56, LineHeight = 56 });
             name.Flag(out flag, 32);
         }, 16).Foot(24, 108, 620, 56);
+        engineName.Plain = true;
         page.Ui.Row(figures =>
         {
             Figure(figures, "speed", out topSpeed);

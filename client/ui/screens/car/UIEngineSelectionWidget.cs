@@ -7,7 +7,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     public const float Width = 320;
     private const float Least = 396, Most = 520;
 
-    public EngineCard engineInfoWidget;
+    public UIEngineInfoWidget engineInfoWidget;
     public Button upgradeButton, infoButton;
     public Node lockedObjects;
     public Label lockedSeriesNumber;

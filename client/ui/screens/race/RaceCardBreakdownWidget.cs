@@ -59,7 +59,7 @@ public class RaceCardBreakdownWidget : UIElement
 {
     public UIDriver driver1, driver2;
     public UIStrategy strategy1, strategy2;
-    public UIEngineInfoWidget engine1, engine2;
+    public UIEngineName engine1, engine2;
     public Label car1Pos, car2Pos, selectedTeamText, selectedTeamRank;
     public UIShowDeckTeamEntry[] teamEntries = [];
     public Button reportPlayerName;
@@ -89,7 +89,7 @@ public class RaceCardBreakdownWidget : UIElement
         }, 12).Fill(512);
     }
 
-    private static (UIDriver, UIStrategy, UIEngineInfoWidget, Label) Car(Ui cards)
+    private static (UIDriver, UIStrategy, UIEngineName, Label) Car(Ui cards)
     {
         UIDriver driver = null!;
         Label place = null!;
@@ -102,7 +102,7 @@ public class RaceCardBreakdownWidget : UIElement
             driver.fullName.Plain = true;
         }, 12).Tall(66);
         cards.Add(out UIStrategy strategy);
-        cards.Add(out UIEngineInfoWidget engine).Tall(40);
+        cards.Add(out UIEngineName engine).Tall(40);
         return (driver, strategy, engine, place);
     }
     private readonly HashSet<string> mPlayersReported = [];
@@ -151,8 +151,8 @@ public class RaceCardBreakdownWidget : UIElement
         driver2.Setup(second.driver);
         if (first.strategy != null) strategy1.Setup(first.strategy);
         if (second.strategy != null) strategy2.Setup(second.strategy);
-        engine1.Setup(first.engine, false);
-        engine2.Setup(second.engine, false);
+        engine1.Setup(team, first.engine);
+        engine2.Setup(team, second.engine);
         (selectedTeamText.Text, selectedTeamRank.Text) = (team.teamName, "");
         car1Pos.Text = GameUtility.OrdinalString(Results.GetRaceResult(team, 0)?.racePosition ?? 0);
         car2Pos.Text = GameUtility.OrdinalString(Results.GetRaceResult(team, 1)?.racePosition ?? 0);

@@ -5,8 +5,7 @@ public class StandingsDriverDialogBox : UIDialogBox
 {
     public UIDriver driver;
     public UIStrategy strategy;
-    public UIEngineInfoWidget engine;
-    public UICustomEngineLine customEngine;
+    public UIEngineName engine;
     public Label Pos;
     public UIPlayerProfileWidget profileWidget;
     public Label[] carPerformance;
@@ -15,7 +14,6 @@ public class StandingsDriverDialogBox : UIDialogBox
     public Node[] hideTeamInfoObjects;
     private bool mIsBot;
     private string mPlayfabId = "";
-    private int mCarIndex;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -44,7 +42,6 @@ public class StandingsDriverDialogBox : UIDialogBox
             carPerformance = [performance];
             rows.Line();
             rows.Add(out engine).Tall(44);
-            rows.Add(out customEngine).Tall(44);
         });
         dialog.Content.Add(out strategy);
         dialog.Content.Row(hidden =>
@@ -70,34 +67,23 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
         var car = team.GetCar(inDriverResult.driverCard) ?? team.GetCar(inDriverResult.driver.teamDriverID);
-        mCarIndex = car.carIndex;
         var opponent = team as OpponentTeam;
         (mIsBot, mPlayfabId) = (opponent?.isBot ?? false, opponent?.GetPlayfabID() ?? "");
-        GameUtility.SetOptionalTextIntValue(carPerformance, opponent == null ? team.GetStat(CarStat.Performance, mCarIndex) : mCarIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);
+        GameUtility.SetOptionalTextIntValue(carPerformance, opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);
         reportNameButton.Interactable = opponent != null;
         reportedObject.SetActive(false);
 
         var hides = opponent is { mHideData: true };
         GameUtility.SetActive(hideTeamInfoObjects, hides);
         strategy.SetActive(!hides && car.strategy != null);
-        if (hides) GameUtility.SetActive([engine.Node, customEngine.Node], false);
-        else
+        engine.SetActive(!hides && car.engine != null);
+        if (!hides)
         {
             if (car.strategy is { } card) strategy.Setup(card);
-            ShowEngine(car, opponent != null);
+            engine.Setup(team, car.engine);
+            if (opponent != null && car.engine?.isCustomEngine == true) GetCustomEngineData();
         }
         Open();
-    }
-
-    private void ShowEngine(Car car, bool foreign)
-    {
-        var custom = car.engine?.isCustomEngine == true;
-        engine.SetActive(car.engine != null && !custom);
-        customEngine.SetActive(custom && !foreign);
-        if (car.engine == null) return;
-        if (!custom) engine.Setup(car.engine, false);
-        else if (foreign) GetCustomEngineData();
-        else customEngine.Setup(car.engine, mCarIndex);
     }
 
     /// <summary>What an opponent has built himself only the backend knows.</summary>
@@ -111,9 +97,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     {
         TalkingToPlayfabDialogBox.HideModal();
         if (!inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) return;
-        engine.SetActive(false);
-        customEngine.SetActive(true);
-        customEngine.Setup(Json.Read<CustomEngine>(json), mCarIndex);
+        engine.Setup(Json.Read<CustomEngine>(json));
     }
 
     public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();
@@ -133,25 +117,4 @@ public class StandingsDriverDialogBox : UIDialogBox
         base.OnBackButton();
         Hide();
     }
-}
-
-/// <summary>An engine in one line.</summary>
-public class UIEngineInfoWidget : UIElement
-{
-    public Label engineName;
-
-    protected override void Layout(Ui ui) => ui.Fact(out engineName, Texts.OrdersEngine, "engine").Fill();
-
-    public void Setup(EngineInventoryItem? inEngine, bool inShowLevel) => engineName.Say(inEngine?.name ?? "");
-}
-
-/// <summary>An engine that its team has built itself.</summary>
-public class UICustomEngineLine : UIElement
-{
-    public Label engineName;
-
-    protected override void Layout(Ui ui) => ui.Fact(out engineName, Texts.OrdersEngine, "engine").Fill();
-
-    public void Setup(EngineInventoryItem inEngine, int carIndex) => engineName.Say(inEngine.name);
-    public void Setup(CustomEngine inEngine, int carIndex) => engineName.Text = inEngine.Name;
 }
