@@ -304,9 +304,19 @@ public sealed class AppNotifications
             if (queue.isNotifyTimeUpcoming) ScheduleNotification(queue.GetTournamentNotifyTime(), Texts.NotifyRaceSoon, RACE_START_SOON);
             return;
         }
-        // After the last day of racing the next race is that of the next tournament.
-        var pause = today.CountdownDays > 0 || today.DayIndex + 1 >= today.TournamentDays;
-        ScheduleNotification(tick.AddDays(pause ? days : 0).AddHours(12), Texts.NotifyRaceReminder, DONT_FORGET_RACE);
+        var left = GetSpanUntilNextTournamentTime(Now, today.DayIndex, today.TournamentDays, today.CountdownDays, days, 12, Run.tournamentManager is { TournamentActive: true, RaceAvailable: true });
+        ScheduleNotification(Now + left, Texts.NotifyRaceReminder, DONT_FORGET_RACE);
+    }
+
+    /// <param name="totalDays">On which there are races. After the last of them the next race is that of the next tournament.</param>
+    /// <param name="offsetHours">After the day's turn, when people are awake.</param>
+    /// <param name="allowSameDay">A race of today is still to be driven.</param>
+    public static TimeSpan GetSpanUntilNextTournamentTime(DateTime now, int dayIndex, int totalDays, int countdownDays, int daysUntilNext, int offsetHours, bool allowSameDay)
+    {
+        var (tick, offset) = (TitleDataManager.GetNextDailyTickTime(), TimeSpan.FromHours(offsetHours));
+        if (countdownDays > 0 || dayIndex + 1 >= totalDays) tick = tick.AddDays(daysUntilNext);
+        else if (allowSameDay && now < tick.AddDays(-1) + offset) tick = tick.AddDays(-1);
+        return tick + offset - now;
     }
 
     /// <summary>Nothing else will call the player back.</summary>

@@ -98,6 +98,18 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     private static IEnumerable<int> Ids(AppNotifications notifications) =>
         notifications.Scheduled.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
 
+    [Theory]
+    [InlineData(1, 0, true, 1, 12)]     // an hour after the day's turn, with a race to drive
+    [InlineData(1, 0, false, 1, 36)]
+    [InlineData(1, 0, true, 13, 36)]    // too late for today
+    [InlineData(4, 0, true, 1, 84)]     // the last day of racing
+    [InlineData(0, 2, false, 1, 84)]
+    public void A_race_is_called_to_mind_on_its_own_day(int day, int countdown, bool raceToday, int hour, int expected)
+    {
+        var turn = TitleDataManager.GetNextDailyTickTime().AddDays(-1);
+        Assert.Equal(turn.AddHours(expected), turn.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(turn.AddHours(hour), day, 5, countdown, 2, 12, raceToday));
+    }
+
     [Fact]
     public void Neighbours_in_time_are_told_in_one_when_the_last_is_true()
     {
