@@ -209,15 +209,6 @@ public sealed class Gallery : UIElement
                 [("Overtake", Theme.Hex("FF6A5A")), ("Medium", Theme.Hex("FFC95A")), ("Eco", Theme.Hex("7FE08A"))]);
             row.Add(out UIPart part);
             part.Setup(Machine.Gearbox, "Gearbox", 12, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
-            row.Add(out EngineerCard engineer);
-            var corvane = TeamLooks.Of("Corvane");
-            engineer.Setup("Aldous Fenn", "Lead engineer, 4 races left", new PortraitLook
-            {
-                Head = 3, Tone = 1, Hair = 3, HairColour = 6, Glasses = 1, Age = 1, Staff = true, Headset = true,
-                Primary = corvane.Primary, Secondary = corvane.Secondary, Tertiary = corvane.Tertiary,
-            }, 24_000, [new("stopwatch", "Pit stop", "2.6 s"), new("upgrade", "Repairs", "+12")]);
-            row.Add(out ChampionshipCard championship);
-            championship.Setup("Harbour Trophy", 2, 312, 500, [new("calendar", "Races", "7"), new("tyre", "Compounds", "3")]);
         }, 16).At(24, 372, 1240, 324);
     }
 
