@@ -70,6 +70,7 @@ public class SeasonPassScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        _lastSecond = int.MinValue;
         if (!Pass.IsOpen) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         else Refresh();
     }
@@ -82,8 +83,8 @@ public class SeasonPassScreen : UIScreen
         _lastSecond = left.Seconds;
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
-        // One road ends and the next begins while somebody looks at it.
-        else if (Pass.HasEnded) Pass.TryUpdateSeasonPassData(true, Refresh);
+        // One road ends and the next begins while somebody looks at it; a service whose clock is behind is asked again.
+        else if (Pass.HasEnded && left.Seconds % 5 == 0) Pass.TryUpdateSeasonPassData(true, Refresh);
     }
 
     public void Refresh()
