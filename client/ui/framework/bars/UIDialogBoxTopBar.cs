@@ -38,7 +38,7 @@ public sealed class UIDialogBoxTopBar : UIElement
     private Node Wallet(Ui row, CurrencyType currency, string icon)
     {
         var placed = row.Add<UINavBarFinanceWidget>(out var widget);
-        (widget.currencyType, widget.icon.Name, widget.icon.Color) = (currency, icon, CurrencyColours.Of(currency));
+        widget.Setup(currency, icon);
         widgets[(int)currency] = widget;
         return placed.Node;
     }

@@ -38,6 +38,13 @@ public sealed class UINavBarFinanceWidget : UIElement
         dialogButton.Clicked.Wire(OnDialogButton);
     }
 
+    public void Setup(CurrencyType currency, string sign)
+    {
+        (currencyType, icon.Name, icon.Color) = (currency, sign, CurrencyColours.Of(currency));
+        // Some can only be won.
+        plus.SetActive(currency != CurrencyType.TournamentTokens);
+    }
+
     /// <summary>A raised box of 40, as wide as what it says.</summary>
     internal static Button WalletBox(Ui ui, Action<Ui> inside, out Animator animator)
     {

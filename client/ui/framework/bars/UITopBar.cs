@@ -121,11 +121,7 @@ public class UITopBar : UIBarBase
     private Node Wallet(Ui row, CurrencyType currency, string icon)
     {
         var placed = row.Add<UINavBarFinanceWidget>(out var widget);
-        widget.currencyType = currency;
-        widget.icon.Name = icon;
-        widget.icon.Color = CurrencyColours.Of(currency);
-        // These can only be won.
-        widget.plus.SetActive(currency != CurrencyType.TournamentTokens);
+        widget.Setup(currency, icon);
         financeWidgets[(int)currency] = widget;
         return placed.Node;
     }
