@@ -170,11 +170,12 @@ public struct Instance
     public readonly Vector3 Transform(Vector3 point) =>
         new(Vector4.Dot(X, new(point, 1)), Vector4.Dot(Y, new(point, 1)), Vector4.Dot(Z, new(point, 1)));
 
-    /// <summary>Whether a line of sight goes through the box round a mesh that stands here, or past it so closely.</summary>
+    /// <summary>Whether a line of sight goes through the box round a mesh that stands here, or so closely beside it.</summary>
     internal readonly bool IsCrossed(Mesh mesh, Vector3 from, Vector3 to, float margin)
     {
         var (a, b) = (ToLocal(from), ToLocal(to));
-        var (low, high) = (mesh.Min - new Vector3(margin / Scale), mesh.Max + new Vector3(margin / Scale));
+        var beside = new Vector3(margin / Scale, 0, margin / Scale);
+        var (low, high) = (mesh.Min - beside, mesh.Max + beside);
         var way = b - a;
         var (enter, leave) = (0f, 1f);
         for (var axis = 0; axis < 3; axis++)

@@ -145,7 +145,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             (lookAt, mFinishDrift) = (null, 0);
             return false;
         }
-        if (lookAt == null) mCameraController.SetTransitioning(0.9f);
+        // A cut: between the car and the line there are only walls and trees.
+        if (lookAt == null) mCameraController.SetTransitioning(0);
         // Between the line and the news of its flag the car is on no last metres any more.
         mFinishing = car;
         mFinishDrift += Clock.Delta;

@@ -142,7 +142,7 @@ public sealed class SessionCameraController : Component
         const float transition = 1.5f;
         (mPreviousTarget, mTarget, mVehicle, mCameraDampening) = (mTarget, inObject, null, 1);
         if (!inTransition) return;
-        if (IsFollowing) CutAcross();
+        if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null) CutAcross();
         SetTransitioning(transition);
     }
 
