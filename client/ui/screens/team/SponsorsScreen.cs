@@ -90,7 +90,7 @@ public class SponsorObjectiveWidget : UIElement
 
     /// <summary>The one that matters now stands higher than those before and after it.</summary>
     public const float Tall = 270, Low = 150;
-    private const float Wide = 400, Narrow = 190, Row = 1232, Gap = 16;
+    private const float Wide = 400, Narrow = 190, Gap = 16;
 
     public Label title, logoImages, about;
     public UICurrencyPopWidget collectCashReward, collectPaddockReward;
@@ -192,7 +192,7 @@ public class SponsorObjectiveWidget : UIElement
 
         // Before and after it they are small; the whole page is about the one in the middle.
         var mine = inState is not (State.NotReady or State.Collected);
-        new Placed(Node).Wide(mine ? Wide : Math.Min(Narrow, (Row - Wide) / (mCount - 1) - Gap)).Tall(mine ? Tall : Low);
+        new Placed(Node).Wide(mine ? Wide : Math.Min(Narrow, (Node.Parent!.Rect.Width - Wide) / (mCount - 1) - Gap)).Tall(mine ? Tall : Low);
         mBoard.SetActive(mine);
         title.SetActive(!mine);
         about.SetActive(!mine || inState is State.Ready or State.WaitRaceToCollect);
