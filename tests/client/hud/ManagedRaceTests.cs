@@ -98,6 +98,31 @@ public sealed class ManagedRaceTests
         run.Until(() => car is { Stops: > 0, IsInPitLane: false });
         for (var i = 0; i < 40; i++) run.Frame();
         var lost = RaceRun.View.Cars.Where(other => other != car && other is { Stops: 0, IsOut: false }).Select(other => before[other.Number] - (other.GapToLeader - car.GapToLeader)).Max();
-        Assert.InRange(forecast.Seconds, lost - 6, lost + 4);
+        Assert.InRange(forecast.Seconds, lost - 4, lost + 4);
+    }
+
+    [Fact]
+    public void Cars_come_out_of_the_pits_about_where_the_pit_wall_says()
+    {
+        var errors = new List<int>();
+        for (var seed = 1; seed <= 4; seed++)
+        {
+            var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed)), new VLTShared.FieldOfTeams(), seed);
+            var view = new SimulatedRaceView(race);
+            var said = new int[view.Cars.Count];
+            race.RunToEnd(() =>
+            {
+                foreach (var car in view.Cars)
+                {
+                    if (car is { IsGoingToPit: true, IsInPitLane: false }) said[car.Number] = PitForecast.Of(view, car).Position;
+                    else if (said[car.Number] > 0 && car is { IsInPitLane: false, IsServed: false, IsOut: false })
+                    {
+                        errors.Add(Math.Abs(car.Position - said[car.Number]));
+                        said[car.Number] = 0;
+                    }
+                }
+            });
+        }
+        Assert.True(errors.Count > 80 && errors.Average() < 2, $"Wrong by {errors.Average():0.0} places in {errors.Count} stops.");
     }
 }

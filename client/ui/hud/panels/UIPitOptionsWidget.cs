@@ -90,6 +90,9 @@ public class UIPitOptionsWidget : UIElement
         UpdateLapsRemainingLabel();
     }
 
+    /// <summary>What is still to drive on a new set: the stop comes at the end of a lap.</summary>
+    public static int LapsAfterStop(IRaceView race, ICarView car) => race.LapCount - car.Lap - (car.Orders?.HasPassedPits == true ? 2 : 1);
+
     /// <summary>With new tyres, when the next stop is due; without, how long the race still is.</summary>
     public void UpdateLapsRemainingLabel()
     {
@@ -104,9 +107,10 @@ public class UIPitOptionsWidget : UIElement
             return;
         }
         var laps = (int)MathF.Round(own.GetTyreLaps(compound));
-        raceEndContainer.SetActive(laps >= left);
-        lapsUntilLabel.SetActive(laps < left);
-        if (laps >= left) return;
+        var reachesFlag = laps >= LapsAfterStop(race, car);
+        raceEndContainer.SetActive(reachesFlag);
+        lapsUntilLabel.SetActive(!reachesFlag);
+        if (reachesFlag) return;
         var last = Math.Min(laps + race.Lap, race.LapCount);
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(race.Lap, last - 2), last);
         lapsUntilLabel.Text = Localisation.Localise(Texts.NextStopBetweenLaps);
@@ -189,7 +193,7 @@ public class UITyreSelectionWidget : UIPitOption
             if (i >= own.TyreOffer.Count) continue;
             entry.Setup(own.TyreOffer[i], car, suits);
             entry.toggle.SetQuietly(false);
-            if (entry.suitsTheTrack && (best == null || best.lasts < race.LapCount - car.Lap && entry.lasts > best.lasts)) best = entry;
+            if (entry.suitsTheTrack && (best == null || best.lasts < UIPitOptionsWidget.LapsAfterStop(race, car) && entry.lasts > best.lasts)) best = entry;
         }
         foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
         currentTyre.SetupFitted(car, suits);
@@ -316,7 +320,8 @@ public class UITyreEntry : UIElement
         // Of the fitted set the console says the same.
         lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : mCondition / Math.Max(car.Orders!.GetWearPerLap(car.DrivingStyle), .001f);
         var most = (int)lasts;
-        raceEndContainer.SetActive(most >= RaceDisplay.Race!.LapCount - car.Lap);
+        var race = RaceDisplay.Race!;
+        raceEndContainer.SetActive(most >= (mWornBy == null ? UIPitOptionsWidget.LapsAfterStop(race, car) : race.LapCount - car.Lap));
         if (mWornBy != null || most < 2 || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
         else estimatedLapsText.Text = $"{Math.Max(1, most - 2)}-{most} {Localisation.Localise(Texts.Laps)}";
     }
