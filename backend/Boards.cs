@@ -220,7 +220,7 @@ public sealed class Boards(GameServer server)
                 TotalPlacements = races * life.Between(4, 9),
                 // The best of a tournament's field have been there before.
                 TournamentsWon = tournament is >= 0 and < 10 ? life.Between(1, 5) : 0,
-                TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => new LeaderboardPlayerInfo.TournamentDayPoints
+                TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => new LeaderboardPlayerInfo.TournamentDay
                 {
                     Day = day, Val = TournamentTeams.PointsOfDay(tournament, TournamentClock.At(call.Now).ID, day, call.Now, Tournament.Met(call.Player)),
                 })],
@@ -241,7 +241,7 @@ public sealed class Boards(GameServer server)
             Cosmetics = player.Get<Dictionary<string, string>>("CosmeticSelection"),
             Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
             TournamentPts = [.. player.Get<TournamentPlayerData>("TournamentData").RacesResults
-                .Select(day => new LeaderboardPlayerInfo.TournamentDayPoints
+                .Select(day => new LeaderboardPlayerInfo.TournamentDay
             {
                 Day = int.Parse(day.Key), Val = day.Value.Sum(race => race.points ?? 0),
             })],

@@ -38,7 +38,7 @@ public static class CosmeticFunctions
     }
 
     [ServerFunction("Cosmetics_PurchaseCosmetic")]
-    public static CosmeticPurchaseResult Purchase(ServerCall call, RequestPurchaseCosmetic request)
+    public static PlayfabPurchaseCosmeticResult Purchase(ServerCall call, RequestPurchaseCosmetic request)
     {
         var type = (CosmeticType)request.cosmeticType;
         var name = type switch { CosmeticType.logo => "PlayerLogo", CosmeticType.motto => "Motto",
@@ -81,13 +81,13 @@ public static class CosmeticFunctions
     private static LiveryPropertiesEntry Livery(ServerCall call, int id) =>
         call.Content.Livery(id) ?? throw new Refusal("There is no such livery.");
 
-    private static LiveryPurchaseResult Bought(ServerCall call, int livery) => new()
+    private static PurchaseLiveryResult Bought(ServerCall call, int livery) => new()
     {
         LiveryId = livery, MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens],
     };
 
     [ServerFunction("Liveries_PurchaseLivery")]
-    public static LiveryPurchaseResult PurchaseLivery(ServerCall call, RequestPurchaseLivery request)
+    public static PurchaseLiveryResult PurchaseLivery(ServerCall call, RequestPurchaseLivery request)
     {
         var livery = Livery(call, request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
@@ -101,7 +101,7 @@ public static class CosmeticFunctions
     }
 
     [ServerFunction("Liveries_PurchaseTournamentLivery")]
-    public static LiveryPurchaseResult PurchaseTournamentLivery(ServerCall call, RequestPurchaseLivery request)
+    public static PurchaseLiveryResult PurchaseTournamentLivery(ServerCall call, RequestPurchaseLivery request)
     {
         var livery = Livery(call, request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
@@ -114,7 +114,7 @@ public static class CosmeticFunctions
 
     /// <summary>Cars get cheaper with every point raced for, and are free in the end.</summary>
     [ServerFunction("Liveries_PurchaseVehicle")]
-    public static VehiclePurchaseResult PurchaseVehicle(ServerCall call, RequestPurchaseVehicle request)
+    public static PurchaseVehicleResult PurchaseVehicle(ServerCall call, RequestPurchaseVehicle request)
     {
         var vehicle = call.Content.Vehicle(request.vehicleID) ?? throw new Refusal("There is no such car.");
         if (!call.Garage.IsVehicleOwned(vehicle.id))

@@ -160,7 +160,7 @@ public static class CustomEngineFunctions
     }
 
     [ServerFunction("CustomEngine_PurchaseColour")]
-    public static ColourPurchaseResult PurchaseColour(ServerCall call, CustomEnginePurchaseColourRequest request)
+    public static PlayfabPurchaseCustomEngineColourResult PurchaseColour(ServerCall call, CustomEnginePurchaseColourRequest request)
     {
         var offer = Tournament.Offer(call, entry => entry.type == "Colour" && entry.id == request.CosmeticID);
         var engine = Current(call);

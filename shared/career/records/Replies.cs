@@ -49,10 +49,10 @@ public class PurchaseDevItemResults { public DevelopmentCurency DevCurrency = ne
 public class SponsorOptionResponse { public SponsorObjective A = new(), B = new(); }
 public class SponsorCollectionResponse { public SponsorPlayerData playerData = new(); public PlayerRewardResult reward = new(); }
 
-public class LiveryPurchaseResult : PlayerRewardResult { public int LiveryId; }
-public class VehiclePurchaseResult : PlayerRewardResult { public int VehicleId; }
-public class CosmeticPurchaseResult { public int TT; public string ID = ""; public int CT; }
-public class ColourPurchaseResult { public int TT, ID, CID; }
+public class PurchaseLiveryResult : PlayerRewardResult { public int LiveryId; }
+public class PurchaseVehicleResult : PlayerRewardResult { public int VehicleId; }
+public class PlayfabPurchaseCosmeticResult { public int TT; public string ID = ""; public int CT; }
+public class PlayfabPurchaseCustomEngineColourResult { public int TT, ID, CID; }
 
 public class EngineUpgradeInProgress
 {
@@ -83,8 +83,8 @@ public class LeaderboardPlayerInfo
     public int Wins, Races, Podiums, TotalPlacements, TournamentsWon, TournamentsBestPlacement, Tier, LiveryID;
     public Dictionary<string, string> Cosmetics = [];
     public string Driver1 = "", Driver2 = "";
-    public List<TournamentDayPoints> TournamentPts = [];
+    public List<TournamentDay> TournamentPts = [];
     public VIPStatus VIPStatus = VIPStatus.NotVIP;
 
-    public class TournamentDayPoints { public int Day, Val; }
+    public class TournamentDay { public int Day, Val; }
 }

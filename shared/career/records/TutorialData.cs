@@ -54,11 +54,11 @@ public class TutorialSeenResponse
     /// <summary>Each a kind and an id, with a colon between them.</summary>
     public List<string> CosmeticsGranted = [];
 
-    public TutorialMoneyData MoneyData = new();
+    public MoneyData MoneyData = new();
     public List<TutorialRewardData> Rewards = [];
 }
 
-public class TutorialMoneyData { public int PT, MN; }
+public class MoneyData { public int PT, MN; }
 
 public class VersionedTutorialData
 {

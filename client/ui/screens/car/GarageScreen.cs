@@ -388,7 +388,7 @@ public class GarageVehicleWidget : UIElement
     /// <summary>Buys the car, or collects it once the career has paid for it. The price is the backend's.</summary>
     public void OnCanBuy()
     {
-        BackendCalls.Send<VehiclePurchaseResult>(Liveries_PurchaseVehicle, new RequestPurchaseVehicle { vehicleID = mVehicleData.id }, result =>
+        BackendCalls.Send<PurchaseVehicleResult>(Liveries_PurchaseVehicle, new RequestPurchaseVehicle { vehicleID = mVehicleData.id }, result =>
         {
             Payout.Take(result);
             Payout.TakeVehicle(result.VehicleId);

@@ -108,7 +108,7 @@ public class CosmeticWidget : UIElement
     private void Buy()
     {
         if (mIsEngineColour)
-            BackendCalls.Send<ColourPurchaseResult>(CustomEngine_PurchaseColour, new CustomEnginePurchaseColourRequest { CosmeticID = mItemID }, result =>
+            BackendCalls.Send<PlayfabPurchaseCustomEngineColourResult>(CustomEngine_PurchaseColour, new CustomEnginePurchaseColourRequest { CosmeticID = mItemID }, result =>
             {
                 BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.EngineColor);
                 if (Now.userDataManager.customEngine is { } engine && !engine.Colours.Contains(result.CID))
@@ -119,7 +119,7 @@ public class CosmeticWidget : UIElement
                 OnBought();
             }, waits: true);
         else
-            BackendCalls.Send<CosmeticPurchaseResult>(Cosmetics_PurchaseCosmetic,
+            BackendCalls.Send<PlayfabPurchaseCosmeticResult>(Cosmetics_PurchaseCosmetic,
                 new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost }, result =>
             {
                 BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);

@@ -113,7 +113,7 @@ public class LiveryStoreWidget : UIElement
     public void Buy(Action<LiveryStoreWidget> bought)
     {
         var function = mCurrency == CurrencyType.TournamentTokens ? Liveries_PurchaseTournamentLivery : Liveries_PurchaseLivery;
-        BackendCalls.Send<LiveryPurchaseResult>(function, new RequestPurchaseLivery { liveryID = livery.ID }, result =>
+        BackendCalls.Send<PurchaseLiveryResult>(function, new RequestPurchaseLivery { liveryID = livery.ID }, result =>
         {
             var payout = Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Take(result);
