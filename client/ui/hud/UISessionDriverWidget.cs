@@ -130,6 +130,9 @@ public class UISessionDriverWidget : UIElement
         column.Box(dilemma =>
         {
             dilemmaPanel = dilemma.Panel();
+
+            // It comes by itself: whoever watches the other car's fight stays with it.
+            dilemmaPanel.focusCamera = false;
             dilemma.Name(out dilemmaTitle, Texts.RadioDecision).Along(24, 10, 16, 16);
             dilemma.Small(out dilemmaDescription, Texts.RadioDecisionInfo).Along(20, 34, 16, 16);
             dilemma.Row(row =>
