@@ -78,7 +78,7 @@ public sealed class Tile : UIElement
             };
             tile.Icon(out icon, "", 44).At(14, 12, 44, 44);
             tile.Name(out name).AlongFoot(22, 28, 14, 8);
-            tile.Small(out text).AlongFoot(18, 10, 14, 8);
+            tile.Small(out text).AlongFoot(18, 10, 14, 8).Shrinks(10);
         }).Fill();
         ui.Badge(out badge).Right(-6, -8, 28, 28);
     }
