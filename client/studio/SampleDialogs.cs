@@ -41,7 +41,7 @@ public static class SampleDialogs
                 secure.Show(SecureAccountType.FACEBOOK);
                 break;
             case ConfirmContractPopup sure: sure.Show(Game.instance.player.team.driver1!, () => { }); break;
-            case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistant.OpenAssistant(); break;
+            case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistantButton.OpenAssistant(); break;
             case TweetDialogBox post: SampleTalk.Show(post); break;
             case DilemmaDialogBox question: SampleTalk.Show(question); break;
             case UnlocksDialogBox unlocks:

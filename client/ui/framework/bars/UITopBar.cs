@@ -10,7 +10,7 @@ public class UITopBar : UIBarBase
     public Node topLevelObject;
     public Label titleText, continueButtonText;
     public Button continueButton, backButton, homeButton, calendarButton, raceButton, raceButtonWithCost, lobbyCancelButton, debugButton, newsButton;
-    public UIAssistant assistant;
+    public UIAssistant assistantButton;
     public Node cameraToggle, replayKitButton, cosmeticstoreButtonObject, settingsButton, vipButton, replayKit, backgroundObject, buttonGridBackgroundObject;
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject;
@@ -69,7 +69,7 @@ public class UITopBar : UIBarBase
 
     protected virtual void LayRight(Ui row)
     {
-        row.Add(out assistant);
+        row.Add(out assistantButton);
         row.Row(online =>
         {
             online.Icon("friends", 18, Ink.Good);
@@ -191,7 +191,7 @@ public class UITopBar : UIBarBase
         calendarButton.SetActive(settings.showCalendarButton && free);
         cosmeticstoreButtonObject.SetActive(settings.showCosmeticStoreButton && free);
         settingsButton.SetActive(settings.showSettingsButton && free);
-        assistant.SetActive(settings.showAssistantButton && free);
+        assistantButton.SetActive(settings.showAssistantButton && free);
         newsButton.SetActive(settings.showNewsButton && free);
         rankChevrons.SetActive(settings.showRankChevrons);
         raceButton.SetActive(settings.showRaceButton);
