@@ -30,7 +30,9 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
         if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar) || MeanSpeed(race) is not (> 0 and var now))
             return Math.Max(0, (float)SimulationLapTimeModel.EstimateDriveThroughPenaltyTime(circuit, limit, UsualCar).TotalSeconds);
 
-        // Where the whole field is slow, a stop costs less.
+        // Where the whole field is slow, a stop costs less. It is asked for at once, while the cars are still braking.
+        if (race.Flag == RaceFlag.VirtualSafetyCar)
+            now = Math.Min(now, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
         var lane = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
         var track = PathUtility.GetDistanceBetweenGates(circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
         return Math.Max(0, lane / limit - track / now);

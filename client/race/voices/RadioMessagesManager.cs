@@ -106,7 +106,12 @@ public sealed class RadioMessagesManager
         if (data.isEliminated) return;
         if (session.raceRules.IsRuleActive(RuleType.Pitting))
         {
-            if (TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice) ExecuteMessage(advice, car);
+            if (TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice)
+            {
+                // How worn they are matters less than that they are the wrong ones, and has to wait.
+                if (!MessagesSent(car)[(int)advice]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
+                ExecuteMessage(advice, car);
+            }
             var change = mWeatherLapData.waterLevelChange;
             if (mPreviousWeather is { } before && before.waterLevelChange != change)
             {
