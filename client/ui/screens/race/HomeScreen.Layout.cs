@@ -45,7 +45,7 @@ public partial class HomeScreen
             drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
             drivers.Lay(driversTile);
             tiles.Add(out carTile).Grow();
-            cars = carTile.Node.Add<UIHomeScreenInventoryButton>();
+            cars = carTile.Node.Add<UIHomeScreenCarButton>();
             cars.Lay(carTile);
             tiles.Add(out factoryTile).Grow();
             factory = factoryTile.Node.Add<UIHomeScreenHQWidget>();

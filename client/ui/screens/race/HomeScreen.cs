@@ -26,7 +26,7 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenScouting scouting;
     public UIHomeScreenSponsors sponsors;
     public UIHomeScreenHQWidget factory;
-    public UIHomeScreenInventoryButton cars;
+    public UIHomeScreenCarButton cars;
     public CarPicture carPicture;
     public Button playerButton, newsLine;
     public Label headline;

@@ -51,7 +51,7 @@ public class UIHomeScreenDrivers : Component
 }
 
 /// <summary>The cars on the home screen: how quick they are, or how long the engine on the bench still takes.</summary>
-public class UIHomeScreenInventoryButton : Component
+public class UIHomeScreenCarButton : Component
 {
     public Tile tile;
     public CarPicture picture;
@@ -95,7 +95,7 @@ public class UIHomeScreenInventoryButton : Component
         var team = Game.instance.player.team;
         if (team.GetLiveryData() is { } livery) (picture.Livery, picture.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
         var finished = Kinds.Where(Workshop.IsFinished).ToArray();
-        tile.Setup("", default, Texts.Car, "", finished.Length);
+        tile.Setup("", default, Texts.Car, "", finished.Length > 0 ? finished.Length : Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
         inProgressSlider.SetActive(false);
         if (finished.Length > 0)
         {
