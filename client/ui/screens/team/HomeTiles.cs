@@ -154,7 +154,9 @@ public class UIHomeScreenHQWidget : Component
     {
         _seconds = -1;
         tile.button.Interactable = IsOpen;
-        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", IsOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
+        // Research that could begin, and a lead engineer without whom nothing does.
+        var (research, engineer) = (!Factory.projects.IsBuilding() && Factory.projects.CanBuildProject(), Factory.engineerManager.engineer is { contractRaces: < 1 });
+        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", !IsOpen ? 0 : (research ? 1 : 0) + (engineer ? 1 : 0));
         ShowState();
     }
 
