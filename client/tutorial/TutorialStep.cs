@@ -72,7 +72,9 @@ public class TutorialStep : Tutorial
         if (Manager.isRunningSessionTutorial)
             return !Manager.sessionTutorialController.IsPlayingAnimation() && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
         if (minRankIndex > 0 || mustHaveFinishedRace && !Live.playerRank.hasFinishedRace) return false;
-        if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen() || Live.popupNotificationQueue.HasUnshownNotifications)) return false;
+        // What waits to be told is told at home. Elsewhere it keeps no lesson back.
+        if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
+            || Live.popupNotificationQueue.HasUnshownNotifications && UIManager.instance.currentScreen is HomeScreen)) return false;
         if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
         var place = Live.player.playerChampionshipData;
         return sandboxStateRequirement == SandboxStateCompletionRequirement.None

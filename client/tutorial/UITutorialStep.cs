@@ -39,11 +39,12 @@ public class UITutorialStep : TutorialStep
     /// <summary>Nobody has to press anything.</summary>
     private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
-    public bool EndsWithMoment => mRow.Until == TutorialEnd.MomentGone;
+    public bool EndsWithMoment => mRow.Until is TutorialEnd.MomentGone or TutorialEnd.DepartmentLevelled;
     public override bool IsPointless => mRow.Until switch
     {
         TutorialEnd.Joined => Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
-        TutorialEnd.PartOrdered => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.PartBuilder.Exists(department => department.Level > 0)),
+        TutorialEnd.PartOrdered => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0)),
+        TutorialEnd.DepartmentLevelled => Live.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true,
         TutorialEnd.Levelled => Live.player.team.driver1 is not { } driver || driver.isAtMaxLevel || driver.XP < driver.xpRequiredToLevelUp,
         TutorialEnd.AtHome => UIManager.instance.currentScreen is HomeScreen,
         _ => false,

@@ -99,6 +99,35 @@ public sealed class FirstStepsTests : IDisposable
         Assert.True(game.World.Until(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRace }, 900), StartedGame.Screen);
     }
 
+    /// <summary>The department was levelled up, then the game was closed: only the part is still to be built.</summary>
+    [Fact]
+    public void A_levelled_department_still_waits_for_its_first_part()
+    {
+        const int nextGoal = 47, firstPart = -111537291, workshop = 51, build = 53;
+        using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
+        {
+            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", nextGoal);
+                call.Place.Championship = call.Content.Series(0)!.Championships[0];
+                call.Parts.PartBuilder[0].Level = 1;
+                call.Player.Statistics.Add("Races", 1);
+            });
+        }
+
+        using var game = new StartedGame(_profile, new() { FirstSteps = true });
+        var shown = new List<int>();
+        game.World.Until(() =>
+        {
+            if (!Game.IsActive() || Game.instance.tutorialManager.currentTutorial is not UITutorialStep { isOn: true } step) return false;
+            if (shown.LastOrDefault() != step.ID) shown.Add(step.ID);
+            if (step.ID != build && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
+            return step.ID == build;
+        }, 1_500);
+        Assert.Equal([firstPart, workshop, build], shown);
+    }
+
     [Theory]
     [InlineData(20, 21, "TyreSelectScreen")]
     [InlineData(26, 30, "DriverScreen")]
