@@ -61,7 +61,6 @@ public sealed class InterfaceRun : IDisposable
         else if (name == "spareparts") SpareParts.Open();
         else if (name == "looseparts") LooseParts.Open();
         else if (Array.IndexOf(Gallery.Names, name) is >= 0 and var page) Gallery.Open(page);
-        else if (Array.IndexOf(Frames.Names, name) is >= 0 and var frame) Frames.Open(frame);
         else throw new InvalidDataException($"There is no screen or dialog {name}.");
         World.Frames(40);
     }

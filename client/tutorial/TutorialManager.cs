@@ -74,7 +74,6 @@ public sealed partial class TutorialManager
     public bool IsAnyTutorialShowing => currentTutorial != null;
     public bool wasTutorialActiveThisSession => mWasTutorialActiveThisSession;
     public int finalTutorialStepID { get; private set; }
-    public int firstTutorialId => mFirstTutorialID;
     public int nextTutorialId => mNextTutorial ?? 0;
     public int? nextTutorialIdNullable => mNextTutorial;
 

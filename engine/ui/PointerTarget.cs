@@ -38,23 +38,3 @@ public abstract class PointerTarget : Component
     protected internal virtual void OnDragEnd(PointerEvent pointer) { }
     protected internal virtual void OnScroll(PointerEvent pointer) { }
 }
-
-/// <summary>Turns drags, pinches (or the wheel) and short taps on an area into plain events: for cameras and maps.</summary>
-public sealed class GestureArea : PointerTarget
-{
-    public override bool TakesDrags => true;
-    public override bool TakesScroll => true;
-
-    /// <summary>Pixels since the last event, y up.</summary>
-    public Signal<Vector2> Dragged { get; } = new();
-
-    /// <summary>Positive spreads the fingers.</summary>
-    public Signal<float> Pinched { get; } = new();
-
-    /// <summary>Where, in screen pixels.</summary>
-    public Signal<Vector2> Tapped { get; } = new();
-
-    protected internal override void OnDrag(PointerEvent pointer) => Dragged.Raise(pointer.Delta);
-    protected internal override void OnScroll(PointerEvent pointer) => Pinched.Raise(pointer.Scroll * Input.WheelPinch);
-    protected internal override void OnPointerClick(PointerEvent pointer) => Tapped.Raise(pointer.Position);
-}

@@ -98,26 +98,6 @@ public sealed partial class CircuitModel
         Add("Grid", marks, paint);
     }
 
-    /// <summary>Paints the places from which the cars start.</summary>
-    public void MarkGrid(IEnumerable<Vector3> places)
-    {
-        _grid?.Destroy();
-        var marks = new MeshBuilder { Color = White };
-        foreach (var place in places)
-        {
-            Track.Distance(new(place.X, place.Z), out var nearest);
-            if (nearest < 0) continue;
-            var f = Track.Ahead(nearest);
-            var (r, at) = (new Vector3(f.Z, 0, -f.X), place with { Y = 0.013f });
-            marks.Mark(at + f * 3.2f, r * 1.45f, f * 0.09f);
-            foreach (var edge in (ReadOnlySpan<float>)[-1.36f, 1.36f]) marks.Mark(at + f * 2.6f + r * edge, r * 0.09f, f * 0.65f);
-        }
-        if (marks.Count == 0) return;
-        _grid = Add("GridBoxes", marks, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 }).Node;
-    }
-
-    private Node? _grid;
-
     // ---- Walls ----
 
     private void BuildWalls()

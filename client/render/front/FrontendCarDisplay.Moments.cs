@@ -58,9 +58,6 @@ public sealed partial class FrontendCarDisplay
         sceneCamera.Get<Camera>()!.Enabled = true;
     }
 
-    /// <summary>Something of it still moves.</summary>
-    public bool isInMoment => mBand < 1 || mReveal < darkTime + lightTime;
-
     /// <summary>The room is dark, a band of light finds the car, then all lamps come on while it turns towards the camera.</summary>
     /// <param name="livery">What it wears; none keeps what it has.</param>
     public void RevealFromDark(LiveryPropertiesEntry? livery = null)

@@ -37,10 +37,6 @@ public static class RaceDisplay
         return text.ToString();
     }
 
-    private static readonly string[] Levels = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
-
-    public static string LevelKey(int level) => Levels[Math.Clamp(level, 0, Levels.Length - 1)];
-
     private static readonly string[] Paces = [Texts.PaceSlowest, Texts.PaceSlower, Texts.PaceSteady, Texts.PaceFaster, Texts.PaceFastest];
 
     /// <summary>What a level of pace does to a lap.</summary>

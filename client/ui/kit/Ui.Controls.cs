@@ -201,19 +201,6 @@ public sealed partial class Ui
 
     public Placed Badge(out Badge badge) => Put("Badge", out badge).Size(28, 28);
 
-    /// <summary>Icon, name and value of one fact, with a bar below it.</summary>
-    public Placed Stat(out Label value, out Bar bar, string name, string icon = "") => Column(column =>
-    {
-        column.Row(row =>
-        {
-            if (icon.Length > 0) row.Icon(icon, 18, Ink.Faint);
-            row.Words(name).Grow();
-            row.Name(out _, "", Ink.Good).Named("Change");
-            row.Value().Named("Value");
-        }).Tall(24);
-        column.Bar(out _);
-    }, 5).Part(out value, "Value").Part(out bar);
-
     private Placed Value() => Value(out _);
 
     /// <summary>A line of a panel: what it is at the left, its value at the right.</summary>

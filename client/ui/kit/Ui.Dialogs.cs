@@ -20,9 +20,6 @@ public sealed partial class Ui
     /// <summary>A few values to set.</summary>
     public void FormDialog(Action<DialogFrame> inside) => Dialog(560, 0, inside);
 
-    /// <summary>Something for sale: a picture, what is in it, and its price.</summary>
-    public void Offer(Action<DialogFrame> inside) => Dialog(432, 480, inside);
-
     /// <summary>Things side by side that want to be compared.</summary>
     public void WideDialog(float width, float height, Action<DialogFrame> inside) => Dialog(width, height, inside);
 

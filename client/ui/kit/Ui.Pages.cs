@@ -152,7 +152,6 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
 
     /// <summary>Cards of 148 by 176 along the foot; the chosen one stands 8 higher.</summary>
     public Placed Strip(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Strip").AlongFoot(176, 24, 24, 268);
-    public Placed StripTitle(out Label label, string text = "") => Ui.Name(out label, text).Foot(24, 215, 600, 22);
 }
 
 /// <summary>One lead offer and cards to buy.</summary>
@@ -208,9 +207,6 @@ public sealed class TwoRows : Component
 /// <summary>A thing on a stage that fills the page.</summary>
 public sealed class ShowcasePage(Ui ui) : Page(ui)
 {
-    /// <summary>The stage: what is dragged here turns the car.</summary>
-    public Placed Stage(out GestureArea area) => Ui.Put("Stage", out area).Fill();
-
     /// <summary>Facts at the right, only as high as they need to be.</summary>
     public Placed Facts(Action<Ui> inside) => Ui.Column(inside, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
 
@@ -302,19 +298,6 @@ public sealed class ResultPage(Ui ui) : Page(ui)
     }
 
     public Placed Head(Action<Ui> inside) => Ui.Row(inside, 12, name: "Head").At(24, 24, 500, 24);
-
-    /// <summary>Who has done it, between the numeral and the drivers.</summary>
-    public Placed Team(LogoLook logo, string name, string text) => Ui.Row(row =>
-    {
-        row.Put<LogoSign>("Logo", out var sign).Size(52, 52);
-        sign.Look = logo;
-        row.Column(words =>
-        {
-            words.Title(out var title, name);
-            title.Plain = true;
-            words.Words(text);
-        }, 0).Grow();
-    }, 16).Foot(36, 348, 484, 64);
 
     /// <summary>Two strips of 92 for the drivers.</summary>
     public Placed Drivers(Action<Ui> inside) => Ui.Column(inside, 8, Align.End, name: "Drivers").Foot(24, 116, 496, 192);
@@ -443,7 +426,6 @@ public sealed class FormRows(Ui column)
 public sealed class LoadingPage(Ui ui) : Page(ui)
 {
     public void Place(Action<Ui> inside) => inside(new(Ui.Box(name: "Place").Fill(24, Top, 400, 130).Node));
-    public Placed Tip(Action<Ui> inside) => Ui.Column(inside, 8, name: "Tip").Pad(24).Fit().Right(24, Top, 352, 100).On(Surface.Panel);
 
     public Placed Progress(out Label step, out Bar bar)
     {
@@ -477,13 +459,6 @@ public sealed class RacePage(Ui ui) : Page(ui)
     {
         var area = new Ui(Ui.Box(name: "RaceControl").Along(300, 84, 308).Node);
         inside(new(area.Column(_ => { }, 6).Share(.5f, 0, .5f, 1).Wide(448).Node));
-    }
-
-    public Placed Radio(Action<Ui> inside)
-    {
-        var box = Ui.Box(name: "Radio").Foot(264, 144, 380, 60).On(Surface.Panel);
-        inside(new(box.Node));
-        return box;
     }
 
     /// <summary>One console per car; they share the width beside the board.</summary>

@@ -27,7 +27,6 @@ public class Person : IComparable<Person>
     public string shortName => mShortName;
     public string threeLetterLastName => mThreeLetterName;
     public string tweetHandle => mTweetHandle;
-    public bool isTweetHandleCustom => mIsTweetHandleCustom;
 
     public void SetName(string inFirstName, string inLastName)
     {

@@ -12,8 +12,6 @@ public class EliminationModeDirector
     /// <summary>The cars left in the race after each lap; −1 where nobody goes.</summary>
     public IReadOnlyList<short>? eliminationLapThreshold => mEliminationLapThreshold;
 
-    public IReadOnlyList<short> vehiclesEliminated => mVehiclesEliminated;
-
     public void OnSessionStarting()
     {
         mSession = RaceManager.instance.sessionManager;

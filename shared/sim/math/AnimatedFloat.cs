@@ -23,13 +23,9 @@ public class AnimatedFloat
 
     public float value => mValue;
 
-    public float previousValue => mPreviousValue;
-
     public float targetValue => mTargetValue;
 
     public State state => mState;
-
-    public bool ignoreSimulationDeltaTime => mIgnoreSimulationDeltaTime;
 
     public void SetValue(float inValue, Animation inAnimation) =>
         SetValue(inValue, inAnimation, mAnimationDelay, mAnimationDuration, mCurve);

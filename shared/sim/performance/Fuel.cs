@@ -21,7 +21,6 @@ public partial class Fuel : PerformanceImpact
     public float fuelTankLapCountCapacity => mFuelTankLapCountCapacity;
     public float fuelTankLapDistanceCapacity => mFuelTankLapDistanceCapacity;
     public float scaledTimeCostPerLap => mScaledTimeCostPerLap;
-    public float totalFuelBurnt => mTotalFuelBurnt;
 
     public override void Start(RacingVehicle inVehicle)
     {

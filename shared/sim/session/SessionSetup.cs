@@ -30,7 +30,6 @@ public class SessionSetup
     public SetupDetails currentSetup => mCurrentSetup;
     public SetupDetails targetSetup => mTargetSetup;
     public float targetFuelLaps => mTargetFuelLevel;
-    public bool hasPitMistake => mHasPitMistake;
 
     public void Start(RacingVehicle inVehicle)
     {

@@ -44,8 +44,6 @@ public sealed class UIAssistant : UIElement
     private static Game Live => Game.instance;
     private static int Series => Live.player.playerChampionshipData.currentSeriesID;
 
-    public IReadOnlyList<bool> toDoList => mToDoList;
-
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();

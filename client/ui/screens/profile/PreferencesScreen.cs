@@ -219,12 +219,6 @@ public class PreferencesScreen : UIScreen
         apply();
     }
 
-    private static void KeepFlag(string preference, bool on)
-    {
-        Preferences.SetInt(preference, on ? 1 : 0);
-        Preferences.Save();
-    }
-
     private void OnMusicToggle(bool on) => Keep(musicPreference, on, ApplyMusicSettings);
     private void OnSfxToggle(bool on) => Keep(sfxPreference, on, ApplySfxSettings);
     private void OnAutoManageERSToggle(bool on) => Keep(autoManageERSPreference, on, ApplyAutoManageERS);
