@@ -3,15 +3,18 @@ using Career;
 /// <summary>The lead engineer says in two sentences what a page is good for, once.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
-    private const float UsableAfter = 1, Width = 460, Height = 184, Person = 132;
+    private const float UsableAfter = 1, Width = 460, Height = 184, Person = 132, Top = 88;
 
     public UICharacterPortrait engineer;
     public Label engineerName, tip;
     public Button gotItButton;
     private string _text = "";
 
-    /// <summary>What it says, by the name of the text.</summary>
-    public void Setup(int id, string text) => (mID, _text) = (id, text);
+    public void Setup(AuthoredTip tip)
+    {
+        (mID, _text) = (tip.Id, tip.Text);
+        if (tip.High) Node.Rect.TopLeft(24, Top, Width, Height);
+    }
 
     protected override void Layout(Ui ui)
     {
@@ -69,6 +72,9 @@ public sealed class AuthoredTip
 
     /// <summary>Its page, and the name of its text.</summary>
     public string Screen = "", Text = "";
+
+    /// <summary>Stands below the title, on pages whose foot is needed.</summary>
+    public bool High;
 
     public static List<AuthoredTip> ReadAll(string contentFolder) => Json.ReadFile<List<AuthoredTip>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
 }

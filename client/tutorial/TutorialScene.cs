@@ -30,7 +30,7 @@ public static class TutorialScene
                 step.Node.Rect.Fill();
                 step.Setup(row);
             }
-            if (tips.Find(tip => tip.Screen == page) is { } advice) Ui.Make<TutorialEngineerTip>(screen).Setup(advice.Id, advice.Text);
+            if (tips.Find(tip => tip.Screen == page) is { } advice) Ui.Make<TutorialEngineerTip>(screen).Setup(advice);
             if (page == nameof(UIScreenType.SessionHUD))
                 for (var kind = TutorialDilemma.SessionDilemma.Driver2TyresLow; kind < TutorialDilemma.SessionDilemma.Count; kind++)
                     Ui.Make<TutorialDilemma>(screen).dilemmaType = kind;

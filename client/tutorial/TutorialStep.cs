@@ -109,7 +109,8 @@ public class TutorialStep : Tutorial
         TallyhornManager.OnTutorialStepFinished(mTutorialData);
         if (Manager.isRunningSessionTutorial && UIManager.instance.IsScreenOpen(UIScreenType.SessionHUD)) AudioManager.instance.PlayCarsAmbience();
         Hide();
-        Manager.TryShowTutorial();
+        // A page that is being left has nothing more to teach.
+        if (!UIManager.instance.isChangingScreen) Manager.TryShowTutorial();
         if (mTutorialData.stepID == Manager.finalTutorialStepID) UIManager.instance.RefreshCurrentPage();
     }
 
