@@ -32,6 +32,7 @@ public sealed class AppNotifications
     private bool mInitialized, mTournamentNotificationsEnabled = true, mHQNotificationsEnabled = true, mSponsorNotificationsEnabled = true;
     private int mLastRacePlacement = NoPlacement;
     private readonly AndroidNotificationManager mNotificationManager;
+    private readonly DesktopNotifications mDesktop;
     private readonly Task<bool> mAnswers;
 
     public AppNotifications() : this(World.Current.Options.DataFolder, Services.Current.HasWindow ? DesktopNotifications.UsualBus : null) { }
@@ -40,9 +41,9 @@ public sealed class AppNotifications
     /// <param name="bus">The message bus of his desktop.</param>
     public AppNotifications(string? profile, string? bus)
     {
-        var desktop = new DesktopNotifications(bus);
-        mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), desktop);
-        mAnswers = bus == null ? Task.FromResult(false) : Task.Run(desktop.Answers);
+        mDesktop = new DesktopNotifications(bus);
+        mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), mDesktop);
+        mAnswers = bus == null ? Task.FromResult(false) : Task.Run(mDesktop.Answers);
     }
 
     private static Game Run => Game.instance;
@@ -50,6 +51,12 @@ public sealed class AppNotifications
 
     /// <summary>Whether this desktop shows notifications. Until it has answered it doesn't.</summary>
     public bool isSupported => mAnswers is { IsCompletedSuccessfully: true } && mAnswers.GetAwaiter().GetResult();
+
+    /// <summary>Something that is only true at this moment.</summary>
+    public void TellNow(string text)
+    {
+        if (IsEnabled() && isSupported) _ = Task.Run(() => mDesktop.Show(TITLE, text));
+    }
 
     // ---- What the player wants ----
 

@@ -3,18 +3,21 @@ using Career;
 // What phones do for a game, and desktops do not yet.
 
 /// <summary>
-/// Invitations from friends. There is no push service between two desktops, so the game asks for them while the player could
-/// follow one; what came while it was closed it finds at its next start.
+/// Invitations from friends, and who of them has come. There is no push service between two desktops, so the game asks while the player
+/// could follow one; invitations that came while it was closed it finds at its next start.
 /// </summary>
 public sealed class AppPushNotifications
 {
     public const string PushNotifications_GetGroupInvitations = "PushNotifications_GetGroupInvitations_2024.1.0";
-    private const float AsksEvery = 5;
+    private const float AsksEvery = 5, LooksEvery = 60;
 
     /// <summary>Each is told once.</summary>
     private readonly HashSet<(string Sender, string Code)> _told = [];
-    private float _time = AsksEvery;
+    private float _time = AsksEvery, _sinceLook = LooksEvery;
     private bool _isAsking;
+
+    /// <summary>Who was here at the last look; none before the first.</summary>
+    private HashSet<string>? _here;
 
     /// <summary>With the invitation as text.</summary>
     public static event Action<string>? OnGroupInvitationReceived
@@ -23,13 +26,14 @@ public sealed class AppPushNotifications
         remove => Services.Current.GroupInvitation -= value;
     }
 
-    public void Initialize() => _time = AsksEvery;
+    public void Initialize() => (_time, _sinceLook, _here) = (AsksEvery, LooksEvery, null);
 
     /// <summary>Being reminded of things is one question for all of them.</summary>
     public void AskForPermission() => App.instance.notifications.AskForPermission();
 
     public void Update()
     {
+        LookForFriends();
         if (_isAsking || (_time += Clock.RealDelta) < AsksEvery || !IsWanted()) return;
         (_time, _isAsking) = (0, true);
         PlayFabUtils.ExecuteCloudScript<RequestBase>(PushNotifications_GetGroupInvitations, null, reply =>
@@ -37,6 +41,28 @@ public sealed class AppPushNotifications
             _isAsking = false;
             if (PlayFabUtils.TryDeserializeCloudScriptResult<List<PWFInviteData>>(reply, out var open)) open.ForEach(Receive);
         }, _ => _isAsking = false, playstream_event: false);
+    }
+
+    private void LookForFriends()
+    {
+        if ((_sinceLook += Clock.RealDelta) < LooksEvery || !IsWanted() || !AppNotifications.IsEnabled() || !Game.instance.userDataManager.notifyFriendsOnline) return;
+        _sinceLook = 0;
+        Game.instance.facebookFriendsManager.GetFriends(friends =>
+        {
+            foreach (var friend in Arrived(friends))
+            {
+                StringVariableParser.stringValue1 = friend.DisplayName;
+                App.instance.notifications.TellNow(Localisation.Localise(Texts.FriendHasCome));
+            }
+        }, _ => { });
+    }
+
+    /// <summary>Those who were not here at the last look. Whoever is there already at the first one is no news.</summary>
+    public List<FriendData> Arrived(List<FriendData> friends)
+    {
+        var (before, here) = (_here, friends.FindAll(FacebookFriendsManager.IsHere));
+        _here = [.. here.Select(friend => friend.PlayfabID)];
+        return before == null ? [] : here.FindAll(friend => !before.Contains(friend.PlayfabID));
     }
 
     private static bool IsWanted() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID > 0

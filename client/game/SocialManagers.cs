@@ -11,7 +11,11 @@ public sealed class FacebookFriendsManager
     public bool HasFriends() => Friends.Count > 0;
     public int GetFriendsCount() => Friends.Count;
 
-    public void GetFriends(Action<List<FriendData>>? then = null) => PlayFabUtils.ExecuteCloudScript(Friends_GetFriendsData, reply =>
+    private static readonly TimeSpan StillHere = TimeSpan.FromMinutes(10);
+
+    public static bool IsHere(FriendData friend) => ServerTime.GetCurrentServerTime() - friend.LastLogin <= StillHere;
+
+    public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? otherwise = null) => PlayFabUtils.ExecuteCloudScript(Friends_GetFriendsData, reply =>
     {
         if (!PlayFabUtils.TryDeserializeCloudScriptResult<List<FriendData>>(reply, out var friends)) return;
         // Some have not named their teams yet.
@@ -19,7 +23,7 @@ public sealed class FacebookFriendsManager
             if (string.IsNullOrWhiteSpace(friend.DisplayName)) friend.DisplayName = Localisation.Localise(Texts.DefaultTeamName);
         (Friends, isLoaded) = (friends, true);
         then?.Invoke(friends);
-    }, PlayFabUtils.OnErrorCallback);
+    }, otherwise ?? PlayFabUtils.OnErrorCallback);
 
     /// <summary>For each new player whom a friend brings along.</summary>
     public GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards

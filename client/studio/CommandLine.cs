@@ -186,7 +186,7 @@ public static class CommandLine
                     return 0;
                 }
             case ["--survive", var folder]:
-                return Newcomer.Survive(Path.GetFullPath(folder));
+                return Survival.Run(Path.GetFullPath(folder));
             case ["--remind", var list]:
                 return Notifier.Stay(list, ahead);
             case ["--serve", var port]:

@@ -12,11 +12,11 @@ using Career;
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials),
-/// <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then), <c>stray 500</c> (so many clicks without sense),
+/// <c>play free</c> (to the end of the first steps), <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then), <c>stray 500</c> (so many clicks without sense),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page),
-/// <c>learn</c> (plays the first steps to free play, with a picture of each), <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
+/// <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -25,7 +25,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
 
-    private const int Patience = 300;
+    private const int Patience = 300, LongestPlay = 30 * 3600 * 10;
     private readonly HashSet<string> _read = [];
     private int _step;
 
@@ -122,6 +122,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "read": return ReadPost();
             case "home": return PressOn() ? null : $"not there; there is {Seen()}";
             case "alone": return CloseNews() ? null : $"does not end; there is {Seen()}";
+            case "play" when rest == "free": return Play(() => Novice.IsFree);
             case "play" when rest.Split(' ') is ["races", var races]:
                 var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(races);
                 return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
@@ -139,16 +140,10 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 });
                 return null;
             case "tier": GoToTier(int.Parse(rest)); return null;
-            case "learn": return new Newcomer(world, moment => Look(moment, rest == "killed"), rest != "killed").Play();
+            case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }
-    }
-
-    private void Look(string moment, bool dies)
-    {
-        if (dies) Newcomer.DieOnce(folder, moment);
-        else SavePicture(Path.Combine(folder, $"{++_step:000}-{FileName(moment)}.png"));
     }
 
     private void Leave(TimeSpan time)
@@ -189,7 +184,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     }
 
     /// <summary>A picture of all that a player without a plan comes to see.</summary>
-    private string? Play(Func<bool> until) => Follow(novice => novice.PlayUntil(() => Game.IsActive() && until(), 30 * 3600 * 10));
+    private string? Play(Func<bool> until) => Follow(novice => novice.PlayUntil(() => Game.IsActive() && until(), LongestPlay));
 
     private string? Follow(Func<Novice, string?> how)
     {

@@ -31,7 +31,7 @@ public sealed class Novice(World world, Action<string> sees)
             var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
             var lessons = Game.IsActive() ? Game.instance.tutorialManager : null;
             var lesson = lessons?.currentTutorial ?? (Component?)lessons?.tutorialHolder?.GetCurrentScreen()?.openDilemma;
-            Look($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" lesson {lessons!.currentTutorial?.ID}")}");
+            Look($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
             if (_frame - _since < ReadingFrames) continue;
             if (_seen.Add(_place)) sees($"{_frame / 1800}m{_frame / 30 % 60:00} {_place}");
             if (lesson != null && Follow(lesson.Node) || Press(dialog, screen, ui)) _since = _frame;
@@ -70,6 +70,10 @@ public sealed class Novice(World world, Action<string> sees)
         return null;
     }
 
+    /// <summary>Nobody leads the player any more.</summary>
+    public static bool IsFree => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false
+        && Game.instance.tutorialManager is { isPartsLessonDue: true, tutorialFirstCoreLoop: false, currentTutorial: null };
+
     private void Look(string place)
     {
         if (place == _place) return;
@@ -87,6 +91,8 @@ public sealed class Novice(World world, Action<string> sees)
 
     private bool Press(UIDialogBox? dialog, UIScreen screen, UIManager ui)
     {
+        if (dialog is TalkingToPlayfabDialogBox) return false;
+        if (dialog is DriverLevelUpDialogBox level && (Hit(level.upgradeButton.button) || Array.Exists(level.driverStats, skill => Hit(skill.upgradeButton)))) return true;
         if (dialog != null)
         {
             if (!Choose(dialog.Node) && !HitMain(dialog.Node)) dialog.OnBackButton();
@@ -120,6 +126,8 @@ public sealed class Novice(World world, Action<string> sees)
 
     private bool HitMain(Node place) => place.Below<ButtonFace>(alsoInactive: false)
         .Any(face => face.Kind == ButtonKind.Main && face.Node.Get<Control>() is { Interactable: true } && Hit(face.Node));
+
+    private bool Hit(Control control) => control.Interactable && Hit(control.Node);
 
     private bool Hit(Node? node) => node != null && node.Active && world.Click(node);
 }

@@ -3,8 +3,6 @@ using Career;
 /// <summary>One friend: his badge, his tier, and when he was last here.</summary>
 public abstract class UIFriend : UIElement
 {
-    private static readonly TimeSpan StillHere = TimeSpan.FromMinutes(10);
-
     public UITeamLogo logo;
     public Label displayName, tier, lastLogin;
     public Icon online;
@@ -44,9 +42,9 @@ public abstract class UIFriend : UIElement
         mFriendData = friend;
         (displayName.Text, logo.badge.Look) = (friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics));
         logo.Setup(friend.PlayfabID, friend.AvatarUrl, (VIPStatus)friend.VIPStatus);
-        var away = ServerTime.GetCurrentServerTime() - friend.LastLogin;
-        online.SetActive(away <= StillHere);
-        var since = away <= StillHere ? Localisation.Localise(Texts.SeenNow)
+        var (away, isHere) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsHere(friend));
+        online.SetActive(isHere);
+        var since = isHere ? Localisation.Localise(Texts.SeenNow)
             : away.TotalDays >= 1 ? $"{(int)away.TotalDays} {Localisation.Localise(Texts.DaysAgo)}"
             : away.TotalHours >= 1 ? $"{(int)away.TotalHours} {Localisation.Localise(Texts.HoursAgo)}"
             : $"{(int)away.TotalMinutes} {Localisation.Localise(Texts.MinutesAgo)}";

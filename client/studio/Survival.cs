@@ -1,0 +1,41 @@
+using System.Diagnostics;
+using System.Globalization;
+
+/// <summary>The first steps with the game killed again and again on the way.</summary>
+public static class Survival
+{
+    /// <summary>Stops this process as a power cut would, once at each moment; the next start goes on behind it.</summary>
+    public static void DieOnce(string folder, string moment)
+    {
+        var list = Path.Combine(folder, "killed.txt");
+        if (File.Exists(list) && File.ReadLines(list).Contains(moment)) return;
+        File.AppendAllLines(list, [moment]);
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{SinceStart,5:0.0} s  {moment}"));
+        Console.Out.Flush();
+        Process.GetCurrentProcess().Kill();
+    }
+
+    /// <summary>Without what is meant to be read.</summary>
+    private static double SinceStart => Clock.Time - App.instance.stateManager.GetState<BootAppState>()!.ShownWaits - BootAppState.LegalNoticeSeconds - BootAppState.LoadingBarSeconds;
+
+    /// <summary>The first steps with the game killed at every moment of them, each start in a process of its own.</summary>
+    public static int Run(string folder)
+    {
+        Directory.CreateDirectory(folder);
+        var script = Path.Combine(folder, "survive.film");
+        File.WriteAllText(script, "survive\n");
+        const int killed = 137, most = 200;
+        for (var start = 1; start <= most; start++)
+        {
+            var info = new ProcessStartInfo(Environment.ProcessPath!);
+            if (Path.GetFileNameWithoutExtension(info.FileName) == "dotnet") info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);
+            foreach (var word in new[] { "--film-game", script, folder, "--newcomer", "--profile", Path.Combine(folder, "profile"), "--seed", $"{start}" }) info.ArgumentList.Add(word);
+            using var game = Process.Start(info)!;
+            game.WaitForExit();
+            if (game.ExitCode == killed) continue;
+            Console.WriteLine(game.ExitCode == 0 ? $"Free play, with {start} starts." : $"Start {start} ends with {game.ExitCode}.");
+            return game.ExitCode;
+        }
+        return 1;
+    }
+}
