@@ -74,6 +74,10 @@ public sealed class PlayerRank
 
     public RankData? GetEndGameRank(int index) => endGameRankData?.ElementAtOrDefault(index);
     public RankData? GetCurrentEndGameRank() => GetEndGameRank(currentEndGameRankIndex);
+
+    /// <summary>A threshold has to be passed, not only reached. None below the top tier and at its highest rank.</summary>
+    public int? PointsToNextRank => IsInEndGame() && GetEndGameRank(currentEndGameRankIndex + 1) is { } next ? next.Threshold + 1 - endGameRankPoints : null;
+
     public bool IsInEndGame() => Game.instance.player.playerChampionshipData.currentSeries?.EndGame ?? false;
 
     public bool HasUnlockedNewVehicle(int pointsRequired) => mPreviousPoints != 0 && mPreviousPoints < pointsRequired && mPoints >= pointsRequired;

@@ -239,6 +239,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private static void GoToTier(int tier) => Rewrite(call =>
     {
         NewAccount.Season(call, tier - 1);
+        foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom && call.Place.IsUnlocked(call.Content, engine))) call.GiveCard(engine.ID);
         SampleCareer.KeepQuiet(call);
         (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
         Array.Fill(call.Materials.DevItems, 900);

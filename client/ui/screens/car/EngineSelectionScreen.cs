@@ -20,7 +20,7 @@ public class EngineSelectionScreen : UIScreen
         page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(24, 132, 0, 104);
         _template = ui.Template<UIEngineSelectionWidget>();
         engines = [_template.Make(scrollRect.Content)];
-        page.Second(out swapButton, Texts.ChooseEngine, "swap");
+        page.Second(out swapButton, Texts.ChangeEngine, "swap");
         page.Main(out researchButton, Texts.ResearchPage);
     });
 
@@ -64,12 +64,17 @@ public class EngineSelectionScreen : UIScreen
         var all = game.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed)
             .OrderByDescending(engine => engine.IsCustom && series >= engine.UnlockSeries).ToList();
         while (engines.Count < all.Count) engines.Add(_template.Make(scrollRect.Content));
+        var opens = game.titleDataManager.balanceDataTable.engineDevUnlockRank;
         for (var i = 0; i < engines.Count; i++)
         {
             engines[i].SetActive(i < all.Count);
             if (i >= all.Count) continue;
             engines[i].Fit(scrollRect);
-            if (game.inventoryManager.GetEngineCard(all[i].ID) is { } owned) engines[i].Setup(owned, Texts.LevelUp, false, () => EngineUpgradeScreen.OpenWithEngine(owned));
+            if (game.inventoryManager.GetEngineCard(all[i].ID) is { } owned)
+            {
+                engines[i].Setup(owned, Texts.LevelUp, series < opens, () => EngineUpgradeScreen.OpenWithEngine(owned));
+                if (series < opens) engines[i].upgradeButton.Node.FirstBelow<Label>()!.Say(Texts.HomeOpensInTier, opens + 1);
+            }
             else engines[i].Setup(all[i]);
         }
         StringVariableParser.intValue2 = all.Count;

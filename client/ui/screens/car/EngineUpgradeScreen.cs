@@ -78,7 +78,7 @@ public class EngineUpgradeScreen : UIScreen
         {
             traits = list.Many<UIEngineTrait>(MostTraits);
             list.Body(Texts.EngineLabNeeded).As(out traitsLockedObject);
-            list.Add(out customTraits).Tall(256);
+            list.Add(out customTraits).Tall(296);
         }, 8).Pad(24, 16, 24, 16).Fit().Right(24, 140, 592, 300).On(Surface.Panel).As(out traitsObject);
         page.Ui.Box(modes =>
         {

@@ -217,6 +217,8 @@ public class GarageScreen : UIScreen
         }
         if (buyButton.Node.ActiveSelf) buyButton.title.Say(Texts.Buy);
 
+        // The row runs on to the edge where no button stands beside it.
+        new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
         playerRacePoints.SetActive(state == GarageVehicleWidget.States.Buy);
         StringVariableParser.intValue2 = Game.instance.playerRank.points;
         playerRacePoints.Say(Texts.FreeAtCareerPoints, vehicle.racePoints);

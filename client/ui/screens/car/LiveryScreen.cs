@@ -18,6 +18,7 @@ public class LiveryScreen : UIScreen
     public DressingRoom room;
 
     private Template<LiveryVariantWidget> mTemplate = null!;
+    private Label mHere = null!;
     private VehicleData? mSelectedVehicleData;
     private LiveryPropertiesEntry? mSelectedLivery;
     private Mode mMode = Mode.Frontend;
@@ -47,7 +48,7 @@ public class LiveryScreen : UIScreen
         page.Ui.Main(out applyButton, Texts.WearIt, "check").FootRight(24, 16, 236, 56).As(out applyObject);
         page.Ui.Box(locked =>
         {
-            locked.Text(out _, Texts.YouGetItHere, Cut.Small, Ink.Soft, Align.End).Along(18);
+            locked.Text(out mHere, Texts.YouGetItHere, Cut.Small, Ink.Soft, Align.End).Along(18);
             locked.Button(out sourceButton, " ").Label(out source).Fill(0, 22);
         }).FootRight(24, 16, 236, 70).Hidden().As(out purchaseObject);
     });
@@ -124,8 +125,10 @@ public class LiveryScreen : UIScreen
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
         applyObject.SetActive(owned && mMode != Mode.Preview && !DressingRoom.IsWorn(livery));
         purchaseObject.SetActive(!owned);
+        new Placed(selectionScrollRect.Node).AlongFoot(148, 16, 24, applyObject.ActiveSelf || purchaseObject.ActiveSelf ? 276 : 0);
         source.Say(SourceOf(livery));
         sourceButton.Interactable = StoreShelves.LiveriesOfDay().Contains(livery) || StoreShelves.BundleWith(livery.ID) is { } bundle && StoreShelves.IsAvailable(bundle);
+        mHere.SetActive(sourceButton.Interactable);
     }
 
     private void OnApply()

@@ -8,27 +8,31 @@ public sealed class UICustomEngineSlots : UIElement
 
     public UICustomEngineSlot[] traits, modes;
     public Label[] carNames;
-    private Node _traits = null!, _modes = null!;
+    private Node _traits = null!, _modes = null!, _noOthers = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
     protected override void Layout(Ui ui)
     {
         ui.Column(list => traits = list.Many<UICustomEngineSlot>(Traits), 16).Fill().As(out _traits);
-        foreach (var slot in traits) new Placed(slot.Node).Tall(120);
+        foreach (var slot in traits) new Placed(slot.Node).Tall(140);
         (modes, carNames) = (new UICustomEngineSlot[Team.CAR_COUNT * Modes], new Label[Team.CAR_COUNT]);
-        ui.Row(cars =>
+        ui.Column(panel =>
         {
-            for (var car = 0; car < Team.CAR_COUNT; car++)
+            panel.Row(cars =>
             {
-                var first = car * Modes;
-                cars.Column(list =>
+                for (var car = 0; car < Team.CAR_COUNT; car++)
                 {
-                    list.Heading(out carNames[first / Modes]);
-                    for (var slot = 0; slot < Modes; slot++) list.Add(out modes[first + slot]).Grow();
-                }, 12).Grow();
-            }
-        }, 16, stretch: true).Pad(20, 16, 20, 16).Fill().On(Surface.Panel).As(out _modes);
+                    var first = car * Modes;
+                    cars.Column(list =>
+                    {
+                        list.Heading(out carNames[first / Modes]);
+                        for (var slot = 0; slot < Modes; slot++) list.Add(out modes[first + slot]).Grow();
+                    }, 12).Grow();
+                }
+            }, 16, stretch: true).Grow();
+            panel.Words(Texts.ResearchFindsModes).As(out _noOthers);
+        }, 12).Pad(20, 16, 20, 16).Fill().On(Surface.Panel).As(out _modes);
     }
 
     public void ShowTraits()
@@ -50,6 +54,7 @@ public sealed class UICustomEngineSlots : UIElement
     {
         _traits.SetActive(false);
         _modes.SetActive(true);
+        _noOthers.SetActive(!Enumerable.Range(0, modes.Length).Any(at => Engines.GetModesToSwap(at / Modes, at % Modes).Any()));
         for (var car = 0; car < Team.CAR_COUNT; car++)
         {
             carNames[car].Say(Texts.ModeOfCar, car + 1);
@@ -86,10 +91,10 @@ public sealed class UICustomEngineSlot : UIElement
                 row.Column(words =>
                 {
                     words.Name(out title).Shrinks(14);
-                    words.Small(out description);
-                    (description.Wrap, description.MaxLines) = (true, 2);
+                    words.Body(out description);
+                    (description.Style, description.MaxLines) = (Cut.Small, 3);
                 }, 0).Fit().Grow();
-            }, 12).Tall(56);
+            }, 12).Tall(76);
             column.Row(buttons =>
             {
                 buttons.Button(out swapButton, Texts.Swap).Grow().Tall(40);
@@ -110,8 +115,11 @@ public sealed class UICustomEngineSlot : UIElement
         title.Say(name);
         if (about.Length > 0) description.Say(about);
         else description.Text = "";
+        // A mode that has no other beside it needs no button; a free place shows that something belongs there.
+        swapButton.SetActive(swap != null || does != Texts.Swap);
         swapButton.Interactable = swap != null;
         swapButton.Node.FirstBelow<Label>()!.Say(does);
         removeButton.SetActive(remove != null);
+        swapButton.Node.Parent!.SetActive(swapButton.Node.ActiveSelf || remove != null);
     }
 }

@@ -43,7 +43,7 @@ public class LeaderboardScreen : UIScreen
         {
             heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
             heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
-            heads.Text(out mScore, Texts.WonThisSeason, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+            heads.Text(out mScore, Texts.WonThisWeek, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
         }, "Heads").Along(32, 132, 24, Beside).As(out mHeads);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
@@ -145,7 +145,7 @@ public class LeaderboardScreen : UIScreen
         noFriends.SetActive(!counting && type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         hofLeaderboard.SetActive(hall && !counting);
         HofInfo.SetActive(hall);
-        mScore.Say(hall ? Texts.PointsHead : Texts.WonThisSeason);
+        mScore.Say(hall ? Texts.PointsHead : Texts.WonThisWeek);
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);

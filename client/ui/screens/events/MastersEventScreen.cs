@@ -144,13 +144,14 @@ public class MastersEventScreen : UIScreen
     private void ShowStanding()
     {
         points.Text = $"{Tournament.PlayerPoints}";
-        position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : "-");
+        position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : Texts.NotRaced);
     }
 
     private void ShowPrize()
     {
         var livery = CarRenderManager.instance.GetLivery(Tournament.longStore?.liveryID ?? -1);
-        tournamentTokens.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} {Game.instance.financeManager.tournamentTokens:N0}";
+        // What one has, and what the car takes.
+        tournamentTokens.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} {Game.instance.financeManager.tournamentTokens:N0}{(livery is { TournamentTokens: > 0 } ? $" / {livery.TournamentTokens:N0}" : "")}";
         carRender.Setup(livery);
         prizeName.Say(livery?.NameCVNID ?? "");
         var isNew = livery != null && Preferences.GetText(LastLivery) != $"{livery.ID}";

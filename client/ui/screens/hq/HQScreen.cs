@@ -365,8 +365,9 @@ public sealed class UIActiveProject : UIElement
         buildTimeRemaining.SetActive(running != null);
         progressBar.SetActive(running != null);
         icon.Name = running == null ? "upgrade" : ProjectLooks.Icon(running);
-        nameText.Say(running?.name ?? Texts.NoProjectRuns);
-        descriptionText.Say(running?.desc ?? Texts.ChooseProject);
+        var more = Factory.projects.CanBuildProject();
+        nameText.Say(running?.name ?? (more ? Texts.NoProjectRuns : Texts.ProjectsFinished));
+        descriptionText.Say(running?.desc ?? (more ? Texts.ChooseProject : Factory.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
         OnFrame();
     }
 

@@ -16,7 +16,7 @@ public class HireStaffScreen : UIScreen
     public Node nobodyBusy;
     public Label pitstopTimeLabel, fastLabel, quickLabel, averageLabel, slowLabel, poorLabel;
     public Segments pitstopSpeedImageColor;
-    public Button engineerButton;
+    public Button engineerButton, applicantsButton;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -58,7 +58,8 @@ public class HireStaffScreen : UIScreen
                     leadEngineer.Lay(lead, Texts.LeadEngineer);
                 }, 4).Pad(20, 12, 20, 12).Fill();
             }).Tall(128);
-        }, 16, name: "Side").AlongRight(352, 24, 88, 24);
+        }, 16, name: "Side").AlongRight(352, 24, 88, 96);
+        page.Main(out applicantsButton, Texts.Applicants);
     });
 
     private ref Label Band(int band)
@@ -79,6 +80,7 @@ public class HireStaffScreen : UIScreen
         carImage.Prepare(this);
         staffWidget.Changed = RefreshScreen;
         engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
+        applicantsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
     public override void OnEnter()

@@ -202,7 +202,7 @@ public class CalendarScreenRace : UIElement
         else SetupChampionship(race_index, offset);
 
         position.Text = $"{offset + 1}";
-        pointsLabel.Text = race_points is { } points ? $"{points}<color=#8F8BA0>/{total_available_points}</color>" : "";
+        pointsLabel.Text = race_points is { } points ? $"{points}<color=#8F8BA0> / {StoreOffer.Say(Texts.MaximumPoints, total_available_points)}</color>" : "";
         if (mCircuit != null)
         {
             trackName.Say(mCircuit.Name);

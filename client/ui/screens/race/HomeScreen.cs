@@ -53,7 +53,8 @@ public partial class HomeScreen : UIScreen
         RaceWithFriendsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen));
         newsLine.Clicked.Add(() => Live.newsManager.ShowNews(true));
         Leads(playerButton, UIScreenType.PlayerScreen);
-        Leads(careerButton, UIScreenType.SeriesSelectScreen);
+        // At the top the ranks are what is left to climb.
+        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Live.playerRank.IsInEndGame() && !Place.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
         Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
         Leads(driversTile.button, UIScreenType.DriverScreen);
         Leads(carTile.button, UIScreenType.CarScreen);
@@ -228,6 +229,7 @@ public partial class HomeScreen : UIScreen
         if (Place.currentChampionship is { } championship)
         {
             if (championship.IsTutorialChampionship()) _career.Say(championship.Name);
+            else if (Live.playerRank.PointsToNextRank is { } rise) _career.Say(Texts.PointsToPromotion, rise);
             else if (Live.playerRank.IsInEndGame()) _career.Say(Texts.EndGameTitle);
             else _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
         }

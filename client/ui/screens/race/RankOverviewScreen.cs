@@ -77,9 +77,7 @@ public class RankOverviewScreen : UIScreen
         var next = rank.GetEndGameRank(rank.currentEndGameRankIndex + 1);
         pointsToNext.SetActive(next != null);
         progress.Value = next == null ? 1 : (rank.endGameRankPoints - now.Threshold) / (float)(next.Threshold - now.Threshold);
-
-        // A threshold has to be passed, not only reached.
-        if (next != null) pointsToNext.Say(Texts.PointsToPromotion, next.Threshold + 1 - rank.endGameRankPoints);
+        if (rank.PointsToNextRank is { } rise) pointsToNext.Say(Texts.PointsToPromotion, rise);
     }
 
     private IEnumerator<Wait> MoveScroll()

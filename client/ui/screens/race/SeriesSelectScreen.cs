@@ -215,7 +215,7 @@ public class ChampionshipClassColumn : UIElement
         unlocksPanel.SetActive(unlocks.Length > 0 && !(place.IsCurrentSeries(series_id) && place.highestClass < championship_class));
 
         var (placed, before) = (0, 0);
-        foreach (var championship in championships.Where(championship => championship.showInSeriesSelect))
+        foreach (var championship in championships.Where(championship => series.EndGame ? championship.ID == (place.currentChampionship ?? championships[0]).ID : championship.showInSeriesSelect))
         {
             if (championship.Class == championship_class + 1) before++;
             if (championship.Class != championship_class || placed == seriesItemButtons.Length) continue;

@@ -9,7 +9,7 @@ public sealed class StoreScreenVIP : StoreOffer
         var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect());
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         Text = Localisation.Localise(!member ? Texts.DaysOfPay : waits ? Texts.TodaysPayWaits : Texts.NextPayTomorrow);
-        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, member ? vip.GetVIPExpirationTime() : null);
+        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, member && !vip.HasLifetimeVIP() ? vip.GetVIPExpirationTime() : null);
         Press = () =>
         {
             if (waits) vip.CollectVIP(null, Game.instance.storeManager.RefreshStoreScreen);

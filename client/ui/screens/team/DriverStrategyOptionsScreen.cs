@@ -68,7 +68,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             panel.Add(out UICarStatsWidget stats).Fill(24, 124, 24, 16);
             carStatsWidget = stats;
         });
-        page.Second(out viewEnginesButton, Texts.EngineModes);
+        page.Second(out viewEnginesButton, Texts.Engines);
         (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([banned], [car1Toggle.Node.Parent!, viewEnginesButton.Node]);
     });
 

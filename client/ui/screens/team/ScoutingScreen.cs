@@ -14,7 +14,6 @@ public class ScoutingScreen : UIScreen
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetail detail;
     public Button talkButton, compareButton;
-    private Label mTalk = null!;
 
     private readonly List<DriverInventoryItem> mInterestedDrivers = [];
     private readonly List<DriverBalanceData> mAllDrivers = [];
@@ -40,7 +39,7 @@ public class ScoutingScreen : UIScreen
         page.List(out osaList);
         page.Detail(panel => panel.Add(out detail).Fill());
         page.Second(out compareButton, Texts.Compare);
-        page.Main(out talkButton, Texts.TalkTerms).Label(out mTalk);
+        page.Main(out talkButton, Texts.DriverDetails);
     });
 
     public override void OnStart()
@@ -49,11 +48,7 @@ public class ScoutingScreen : UIScreen
         interestedToggle.Changed.Add(OnToggle);
         allToggle.Changed.Add(OnToggle);
         for (var i = 0; i < tableSortToggles.Length; i++) tableSortToggles[i].Setup((Sorts)i, this);
-        osaList.Chosen = driver =>
-        {
-            detail.Setup(driver);
-            mTalk.Say(InventoryManager.IsUnlocked(driver) ? Texts.TalkTerms : Texts.DriverDetails);
-        };
+        osaList.Chosen = detail.Setup;
         talkButton.Clicked.Add(osaList.OpenSelected);
         compareButton.Clicked.Add(() => ComparisonScreen.Open(osaList.Selected));
     }
@@ -225,7 +220,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 public class UIDriverSearchEntry : UIElement
 {
     /// <summary>In the order of what one can sort by; experience stands before the status.</summary>
-    public static readonly float[] Columns = [106, 276, 356, 456, 612, 536];
+    public static readonly float[] Columns = [106, 262, 338, 434, 624, 538];
 
     public Toggle toggle;
     public HeadPicture head;

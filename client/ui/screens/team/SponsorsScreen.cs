@@ -104,7 +104,7 @@ public class SponsorObjectiveWidget : UIElement
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
-    private int mCount = 4;
+    private int mIndex, mCount = 4;
 
     protected override void Layout(Ui ui)
     {
@@ -151,7 +151,7 @@ public class SponsorObjectiveWidget : UIElement
     /// <param name="count">How many share the row.</param>
     public void Setup(int index, SponsorPlayerData inSponsorData, int count)
     {
-        (mSponsorData, mCount) = (inSponsorData, count);
+        (mSponsorData, mIndex, mCount) = (inSponsorData, index, count);
         title.Say(Texts.SponsorNumber, index + 1);
         var mine = index == inSponsorData.tier;
         var objective = mine ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
@@ -177,9 +177,9 @@ public class SponsorObjectiveWidget : UIElement
         mState = inState;
         about.Say(inState switch
         {
-            State.NotReady => Texts.SponsorComesLater, State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace,
+            State.NotReady => Texts.SponsorComesAfter, State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace,
             State.InProgress => Texts.SponsorPaysIn, State.Collected => Texts.SponsorPaid, _ => "",
-        });
+        }, mIndex);
         (mSign.Name, mSign.Color) = inState switch
         {
             State.NotReady => ("lock", Theme.Bone), State.Collected => ("check", Theme.Good), State.Ready => ("contract", Theme.Amber),

@@ -86,7 +86,9 @@ public class UIEngineer : Component
         if (renewButton == null) return;
         renewButton.SetActive(onRenewed != null);
         renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineerManager.engineer?.signOnFee ?? 0, transactionType = Transaction.Type.Debit }, OnRenewButton, true);
-        renewButton.button.Interactable = Factory.engineerManager.engineer is { contractRaces: < 2 };
+        var ends = Factory.engineerManager.engineer is { contractRaces: < 2 };
+        renewButton.button.Interactable = ends;
+        if (!ends) renewButton.title.Say(Texts.RenewsInLastRace);
     }
 
     public void SetupApplicant(int inSlot) => Show(Factory.engineerManager.GetApplicant(inSlot));
