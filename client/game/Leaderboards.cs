@@ -107,7 +107,7 @@ public sealed class Leaderboards
     public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Bottom
         ? StoreOffer.Say(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : StoreOffer.Say(Texts.TopPercent, entry.positionPercEnd);
 
-    public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type == LeaderboardType.League ? LookOf(League) : (Texts.SeasonPrizes, Theme.Platinum);
+    public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type == LeaderboardType.League ? LookOf(League) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
 
     public static (string Name, SKColor Metal) LookOf(LeaderboardTier league) => league switch
     {

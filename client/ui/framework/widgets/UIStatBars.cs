@@ -36,7 +36,7 @@ public class UIFrontendStatBar : UIElement
         ui.Row(row =>
         {
             if (Icon.Length > 0) row.Icon(Icon, 18, Ink.Faint);
-            row.Words(out statTitle).Grow();
+            row.Words(out statTitle).Grow().Shrinks(12);
             row.Icon("up", 12, Ink.Good).Hidden().As(out var up);
             row.Icon("down", 12, Ink.Bad).Hidden().As(out var down);
             (modifiedUpObjects, modifiedDownObjects) = ([up], [down]);

@@ -150,6 +150,9 @@ public class LeaderboardScreen : UIScreen
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal && type != LeaderboardType.Friends);
+        // The hall has no winner of the week above it.
+        if (hall) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
+        else new Placed(rewards.Node).FootRight(24, 402 - rewards.Tall, 408, rewards.Tall);
         seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(type));
         mPreviousLeaderboard = type;
     }
@@ -398,6 +401,9 @@ public class LeaderboardRewardsPanel : UIElement
     public static Func<TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
     private int _lastSecond = -1;
 
+    /// <summary>As high as what stands in it.</summary>
+    public float Tall { get; private set; }
+
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
@@ -448,6 +454,7 @@ public class LeaderboardRewardsPanel : UIElement
         demotionLine.SetActive(down >= 0);
         if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
         if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
+        Tall = type == LeaderboardType.HallOfFame ? 120 : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
     }
 
     protected override void OnFrame()

@@ -43,7 +43,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
 
     protected void Lobby(Ui ui) => ui.Row(lobby =>
     {
-        lobby.Words(out lobbyFriendsCounter, "", Ink.Bone).Grow();
+        lobby.Words(out lobbyFriendsCounter, "", Ink.Bone).Grow().Shrinks(10);
         lobby.Button(out viewLobby, Texts.ViewLobby);
         lobby.Button(out leaveLobby, Texts.LeaveLobby);
     }).AlongFoot(56, 16, 16, 16).Hidden().As(out lobbyContainer);
@@ -66,7 +66,8 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         (mIsInQueue, mIsInLooby, mLastSecond) = (Queue.isInQueue, PlayWithFriends.IsPlayerInLobby(), -1);
         if (raceMode == GameModes.Championship) raceButton.SetActive(!mIsInQueue && !mIsInLooby);
         raceCountdownObject.SetActive(mIsInQueue);
-        lobbyContainer.SetActive(mIsInLooby && !mIsInQueue);
+        // One of the buttons speaks for the room: the large one, which has a place for it.
+        lobbyContainer.SetActive(mIsInLooby && !mIsInQueue && raceMode == GameModes.Championship);
         if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
 

@@ -27,31 +27,38 @@ public abstract class UIChampionshipStatComparision : UIElement
     public Label fillText, value, average;
     public Graphic[] imagesToColour;
 
+    /// <summary>Leads to where it can be improved.</summary>
+    public Button button;
+
     protected abstract string Name { get; }
     protected abstract string Sign { get; }
     protected abstract ComparisonRange Range { get; }
+    protected abstract UIScreenType Leads { get; }
+    protected virtual int OpensAt => 0;
 
     protected static ChampionshipData Championship => Game.instance.player.playerChampionshipData.currentChampionship ?? new();
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Column(column =>
+        ui.Press(out button, press => press.Column(column =>
         {
             column.Row(row =>
             {
                 row.Icon(Sign, 22, Ink.Soft);
                 row.Heading(Name).Grow();
                 row.Title(out value);
+                row.Icon("forward", 18, Ink.Soft);
             }, 12).Tall(40);
             column.Bar(out fill, 8);
             column.Row(row =>
             {
-                row.Name(out fillText).Grow();
+                row.Name(out fillText).Grow().Shrinks(12);
                 row.Words(out average);
             }).Tall(24);
-        }, 12, Align.Centre).Fill(24, 8, 24, 8);
+        }, 12, Align.Centre).Fill(24, 8, 16, 8)).Fill();
         imagesToColour = [fillText];
+        button.Clicked.Wire(() => UIManager.instance.ChangeScreen(Leads));
     }
 
     protected override void OnActivate()
@@ -59,6 +66,7 @@ public abstract class UIChampionshipStatComparision : UIElement
         if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
         Init();
         Display();
+        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
     }
 
     /// <summary>Finds the range again when the championship is another one.</summary>
@@ -104,6 +112,7 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
     protected override string Name => Texts.Car;
     protected override string Sign => "speed";
     protected override ComparisonRange Range => Services.Current.CarComparison;
+    protected override UIScreenType Leads => UIScreenType.CarScreen;
 
     protected override void Init()
     {
@@ -122,6 +131,7 @@ public class UIChampionshipStatComparisonDriver : UIChampionshipStatComparision
     protected override string Name => Texts.Drivers;
     protected override string Sign => "helmet";
     protected override ComparisonRange Range => Services.Current.DriverComparison;
+    protected override UIScreenType Leads => UIScreenType.DriverScreen;
 
     protected override void Init() => Range.Set(Championship.DriverOVRMin, Championship.DriverOVRMax);
 
@@ -138,6 +148,8 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     protected override string Name => Texts.Factory;
     protected override string Sign => "building";
     protected override ComparisonRange Range => Services.Current.HeadquartersComparison;
+    protected override UIScreenType Leads => UIScreenType.HireStaffScreen;
+    protected override int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
 
     protected override void Init()
     {

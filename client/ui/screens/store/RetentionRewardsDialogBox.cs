@@ -7,7 +7,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     public Label text;
     public UITextCountdown timer;
     public Node timerObject, adPart;
-    public Button adButton;
+    public Button adButton, storeButton;
     public Icon adSign;
     public Label adReward;
 
@@ -45,6 +45,12 @@ public class RetentionRewardsDialogBox : UIDialogBox
             timer = left.Node.Add<UITextCountdown>();
             timer.text = left;
         }, 10, Align.Centre).AlongFoot(48, 16, 24, 24).Loose().As(out timerObject);
+        dialog.Panel.Button(out storeButton, Texts.Store, "store").AlongFoot(48, 72, 24, 24).Loose();
+        storeButton.Clicked.Wire(() =>
+        {
+            Hide();
+            UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
+        });
     });
 
     public void Show()
@@ -71,6 +77,9 @@ public class RetentionRewardsDialogBox : UIDialogBox
 
         var next = Cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();
         adPart.SetActive(next != null);
+
+        // Home's door to the shop opened this first.
+        storeButton.SetActive(next == null && state == FreeRewardState.Collected && UIManager.instance.currentScreen is HomeScreen);
         _gap.SetActive(next == null);
         if (next != null)
         {

@@ -122,9 +122,11 @@ public class StoreScreenLead : UIElement
         picture.Place = offer.Place;
         timerObject.SetActive(offer.Ends != null);
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
+        // A single thing stands in the title already.
+        var named = offer.Contents is [var only] && offer.Title.Contains(only.Text);
         for (var i = 0; i < Most; i++)
         {
-            contents[i].SetActive(i < offer.Contents.Count);
+            contents[i].SetActive(!named && i < offer.Contents.Count);
             if (i < offer.Contents.Count) contents[i].Setup(offer.Contents[i]);
         }
         viewButton.SetActive(offer.Look != null);
