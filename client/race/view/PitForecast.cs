@@ -82,6 +82,24 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return new(seconds, position, behind);
     }
 
+    /// <summary>A car loses more by driving on than by stopping at the end of this lap.</summary>
+    public static bool IsDue(IRaceView race, ICarView car) => WearsOut(race, car) || HasWrongTyres(race, car);
+
+    /// <summary>The tyres don't last the next lap.</summary>
+    public static bool WearsOut(IRaceView race, ICarView car)
+    {
+        var left = car.TyreCondition / Math.Max(car.Orders?.GetWearPerLap(car.DrivingStyle) ?? 1, .001f);
+        return race.LapCount - car.Lap > 1 && car.Lap + car.LapProgress + left < Math.Min(car.Lap + 2, race.LapCount);
+    }
+
+    /// <summary>Others would win back the time of the stop in the laps that can be foreseen.</summary>
+    public static bool HasWrongTyres(IRaceView race, ICarView car)
+    {
+        var (tread, laps) = (TyreSet.GetTread(car.Tyres), Math.Min(WeatherGraph.LapsAhead, race.LapCount - car.Lap - 1));
+        return laps > 0 && WeatherGraph.BestTread(race.TrackWater) != tread
+            && WeatherGraph.LossOf(tread, race, laps) > race.PitLane.Cost + PitLaneView.UsualWork;
+    }
+
     /// <summary>In the words of the pit wall.</summary>
     public string Say()
     {

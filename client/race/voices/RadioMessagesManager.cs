@@ -21,6 +21,9 @@ public sealed class RadioMessagesManager
     private const int playerDriverCount = 2;
     private const float WearMessageInterval = 5;
 
+    /// <summary>The part of a lap in which a car is called in at its end.</summary>
+    private const float CallFrom = .3f, CallUntil = .8f;
+
     /// <summary>Places follow the cars once a second, and nobody should be told of a podium that he missed by a nose.</summary>
     private const float ResultHolds = 1.5f;
 
@@ -45,6 +48,7 @@ public sealed class RadioMessagesManager
     private readonly bool[] mMessageSentDriver1 = new bool[entries.Count], mMessageSentDriver2 = new bool[entries.Count];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
+    private readonly int[] mCalledIn = new int[playerDriverCount];
     private readonly float[] mSinceFlag = new float[playerDriverCount];
     private readonly Dictionary<Source, string> mLastWords = [];
     private WeatherLapData mWeatherLapData = new();
@@ -61,6 +65,7 @@ public sealed class RadioMessagesManager
         Array.Clear(mMessageSentDriver2);
         Array.Clear(mStandingsPositionCache);
         Array.Clear(mNextWearMessage);
+        Array.Clear(mCalledIn);
         Array.Clear(mSinceFlag);
         (mPreviousWeather, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
     }
@@ -106,7 +111,9 @@ public sealed class RadioMessagesManager
         if (data.isEliminated) return;
         if (session.raceRules.IsRuleActive(RuleType.Pitting))
         {
-            if (TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice)
+            // Whoever starts on the wrong ones is told as soon as the first lap is over.
+            var own = session.lap > 1 && !data.IsGoingToPit() ? OwnView(session, car) : null;
+            if (own != null && PitForecast.HasWrongTyres(session.view, own) && TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice)
             {
                 // How worn they are matters less than that they are the wrong ones, and has to wait.
                 if (!MessagesSent(car)[(int)advice]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
@@ -120,7 +127,11 @@ public sealed class RadioMessagesManager
                 if (change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
             }
             // Whoever is in the pits, or called in, gets other ones in a moment.
-            if (!vehicle.pathController.IsOnPitlanePath() && !data.IsGoingToPit()) WatchTyreWear(data.tyreSet.GetCondition(), car);
+            if (!vehicle.pathController.IsOnPitlanePath() && !data.IsGoingToPit())
+            {
+                if (own != null) CallIn(session, own);
+                WatchTyreWear(data.tyreSet.GetCondition(), car);
+            }
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
@@ -130,10 +141,27 @@ public sealed class RadioMessagesManager
             if (vehicle.mStandingsPosition == 1) ExecuteMessage(Source.RaceEndP1, car);
             else if (vehicle.mStandingsPosition is 2 or 3) ExecuteMessage(Source.RaceEndPodium, car);
         }
-        WatchFlag(session.flag, car);
+        WatchFlag(session.flag, vehicle);
         WatchTeamOrders(vehicle, ref swapped);
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
     }
+
+    /// <summary>
+    /// In short races a set lasts two or three laps: its last tenth begins when the way into the pits is almost passed. Each set is therefore
+    /// called in once, while there is time to think about it.
+    /// </summary>
+    private void CallIn(SessionManager session, ICarView own)
+    {
+        var car = own.CarOfTeam;
+        if (mCalledIn[car] == own.Stops + 1 || session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || own.Orders?.HasPassedPits != false
+            || mBlockMessages || Clock.Time < mNextWearMessage[car] || !PitForecast.WearsOut(session.view, own)) return;
+        mCalledIn[car] = own.Stops + 1;
+        mNextWearMessage[car] = Clock.Time + WearMessageInterval;
+        var words = Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+        OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words + Judge(Source.TyreWearProblemsLow, car));
+    }
+
+    private static ICarView? OwnView(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.CarOfTeam == car);
 
     /// <summary>In short races tyres pass all stages within seconds: then only the latest is worth the breath.</summary>
     private void WatchTyreWear(float left, int car)
@@ -155,10 +183,15 @@ public sealed class RadioMessagesManager
         _ => null,
     };
 
-    private void WatchFlag(SessionManager.Flag flag, int car)
+    /// <summary>One of the two hears it: the first that can still be called in.</summary>
+    private void WatchFlag(SessionManager.Flag flag, RacingVehicle vehicle)
     {
+        var car = vehicle.carID;
         if (flag == mFlagCache) return;
+        var decided = vehicle.vehicleData.IsGoingToPit() || vehicle.pathController.IsOnPitlanePath();
+        if (decided && car == 0 && Game.instance.vehicleManager.GetTeamMate(vehicle) is { vehicleData: { isRetired: false, isEliminated: false } }) return;
         mFlagCache = flag;
+        if (decided) return;
         if (flag == SessionManager.Flag.SafetyCar) ExecuteMessage(Source.SafetyCarDilemma, car);
         if (flag == SessionManager.Flag.VirtualSafetyCar) ExecuteMessage(Source.VSCDilemma, car);
     }
@@ -186,7 +219,8 @@ public sealed class RadioMessagesManager
         cached = vehicle.mStandingsPosition;
     }
 
-    public static Tread GetRecommendedTyreTread() => TyreSet.GetRecommendedTreadRightNow();
+    /// <summary>The same that the pit panel recommends.</summary>
+    public static Tread GetRecommendedTyreTread() => WeatherGraph.BestTread(Game.instance.sessionManager.view, WeatherGraph.LapsAhead);
 
     public static Category GetMessageCategory(Source source) => source switch
     {
@@ -222,12 +256,14 @@ public sealed class RadioMessagesManager
         var isAboutWear = source is Source.TyreWearProblemsLow or Source.TyreWearProblemsVeryLow;
         if (!isAboutWear && GetMessageCategory(source) != Category.Tyres && source is not (Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma)) return "";
         var race = Game.instance.sessionManager.view;
-        if (race.PlayersCars().FirstOrDefault(own => own.CarOfTeam == car) is not { Orders: { } orders } view) return "";
+        if (OwnView(Game.instance.sessionManager, car) is not { Orders: { } orders } view) return "";
         var ends = "";
         if (isAboutWear)
         {
             var laps = view.TyreCondition / Math.Max(.001f, orders.GetWearPerLap(view.DrivingStyle));
-            StringVariableParser.intValue1 = Math.Min(race.LapCount, view.Lap + 1 + (int)(view.LapProgress + laps));
+
+            // By the lap that the display shows, also for who has been lapped.
+            StringVariableParser.intValue1 = Math.Min(race.LapCount, Math.Max(view.Lap + 1, race.Lap) + (int)(view.LapProgress + laps));
             ends = $" {Localisation.Localise(Texts.RadioTyresEnd)}";
         }
         return $"{ends} {PitForecast.Of(race, view).Say()}";

@@ -403,8 +403,9 @@ public class UISessionDriverWidget : UIElement
     {
         if (vehicle == null || vehicle.CarOfTeam != carID || mState == State.Eliminated) return;
         var stops = RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) == true;
-        if (!stops && (category == RadioMessagesManager.Category.Tyres
-            || source is RadioMessagesManager.Source.SafetyCarDilemma or RadioMessagesManager.Source.VSCDilemma)) return;
-        radioMessages[(int)category].SetupNewMessage(vehicle, text);
+        var asksForStop = category == RadioMessagesManager.Category.Tyres
+            || source is RadioMessagesManager.Source.SafetyCarDilemma or RadioMessagesManager.Source.VSCDilemma or RadioMessagesManager.Source.WrongTyresInters;
+        if (asksForStop && (!stops || vehicle.IsGoingToPit)) return;
+        radioMessages[(int)category].SetupNewMessage(vehicle, text, asksForStop);
     }
 }

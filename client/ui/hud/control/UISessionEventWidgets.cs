@@ -65,7 +65,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
         var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap;
         if (left <= 0) return;
         StringVariableParser.intValue1 = left;
-        box.Setup(Theme.Bone, "lap", Localisation.Localise(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft), "");
+        box.Setup(Theme.Bone, "lap", Localisation.Localise(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft), Localisation.Localise(Texts.AfterThisLap));
         Show(Seconds);
     }
 }

@@ -152,7 +152,6 @@ public class UIPitOptionsWidget : UIElement
 public class UITyreSelectionWidget : UIPitOption
 {
     /// <summary>A stop for tyres that suit the next lap only is one too many.</summary>
-    private const int LapsAhead = 3;
 
     public ToggleGroup tyreEntryGroup;
     public UITyreEntry currentTyre;
@@ -184,7 +183,7 @@ public class UITyreSelectionWidget : UIPitOption
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
-        var suits = WeatherGraph.BestTread(race, LapsAhead);
+        var suits = WeatherGraph.BestTread(race, WeatherGraph.LapsAhead);
         UITyreEntry? best = null;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {

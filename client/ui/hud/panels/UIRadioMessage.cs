@@ -19,6 +19,7 @@ public class UIRadioMessage : UIElement
     private MessageMode mMode = MessageMode.Hidden;
     private float mTimer, mTimerTotal = 1, mCondition;
     private int carID, mStops;
+    private bool mAsksForStop;
     private ICarView? mRacingVehicle;
 
     protected override void Layout(Ui ui)
@@ -46,8 +47,9 @@ public class UIRadioMessage : UIElement
     private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
 
     /// <summary>A message during another replaces its words, not its time.</summary>
-    public void SetupNewMessage(ICarView car, string text)
+    public void SetupNewMessage(ICarView car, string text, bool asksForStop = false)
     {
+        mAsksForStop = asksForStop;
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
         (messageText.Text, mStops, mCondition) = (text, car.Stops, car.TyreCondition);
         if (mMode != MessageMode.Hidden) return;
@@ -87,5 +89,5 @@ public class UIRadioMessage : UIElement
     }
 
     /// <summary>Most of what there is to ask for is done at the next stop: with the crew at work it is too late to ask.</summary>
-    private bool IsOutdated() => mRacingVehicle is { } car && (car.IsServed || car.Stops != mStops || car.TyreCondition > mCondition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
+    private bool IsOutdated() => mRacingVehicle is { } car && (car.IsServed || mAsksForStop && car.IsGoingToPit || car.Stops != mStops || car.TyreCondition > mCondition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
 }

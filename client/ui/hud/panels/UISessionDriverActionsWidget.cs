@@ -51,14 +51,9 @@ public class UISessionDriverActionsWidget : UIElement
             cancelButtonRepairIcon.SetActive(car.Orders?.OrderedRepair == true);
         }
         var locked = pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
-        ShowUrgency(!locked && IsDue(car, race) && race.Flag != RaceFlag.Chequered);
-    }
 
-    /// <summary>Tyres that don't last the next lap have to go at the end of this one: its button says so all the way there.</summary>
-    private static bool IsDue(ICarView car, IRaceView race)
-    {
-        var (done, lapsLeft) = (car.Lap + car.LapProgress, car.TyreCondition / Math.Max(car.Orders?.GetWearPerLap(car.DrivingStyle) ?? 1, .001f));
-        return race.LapCount - car.Lap > 1 && done + lapsLeft < Math.Min(car.Lap + 2, race.LapCount);
+        // Its button says so all the way to the pits.
+        ShowUrgency(!locked && PitForecast.IsDue(race, car) && race.Flag != RaceFlag.Chequered);
     }
 
     /// <summary>The lesson about stops waits for tyres that need one.</summary>

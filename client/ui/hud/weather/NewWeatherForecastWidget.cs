@@ -6,6 +6,9 @@ internal static class WeatherGraph
 {
     public const int SectorsPerLap = 12;
 
+    /// <summary>So far it can be planned.</summary>
+    public const int LapsAhead = 3;
+
     public static SKColor ColourOf(float water) => BestTread(water) switch
     {
         Tread.LightTread => UIColors.instance.forecastInterTreadColor,
@@ -24,6 +27,20 @@ internal static class WeatherGraph
     public static Tread BestTread(IRaceView race, int laps)
     {
         Span<float> costs = [0, 0, 0];
+        AddCosts(costs, race, laps);
+        return Cheapest(costs[0], costs[1], costs[2]);
+    }
+
+    /// <summary>Seconds that a tread loses over the next laps to the best one for them.</summary>
+    public static float LossOf(Tread fitted, IRaceView race, int laps)
+    {
+        Span<float> costs = [0, 0, 0];
+        AddCosts(costs, race, laps);
+        return costs[fitted switch { Tread.LightTread => 1, Tread.HeavyTread => 2, _ => 0 }] - Math.Min(costs[0], Math.Min(costs[1], costs[2]));
+    }
+
+    private static void AddCosts(Span<float> costs, IRaceView race, int laps)
+    {
         for (var i = 0; i < laps; i++)
         {
             var at = race.Progress + (float)i / Math.Max(1, race.LapCount);
@@ -33,7 +50,6 @@ internal static class WeatherGraph
             costs[1] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Intermediate, water);
             costs[2] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Wet, water);
         }
-        return Cheapest(costs[0], costs[1], costs[2]);
     }
 
     /// <summary>Each tread's colour as far as the water suits it.</summary>
@@ -96,7 +112,6 @@ public class NewWeatherForecastWidget : UIElement
     private const float UPDATE_TIME_INTERVAL = 1;
 
     /// <summary>Water within so many laps is reason enough to open.</summary>
-    private const int LapsAhead = 3;
 
     public List<WeatherLapForecast> lapForecasts = [];
     public ScrollView lapScroll;
@@ -210,7 +225,7 @@ public class NewWeatherForecastWidget : UIElement
     private void UpdateShowWeatherWidget(IRaceView race)
     {
         if (mHasOpened || RaceDisplay.IsTutorial) return;
-        for (var lap = race.Lap; lap < Math.Min(race.Lap + LapsAhead, race.LapCount); lap++) mHasOpened |= mLapTyreData[lap].waterLevel > .001f;
+        for (var lap = race.Lap; lap < Math.Min(race.Lap + WeatherGraph.LapsAhead, race.LapCount); lap++) mHasOpened |= mLapTyreData[lap].waterLevel > .001f;
         if (mHasOpened) Show(true);
     }
 
