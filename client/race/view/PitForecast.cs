@@ -66,30 +66,51 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
 /// <param name="Behind">None for who stays in the lead.</param>
 public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind)
 {
+    /// <summary>Seconds that a whole lap without any tread loses.</summary>
+    private const float WornOutLap = 30;
+
+    private const float UsualWear = .3f;
+
     public static PitForecast Of(IRaceView race, ICarView car)
     {
         var lane = race.PitLane;
         var seconds = lane.Cost + (car is { IsGoingToPit: true, Orders.PitTime: > 0 and var ordered } ? ordered : PitLaneView.UsualWork);
+        var comesOut = car.GapToLeader + seconds + LostOnTheWay(car, lane.Entry);
         var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOut) continue;
             var gap = other.GapToLeader + lane.StillCosts(other, race.LapCount);
-            if (gap > car.GapToLeader + seconds) continue;
+            if (gap > comesOut) continue;
             position++;
             if (gap > last) (behind, last) = (other, gap);
         }
         return new(seconds, position, behind);
     }
 
+    /// <summary>What worn-out tyres cost before they are changed.</summary>
+    private static float LostOnTheWay(ICarView car, float entry)
+    {
+        if (car.IsInPitLane) return 0;
+        var way = entry - car.LapProgress + (car.Orders?.HasPassedPits == true ? 1 : 0);
+        return Math.Max(0, way - LapsLeft(car)) * WornOutLap;
+    }
+
+    private static float LapsLeft(ICarView car) => car.TyreCondition / Math.Max(car.Orders?.GetWearPerLap(car.DrivingStyle) ?? UsualWear, .001f);
+
     /// <summary>A car loses more by driving on than by stopping at the end of this lap.</summary>
     public static bool IsDue(IRaceView race, ICarView car) => WearsOut(race, car) || HasWrongTyres(race, car);
 
-    /// <summary>The tyres don't last the next lap.</summary>
+    /// <summary>The tyres don't last the next lap. Of the last one they may miss as much as costs less than the stop.</summary>
     public static bool WearsOut(IRaceView race, ICarView car)
     {
-        var left = car.TyreCondition / Math.Max(car.Orders?.GetWearPerLap(car.DrivingStyle) ?? 1, .001f);
-        return race.LapCount - car.Lap > 1 && car.Lap + car.LapProgress + left < Math.Min(car.Lap + 2, race.LapCount);
+        var missing = 2 - car.LapProgress - LapsLeft(car);
+        return missing > 0 && (race.LapCount - car.Lap) switch
+        {
+            <= 1 => false,
+            2 => missing * WornOutLap > race.PitLane.Cost + PitLaneView.UsualWork,
+            _ => true,
+        };
     }
 
     /// <summary>Others would win back the time of the stop in the laps that can be foreseen.</summary>

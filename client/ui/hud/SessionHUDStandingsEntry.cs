@@ -12,12 +12,16 @@ public sealed class BoardRowLook : Graphic
     /// <summary>Places behind this line take nothing home.</summary>
     public bool PointsDivider { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>Under the place that the sponsor asks for.</summary>
+    public SKColor? TargetLine { get; set { if (field != value) { field = value; Repaint(); } } }
+
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Highlighted) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Ink0, Team, .74f), Theme.Mix(Theme.Ink0, Team, .46f)], [0, 1]));
         using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
         canvas.Fill(slash, Highlighted ? Theme.Bone : Team);
         canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(PointsDivider ? .4f : .05f));
+        if (TargetLine is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
     }
 }
 
@@ -161,6 +165,7 @@ public class SessionHUDStandingsEntry : UIElement
     {
         sponsorObjectiveImage.SetActive(position == race.SponsorTarget);
         sponsorObjectiveImage.Color = race.PlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
+        highlightedBacking.TargetLine = position == race.SponsorTarget ? sponsorObjectiveImage.Color : null;
     }
 
     public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float gap)

@@ -91,6 +91,8 @@ public sealed class ManagedRaceTests
         var car = RaceRun.View.PlayersCars().ElementAt(said.Car);
         var forecast = PitForecast.Of(RaceRun.View, car);
         Assert.Contains("They end on lap", said.Text);
+        Assert.False(car.Orders!.HasPassedPits, "There is time left to call him in.");
+        Assert.True(car.TyreCondition > .1f);
 
         // What it says comes true, give or take what the others do meanwhile.
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
@@ -99,6 +101,23 @@ public sealed class ManagedRaceTests
         for (var i = 0; i < 40; i++) run.Frame();
         var lost = RaceRun.View.Cars.Where(other => other != car && other is { Stops: 0, IsOut: false }).Select(other => before[other.Number] - (other.GapToLeader - car.GapToLeader)).Max();
         Assert.InRange(forecast.Seconds, lost - 4, lost + 4);
+    }
+
+    [Fact]
+    public void Whoever_drives_slicks_in_the_rain_is_called_in()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(10, Laps: 8, Weather: QuickRaceWeather.Rain));
+        var said = new List<(int Car, RadioMessagesManager.Source Source)>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => said.Add((id, source));
+        run.Until(() => RaceRun.Session.isSessionActive);
+        var car = RaceRun.View.PlayersCars().First(own => own.CarOfTeam == 0);
+        Assert.False(PitForecast.IsDue(RaceRun.View, car));
+        car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
+        run.Until(() => car is { Stops: > 0, IsInPitLane: false });
+        run.Until(() => said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets)) || said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
+        Assert.True(PitForecast.IsDue(RaceRun.View, car));
+        Assert.DoesNotContain(said, word => word.Car == 1 && word.Source.ToString().StartsWith("WrongTyres", StringComparison.Ordinal));
     }
 
     [Fact]
