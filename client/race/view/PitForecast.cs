@@ -66,9 +66,6 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
 /// <param name="Behind">None for who stays in the lead.</param>
 public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind)
 {
-    /// <summary>Seconds that a whole lap without any tread loses.</summary>
-    private const float WornOutLap = 30;
-
     private const float UsualWear = .3f;
 
     public static PitForecast Of(IRaceView race, ICarView car)
@@ -93,8 +90,11 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         if (car.IsInPitLane) return 0;
         var way = entry - car.LapProgress + (car.Orders?.HasPassedPits == true ? 1 : 0);
-        return Math.Max(0, way - LapsLeft(car)) * WornOutLap;
+        return Math.Max(0, way - LapsLeft(car)) * WornOutLap(car);
     }
+
+    /// <summary>Seconds that a whole lap without any tread loses.</summary>
+    private static float WornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
     private static float LapsLeft(ICarView car) => car.TyreCondition / Math.Max(car.Orders?.GetWearPerLap(car.DrivingStyle) ?? UsualWear, .001f);
 
@@ -108,7 +108,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return missing > 0 && (race.LapCount - car.Lap) switch
         {
             <= 1 => false,
-            2 => missing * WornOutLap > race.PitLane.Cost + PitLaneView.UsualWork,
+            2 => missing * WornOutLap(car) > race.PitLane.Cost + PitLaneView.UsualWork,
             _ => true,
         };
     }
