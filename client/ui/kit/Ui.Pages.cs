@@ -523,7 +523,9 @@ public sealed class ResultSky : StillPicture
         SkyArt.Rays(canvas, sky, new(264, horizon), Theme.SunCore.Alpha(.085f), 26);
         if (!Celebrates) return;
         var random = new Random(5);
-        SkiaSharp.SKColor[] colours = [Team.Primary, Team.Tertiary, Team.Secondary.Alpha(.6f), Theme.Amber];
+
+        // A pale piece behind a name would read as a letter of it.
+        SkiaSharp.SKColor[] colours = [Team.Primary, Team.Tertiary, Theme.Mix(Team.Secondary, Theme.Ink0, .6f), Theme.Amber];
         for (var i = 0; i < 70; i++)
         {
             var (x, y) = (random.NextSingle() * 600, random.NextSingle() * horizon);

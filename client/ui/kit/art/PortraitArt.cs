@@ -187,7 +187,7 @@ public static class PortraitArt
         if (look.Female)
         {
             canvas.Fill(Part("mouthF")!, Theme.Hex("B5505A"));
-            using var lips = SKPath.ParseSvgPathData("M88 124.5C96 125.6 104 125.6 112 124.5")!;
+            using var lips = SKPath.ParseSvgPathData("M87 122.4C95 126.4 105 126.4 113 122.4")!;
             canvas.Stroke(lips, Theme.Hex("5E2430"), 1.1f);
         }
         else
