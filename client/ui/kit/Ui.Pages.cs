@@ -48,6 +48,9 @@ public abstract class Page(Ui ui)
 
     public Placed Second(out Button button, string text = "", string icon = "") => Actions.Button(out button, text, icon).AtLeast(112);
 
+    /// <summary>A button with a price, in line with the others.</summary>
+    public Placed Priced<T>(out T button) where T : Component, new() => Actions.Add(out button).Size(280, 56);
+
     /// <summary>A widget without a place in the frame.</summary>
     public Placed Add<T>(out T element) where T : Component, new() => Ui.Add(out element);
 }

@@ -159,8 +159,8 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out changeStrategyButton, Texts.Strategy);
         page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
         page.Second(out newTermsButton, Texts.NewTerms);
-        page.Add(out skipButton).FootRight(24, 16, 280, 56);
-        page.Add(out driver.renewButton).FootRight(24, 16, 280, 56).As(out var renewal);
+        page.Priced(out skipButton);
+        page.Priced(out driver.renewButton).As(out var renewal);
         page.Main(out levelUpButton, Texts.LevelUp, "upgrade");
         page.Main(out hireButton, Texts.TalkTerms);
         (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [newTermsButton]);
