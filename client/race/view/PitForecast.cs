@@ -117,8 +117,11 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     public static bool HasWrongTyres(IRaceView race, ICarView car)
     {
         var (tread, laps) = (TyreSet.GetTread(car.Tyres), Math.Min(WeatherGraph.LapsAhead, race.LapCount - car.Lap - 1));
-        return laps > 0 && WeatherGraph.BestTread(race.TrackWater) != tread
-            && WeatherGraph.LossOf(tread, race, laps) > race.PitLane.Cost + PitLaneView.UsualWork;
+
+        // What counts is the middle of the next lap: the stop comes at the end of this one.
+        var wait = 1.5f - car.LapProgress;
+        return laps > 0 && WeatherGraph.BestTread(race.GetTrackWaterAt(Math.Min(1, race.Progress + wait / race.LapCount))) != tread
+            && WeatherGraph.LossOf(tread, race, laps, wait) > race.PitLane.Cost + PitLaneView.UsualWork;
     }
 
     /// <summary>In the words of the pit wall.</summary>

@@ -87,6 +87,7 @@ public sealed class RadioMessagesManager
         {
             var swapped = false;
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, ref swapped);
+            WatchFlag(session.flag);
         }
         (mPreviousWeather, mWeatherLapData) = (mWeatherLapData, mPreviousWeather ?? new());
         StringVariableParser.ClearReferences();
@@ -117,7 +118,7 @@ public sealed class RadioMessagesManager
             {
                 // How worn they are matters less than that they are the wrong ones, and has to wait.
                 if (!MessagesSent(car)[(int)advice]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
-                ExecuteMessage(advice, car);
+                ExecuteMessage(advice, car, TellNextLapsTyres(session.view, own));
             }
             var change = mWeatherLapData.waterLevelChange;
             if (mPreviousWeather is { } before && before.waterLevelChange != change)
@@ -127,7 +128,7 @@ public sealed class RadioMessagesManager
                 if (change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
             }
             // Whoever is in the pits, or called in, gets other ones in a moment.
-            if (!vehicle.pathController.IsOnPitlanePath() && !data.IsGoingToPit())
+            if (CanBeCalled(vehicle))
             {
                 if (own != null) CallIn(session, own);
                 WatchTyreWear(data.tyreSet.GetCondition(), car);
@@ -141,7 +142,6 @@ public sealed class RadioMessagesManager
             if (vehicle.mStandingsPosition == 1) ExecuteMessage(Source.RaceEndP1, car);
             else if (vehicle.mStandingsPosition is 2 or 3) ExecuteMessage(Source.RaceEndPodium, car);
         }
-        WatchFlag(session.flag, vehicle);
         WatchTeamOrders(vehicle, ref swapped);
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
     }
@@ -161,6 +161,9 @@ public sealed class RadioMessagesManager
         OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words + Judge(Source.TyreWearProblemsLow, car));
     }
 
+    private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
+        && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
+
     private static ICarView? OwnView(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.CarOfTeam == car);
 
     /// <summary>In short races tyres pass all stages within seconds: then only the latest is worth the breath.</summary>
@@ -170,6 +173,15 @@ public sealed class RadioMessagesManager
         var source = left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow;
         if (!MessagesSent(car)[(int)source]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         ExecuteMessage(source, car);
+    }
+
+    /// <summary>The rain is still to come: nobody slips yet.</summary>
+    private static string? TellNextLapsTyres(IRaceView race, ICarView own)
+    {
+        var needed = GetRecommendedTyreTread();
+        if (needed == Tread.Slick || WeatherGraph.BestTread(race.TrackWater) != TyreSet.GetTread(own.Tyres)) return null;
+        StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(needed == Tread.HeavyTread ? TyreSet.Compound.Wet : TyreSet.Compound.Intermediate));
+        return Localisation.Localise(Texts.RadioNextLapsTyres);
     }
 
     private static Source? TyreAdvice(Tread fitted, Tread needed) => (needed, fitted) switch
@@ -183,15 +195,12 @@ public sealed class RadioMessagesManager
         _ => null,
     };
 
-    /// <summary>One of the two hears it: the first that can still be called in.</summary>
-    private void WatchFlag(SessionManager.Flag flag, RacingVehicle vehicle)
+    /// <summary>One of the two hears it: of those that can still be called in, the one whose tyres are older.</summary>
+    private void WatchFlag(SessionManager.Flag flag)
     {
-        var car = vehicle.carID;
         if (flag == mFlagCache) return;
-        var decided = vehicle.vehicleData.IsGoingToPit() || vehicle.pathController.IsOnPitlanePath();
-        if (decided && car == 0 && Game.instance.vehicleManager.GetTeamMate(vehicle) is { vehicleData: { isRetired: false, isEliminated: false } }) return;
         mFlagCache = flag;
-        if (decided) return;
+        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).MinBy(own => own.vehicleData.tyreSet.GetCondition()) is not { carID: var car }) return;
         if (flag == SessionManager.Flag.SafetyCar) ExecuteMessage(Source.SafetyCarDilemma, car);
         if (flag == SessionManager.Flag.VirtualSafetyCar) ExecuteMessage(Source.VSCDilemma, car);
     }
@@ -234,7 +243,7 @@ public sealed class RadioMessagesManager
     private bool[] MessagesSent(int car) => car == 0 ? mMessageSentDriver1 : mMessageSentDriver2;
 
     /// <summary>On the first and the last lap the drivers are left alone; what would have been said then is never said.</summary>
-    public void ExecuteMessage(Source source, int inCarID)
+    public void ExecuteMessage(Source source, int inCarID, string? words = null)
     {
         ref var sent = ref MessagesSent(inCarID)[(int)source];
         var wasSent = sent;
@@ -243,7 +252,7 @@ public sealed class RadioMessagesManager
         var session = Game.instance.sessionManager;
         var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
         if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
-        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, Localisation.Localise(ChooseWords(source)) + Judge(source, inCarID));
+        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, (words ?? Localisation.Localise(ChooseWords(source))) + Judge(source, inCarID));
     }
 
     /// <summary>A call that comes behind the way into the pits.</summary>

@@ -107,11 +107,14 @@ public class UIPitOptionsWidget : UIElement
             return;
         }
         var laps = (int)MathF.Round(own.GetTyreLaps(compound));
-        var reachesFlag = laps >= LapsAfterStop(race, car);
+
+        // Tyres that last to the flag are of no use there if it rains by then.
+        var change = WeatherGraph.LapOfChange(race, TyreSet.GetTread(compound));
+        var reachesFlag = laps >= LapsAfterStop(race, car) && change > race.LapCount;
         raceEndContainer.SetActive(reachesFlag);
         lapsUntilLabel.SetActive(!reachesFlag);
         if (reachesFlag) return;
-        var last = Math.Min(laps + race.Lap, race.LapCount);
+        var last = Math.Min(Math.Min(laps + race.Lap, race.LapCount), Math.Max(change - 1, race.Lap + 1));
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(race.Lap, last - 2), last);
         lapsUntilLabel.Text = Localisation.Localise(Texts.NextStopBetweenLaps);
     }

@@ -31,19 +31,27 @@ internal static class WeatherGraph
         return Cheapest(costs[0], costs[1], costs[2]);
     }
 
-    /// <summary>Seconds that a tread loses over the next laps to the best one for them.</summary>
-    public static float LossOf(Tread fitted, IRaceView race, int laps)
+    /// <summary>The first lap of the race after this one on which another tread is better; behind the last one if there is none.</summary>
+    public static int LapOfChange(IRaceView race, Tread tread)
+    {
+        var lap = race.Lap + 1;
+        while (lap <= race.LapCount && BestTread(race.GetTrackWaterAt((lap - .5f) / race.LapCount)) == tread) lap++;
+        return lap;
+    }
+
+    /// <summary>Seconds that a tread loses to the best one over some laps, the first of them in so many from now.</summary>
+    public static float LossOf(Tread fitted, IRaceView race, int laps, float wait)
     {
         Span<float> costs = [0, 0, 0];
-        AddCosts(costs, race, laps);
+        AddCosts(costs, race, laps, wait);
         return costs[fitted switch { Tread.LightTread => 1, Tread.HeavyTread => 2, _ => 0 }] - Math.Min(costs[0], Math.Min(costs[1], costs[2]));
     }
 
-    private static void AddCosts(Span<float> costs, IRaceView race, int laps)
+    private static void AddCosts(Span<float> costs, IRaceView race, int laps, float wait = 0)
     {
         for (var i = 0; i < laps; i++)
         {
-            var at = race.Progress + (float)i / Math.Max(1, race.LapCount);
+            var at = race.Progress + (wait + i) / Math.Max(1, race.LapCount);
             if (i > 0 && at >= 1) break;
             var water = race.GetTrackWaterAt(Math.Min(1, at));
             costs[0] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Soft, water);

@@ -187,7 +187,7 @@ public sealed class ForecastPlate(Ui row)
         var wet = Rains(0);
         Show(_now, wet, wet ? Texts.RainNow : Texts.DryNow);
         var change = Enumerable.Range(1, seen).FirstOrDefault(lap => Rains(lap) != wet);
-        if (change > 0) Show(_later, !wet, wet ? Texts.DryFromLap : Texts.RainFromLap, change);
+        if (change > 0) Show(_later, !wet, wet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
         else if (seen == laps && !wet) Show(_later, wet, Texts.DryRace);
         else Show(_later, wet, Texts.WeatherHolds, seen);
 
