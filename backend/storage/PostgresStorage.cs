@@ -54,6 +54,10 @@ public sealed class PostgresStorage : IStorage
             throw new StorageException("Others can read a password on the command line. Put it into PGPASSWORD or ~/.pgpass.", BackendErrorCode.ServiceUnavailable);
         (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
         _source = NpgsqlDataSource.Create(settings);
+
+        // Each call waits on its thread for the database. The pool would add threads one by one, while whoever has locked a player needs the next.
+        ThreadPool.GetMinThreads(out var threads, out var ports);
+        ThreadPool.SetMinThreads(Math.Max(threads, settings.MaxPoolSize + Environment.ProcessorCount), ports);
         try
         {
             Transaction(session =>
