@@ -215,7 +215,9 @@ public class ChampionshipClassColumn : UIElement
         unlocksPanel.SetActive(unlocks.Length > 0 && !(place.IsCurrentSeries(series_id) && place.highestClass < championship_class));
 
         var (placed, before) = (0, 0);
-        foreach (var championship in championships.Where(championship => series.EndGame ? championship.ID == (place.currentChampionship ?? championships[0]).ID : championship.showInSeriesSelect))
+        // At the top the rank decides which one it is; whoever has just arrived joins the first.
+        var ranked = series.EndGame ? championships.Find(championship => place.HasJoined() && place.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
+        foreach (var championship in championships.Where(championship => ranked == null ? championship.showInSeriesSelect : championship == ranked))
         {
             if (championship.Class == championship_class + 1) before++;
             if (championship.Class != championship_class || placed == seriesItemButtons.Length) continue;
