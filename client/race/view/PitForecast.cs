@@ -68,6 +68,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
 {
     private const float UsualWear = .3f;
 
+    /// <summary>The share of a lap that is better driven on worn-out tyres than saved by one lap less on them.</summary>
+    public const float Stretch = .15f;
+
     public static PitForecast Of(IRaceView race, ICarView car)
     {
         var lane = race.PitLane;
@@ -109,7 +112,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         {
             <= 1 => false,
             2 => missing * WornOutLap(car) > race.PitLane.Cost + PitLaneView.UsualWork,
-            _ => true,
+            _ => missing > Stretch,
         };
     }
 

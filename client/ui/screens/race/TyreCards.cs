@@ -107,12 +107,12 @@ public class UITyreEntryFrontend : UIElement
     {
         estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
         planText.SetActive(UITyreScreenTyreWidget.MayStop);
-        SayPlan(planText, Laps(mVehicleIndex, mCompound), LongestStint(mVehicleIndex, mCompound), Game.instance.sessionManager.lapCount);
+        SayPlan(planText, Stint(mVehicleIndex, mCompound), LongestStint(mVehicleIndex, mCompound), Game.instance.sessionManager.lapCount);
     }
 
     /// <summary>What the tyres that can follow last at best.</summary>
-    private static int LongestStint(int car, Compound first) => TyreSet.GetTread(first) != Tread.Slick ? Laps(car, first)
-        : new[] { TyreOption.First, TyreOption.Second, TyreOption.Third }.Max(option => Laps(car, TyreSet.GetTyreCompound(option)));
+    private static int LongestStint(int car, Compound first) => TyreSet.GetTread(first) != Tread.Slick ? Stint(car, first)
+        : new[] { TyreOption.First, TyreOption.Second, TyreOption.Third }.Max(option => Stint(car, TyreSet.GetTyreCompound(option)));
 
     /// <summary>What starting on tyres that last so long means for the race, when the longest-lasting ones follow.</summary>
     public static void SayPlan(Label label, int lasts, int longest, int race)
@@ -151,11 +151,13 @@ public class UITyreEntryFrontend : UIElement
 
     private static int WaterNow => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    private static int Laps(int car, Compound compound)
-    {
-        var lap = SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
-        return (int)MathF.Floor(TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), lap));
-    }
+    private static int Laps(int car, Compound compound) => (int)MathF.Floor(Range(car, compound));
+
+    /// <summary>The laps to plan with.</summary>
+    private static int Stint(int car, Compound compound) => (int)MathF.Floor(Range(car, compound) + PitForecast.Stretch);
+
+    private static float Range(int car, Compound compound) =>
+        TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
 
     public static string LapRange(int car, Compound compound)
     {
