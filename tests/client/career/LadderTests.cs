@@ -42,6 +42,27 @@ public class LadderTests
     }
 
     [Fact]
+    public void Whoever_arrives_at_the_top_joins_its_first_championship()
+    {
+        using var run = new RaceRun();
+        Arrange(call => Arrive(call.Place));
+        Arrive(Place.data!);
+        UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
+        SeriesItemButton? only = null;
+        run.Until(() => (only = UI.currentScreen!.Node.Below<SeriesItemButton>(alsoInactive: false).SingleOrDefault(item => item.joinButton.Node.Active)) != null);
+        // The day's present comes with the start.
+        UI.dialogBoxManager.HideAll(true);
+        run.Press(only!.joinButton);
+        run.Press(UI.dialogBoxManager.GetDialog<WelcomeToEndgameDialogBox>()!.continueButton!);
+        run.Until(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
+        Assert.True(Game.instance.playerRank.IsInEndGame());
+        Assert.Equal(Place.currentSeries!.PromotionChampionship, Place.currentChampionshipID);
+
+        // As the race that brought the promotion leaves it: the championship is still the old one.
+        static void Arrive(PlayerChampionshipData place) => (place.Series, place.HasJoinedSeries, place.Promoted) = (6, false, true);
+    }
+
+    [Fact]
     public void An_exhibition_race_pays_its_own_prizes_and_no_points()
     {
         using var run = new RaceRun();
