@@ -105,14 +105,14 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     public static bool IsDue(IRaceView race, ICarView car) => WearsOut(race, car) || HasWrongTyres(race, car);
 
     /// <summary>The tyres don't last the next lap. Of the last one they may miss as much as costs less than the stop.</summary>
-    public static bool WearsOut(IRaceView race, ICarView car)
+    public static bool WearsOut(IRaceView race, ICarView car, float stretch = Stretch)
     {
         var missing = 2 - car.LapProgress - LapsLeft(car);
         return missing > 0 && (race.LapCount - car.Lap) switch
         {
             <= 1 => false,
             2 => missing * WornOutLap(car) > race.PitLane.Cost + PitLaneView.UsualWork,
-            _ => missing > Stretch,
+            _ => missing > stretch,
         };
     }
 

@@ -24,6 +24,9 @@ public sealed class RadioMessagesManager
     /// <summary>The part of a lap in which a car is called in at its end.</summary>
     private const float CallFrom = .3f, CallUntil = .8f;
 
+    /// <summary>Wear changes from corner to corner, and what has been said can't be taken back.</summary>
+    private const float ClearlyMissing = PitForecast.Stretch + .1f;
+
     /// <summary>Places follow the cars once a second, and nobody should be told of a podium that he missed by a nose.</summary>
     private const float ResultHolds = 1.5f;
 
@@ -154,7 +157,7 @@ public sealed class RadioMessagesManager
     {
         var car = own.CarOfTeam;
         if (mCalledIn[car] == own.Stops + 1 || session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || own.Orders?.HasPassedPits != false
-            || mBlockMessages || Clock.Time < mNextWearMessage[car] || !PitForecast.WearsOut(session.view, own)) return;
+            || mBlockMessages || Clock.Time < mNextWearMessage[car] || !PitForecast.WearsOut(session.view, own, ClearlyMissing)) return;
         mCalledIn[car] = own.Stops + 1;
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         var words = Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);

@@ -77,7 +77,7 @@ public class SessionHUD : UIScreen, IGridLights
             // Smileys are chosen over whatever race control says.
             mButtons.MoveToFront();
         });
-        ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -190).As(out lastLapAnimation).Hidden();
+        ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
         ui.Box(top => top.Add(out gridLights).Middle(330, 84)).Along(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
