@@ -58,4 +58,3 @@ public sealed partial class SimContext
         return value ^ (value >> 31);
     }
 }
-// x

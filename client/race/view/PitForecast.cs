@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using VLTShared;
 
 /// <summary>The way through the pits beside the track.</summary>
@@ -24,11 +25,22 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
         float At(int gate) => track.gates[gate].startDistance / track.length;
     }
 
+    private static readonly ConditionalWeakTable<SimCircuitScene, StrongBox<(float Limit, float Seconds)>> UsualCosts = [];
+
+    /// <summary>Radio and consoles ask in every frame, and it changes only with the circuit and its rules.</summary>
+    private static float UsualCost(SimCircuitScene circuit, float limit)
+    {
+        ref var known = ref UsualCosts.GetOrCreateValue(circuit).Value;
+        if (known.Limit != limit)
+            known = (limit, Math.Max(0, (float)SimulationLapTimeModel.EstimateDriveThroughPenaltyTime(circuit, limit, UsualCar).TotalSeconds));
+        return known.Seconds;
+    }
+
     private static float FindCost(IRaceView race, SimCircuitScene circuit)
     {
         var limit = Math.Max(1, race.Rules.pitlaneSpeed);
         if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar) || MeanSpeed(race) is not (> 0 and var now))
-            return Math.Max(0, (float)SimulationLapTimeModel.EstimateDriveThroughPenaltyTime(circuit, limit, UsualCar).TotalSeconds);
+            return UsualCost(circuit, limit);
 
         // Where the whole field is slow, a stop costs less. It is asked for at once, while the cars are still braking.
         if (race.Flag == RaceFlag.VirtualSafetyCar)

@@ -10,12 +10,14 @@ public abstract class BaseLiveryWidget : UIElement
     private Action<BaseLiveryWidget>? mOnSelected, mOnPreview;
 
     protected bool isOwned { get; private set; }
+    protected LiveryPropertiesEntry? liveryData { get; set; }
 
-    public abstract LiveryPropertiesEntry? GetLivery();
+    public LiveryPropertiesEntry? GetLivery() => liveryData;
 
     /// <summary>The face that all of them share: the car in its livery, and a sign that says whether it is the player's.</summary>
     protected void LayOutCard(Ui ui, Action<Ui> more)
     {
+        ui.Node.Rect.Size = new(188, 132);
         ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
         {
             card.Add(out carRender).Fill(8, 10, 8, 50);

@@ -4,20 +4,13 @@ using Career;
 public class LiveryVariantWidget : BaseLiveryWidget
 {
     public Label nameText, source, price;
-    private LiveryPropertiesEntry? liveryData;
 
-    public override LiveryPropertiesEntry? GetLivery() => liveryData;
-
-    protected override void Layout(Ui ui)
+    protected override void Layout(Ui ui) => LayOutCard(ui, card =>
     {
-        ui.Node.Rect.Size = new(188, 132);
-        LayOutCard(ui, card =>
-        {
-            card.Text(out price, "", Cut.NameS).Along(18, 10, 12, 8);
-            card.Name(out nameText).AlongFoot(22, 28, 12, 8);
-            card.Small(out source).AlongFoot(18, 10, 32, 8);
-        });
-    }
+        card.Text(out price, "", Cut.NameS).Along(18, 10, 12, 8);
+        card.Name(out nameText).AlongFoot(22, 28, 12, 8);
+        card.Small(out source).AlongFoot(18, 10, 32, 8);
+    });
 
     public void Populate(LiveryPropertiesEntry inLiveryData, bool worn)
     {

@@ -4,19 +4,12 @@ using Career;
 public class LiveryWidget : BaseLiveryWidget
 {
     public Label nameText, liveryName;
-    private LiveryPropertiesEntry? liveryData;
 
-    public override LiveryPropertiesEntry? GetLivery() => liveryData;
-
-    protected override void Layout(Ui ui)
+    protected override void Layout(Ui ui) => LayOutCard(ui, card =>
     {
-        ui.Node.Rect.Size = new(188, 132);
-        LayOutCard(ui, card =>
-        {
-            card.Name(out liveryName).AlongFoot(22, 28, 12, 8);
-            card.Small(out nameText).AlongFoot(18, 10, 32, 8);
-        });
-    }
+        card.Name(out liveryName).AlongFoot(22, 28, 12, 8);
+        card.Small(out nameText).AlongFoot(18, 10, 32, 8);
+    });
 
     public void Populate(string inLiveryName, LiveryPropertiesEntry inEntry, bool isOwned)
     {

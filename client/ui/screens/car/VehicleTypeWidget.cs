@@ -4,25 +4,18 @@ using Career;
 public class VehicleTypeWidget : BaseLiveryWidget
 {
     public Label nameText, liveryCountText, variationCountText;
-    private LiveryPropertiesEntry? liveryData;
 
-    public override LiveryPropertiesEntry? GetLivery() => liveryData;
-
-    protected override void Layout(Ui ui)
+    protected override void Layout(Ui ui) => LayOutCard(ui, card =>
     {
-        ui.Node.Rect.Size = new(188, 132);
-        LayOutCard(ui, card =>
+        card.Name(out nameText).AlongFoot(22, 28, 12, 8);
+        card.Row(counts =>
         {
-            card.Name(out nameText).AlongFoot(22, 28, 12, 8);
-            card.Row(counts =>
-            {
-                counts.Icon("paint", 14, Ink.Soft);
-                counts.Small(out liveryCountText);
-                counts.Icon("swap", 14, Ink.Soft);
-                counts.Small(out variationCountText);
-            }, 6).AlongFoot(18, 10, 32, 8);
-        });
-    }
+            counts.Icon("paint", 14, Ink.Soft);
+            counts.Small(out liveryCountText);
+            counts.Icon("swap", 14, Ink.Soft);
+            counts.Small(out variationCountText);
+        }, 6).AlongFoot(18, 10, 32, 8);
+    });
 
     public void Setup(VehicleData inVehicleData, int vehicleLiveryCount, int variantCount, LiveryPropertiesEntry inLiveryData)
     {
