@@ -222,8 +222,8 @@ public static class Crowd
             {
                 lock (logins)
                 {
-                    if (guest.At == MatchGuest.Stage.LoggingIn) player.Greeted = now;
-                    else if (guest.At is MatchGuest.Stage.Joining or MatchGuest.Stage.InRoom) logins.Add((now - player.Greeted) * 1000);
+                    if (guest.At == MatchGuest.Stage.LoggingIn) player.Greeted = server.Now;
+                    else if (guest.At is MatchGuest.Stage.Joining or MatchGuest.Stage.InRoom) logins.Add((server.Now - player.Greeted) * 1000);
                     else if (guest.At == MatchGuest.Stage.Setup) grids.Add(now - player.Entered);
                     longest = Math.Max(longest, guest.LongestDatagram);
                 }

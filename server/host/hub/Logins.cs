@@ -14,45 +14,50 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     private const int MostAtOnce = 1000, MostSuspects = 10_000;
     private const double WaiterForgottenAfter = 30;
 
-    private sealed class Waiter(long ticket, ORDAuthRequest request, IPEndPoint address, double heard)
+    /// <summary>A player's request, and the signature by which he knows the true server.</summary>
+    private sealed record Guest(ORDAuthRequest Request, byte[]? Signature);
+
+    private sealed class Waiter(long ticket, Guest guest, IPEndPoint address, double heard)
     {
         public long Ticket => ticket;
-        public ORDAuthRequest Request => request;
+        public Guest Guest => guest;
         public IPEndPoint Address => address;
         public double Heard = heard;
     }
 
     private readonly Dictionary<IPAddress, Allowance> _suspects = [];
     private readonly List<Waiter> _waiters = [];
-    private int _opening;
+
+    /// <summary>Whose request is being opened. He asks again every second until he is answered, which must not make it dearer.</summary>
+    private readonly HashSet<IPEndPoint> _opening = [];
 
     public void Receive(byte[] request, IPEndPoint from)
     {
-        if (_opening >= MostAtOnce || _suspects.TryGetValue(from.Address, out var allowance) && !allowance.Take(server.Now)) return;
-        _opening++;
-        server.Ask(() => Open(request), (order, failure) =>
+        if (_opening.Count >= MostAtOnce || _opening.Contains(from) || _suspects.TryGetValue(from.Address, out var allowance) && !allowance.Take(server.Now)) return;
+        _opening.Add(from);
+        server.Ask(() => Open(request), (guest, failure) =>
         {
-            _opening--;
+            _opening.Remove(from);
             if (failure != null) Refuse(from, RSPAuthErrorStatus.InternalServerError);
-            else if (order == null) Suspect(from);
-            else if (!order.Value.IsPlayer)
+            else if (guest == null) Suspect(from);
+            else if (guest.Signature == null)
             {
                 Suspect(from);
                 Refuse(from, RSPAuthErrorStatus.InvalidSessionID);
             }
-            else LetIn(order.Value.Request, from);
+            else LetIn(guest, from);
         });
     }
 
-    /// <returns>None when it was no request to this server.</returns>
-    private (ORDAuthRequest Request, bool IsPlayer)? Open(byte[] bytes)
+    /// <returns>None when it was no request to this server; without a signature when it is no player's.</returns>
+    private Guest? Open(byte[] bytes)
     {
         if (key.Decrypt(bytes) is not { } plain) return null;
         try
         {
             var request = Serializer.Deserialize(new ORDAuthRequest(), plain)!;
             if (request.authCode is not { Length: 16 } || !request.isValid() || request.playfabID is not { Length: > 0 }) return null;
-            return (request, options.Backend.IsPlayer(request.playfabID, request.playfabSessionID));
+            return new(request, options.Backend.IsPlayer(request.playfabID, request.playfabSessionID) ? key.Sign(request.authCode) : null);
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
         {
@@ -69,25 +74,27 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     private void Refuse(IPEndPoint from, RSPAuthErrorStatus reason) =>
         hub.AnswerStranger(from, MessageType.AUTH_response_Error, NetworkMessage.Of(new RSPAuthRequestError { response = reason }));
 
-    private void LetIn(ORDAuthRequest request, IPEndPoint from)
+    private void LetIn(Guest guest, IPEndPoint from)
     {
+        var request = guest.Request;
         // Whoever is known here keeps his place, in a race above all.
         if (hub.PlayerCount < options.Capacity || hub.Find(request.playfabID) != null || hub.MatchOf(request.playfabID) != null)
         {
-            Welcome(request, from);
+            Welcome(guest, from);
             return;
         }
-        _waiters.RemoveAll(waiter => waiter.Request.playfabID == request.playfabID);
-        var place = new Waiter(NewId(), request, from, server.Now);
+        _waiters.RemoveAll(waiter => waiter.Guest.Request.playfabID == request.playfabID);
+        var place = new Waiter(NewId(), guest, from, server.Now);
         _waiters.Add(place);
         hub.AnswerStranger(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.Of(new RSPAuthRequestQueue
         {
-            verificationCode = key.Sign(request.authCode), queuePosition = _waiters.Count, sessionTicket = place.Ticket,
+            verificationCode = guest.Signature!, queuePosition = _waiters.Count, sessionTicket = place.Ticket,
         }));
     }
 
-    private void Welcome(ORDAuthRequest request, IPEndPoint from)
+    private void Welcome(Guest guest, IPEndPoint from)
     {
+        var request = guest.Request;
         // The same request again: its answer was lost.
         var session = hub.Find(request.playfabID);
         if (session == null || !session.Address.Equals(from) || !session.HasKey(request.authCode))
@@ -96,7 +103,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
             : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
         hub.AnswerStranger(from, MessageType.AUTH_response_Success, NetworkMessage.Of(new RSPAuthRequestSuccess
         {
-            verificationCode = key.Sign(request.authCode), response = status, playerSessionID = session.Id,
+            verificationCode = guest.Signature!, response = status, playerSessionID = session.Id,
         }));
     }
 
@@ -114,7 +121,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         if (place < 0) return;
         _waiters[place].Heard = server.Now;
         var waiter = _waiters[place];
-        new PlayerSession(ticket, waiter.Request.playfabID, waiter.Request.authCode, from, wire)
+        new PlayerSession(ticket, waiter.Guest.Request.playfabID, waiter.Guest.Request.authCode, from, wire)
             .Send(MessageType.HUB_response_LoginQueue, NetworkMessage.Of(new RSPLoginQueue { queuePosition = place + 1 }));
     }
 
@@ -126,7 +133,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         {
             var next = _waiters[0];
             _waiters.RemoveAt(0);
-            Welcome(next.Request, next.Address);
+            Welcome(next.Guest, next.Address);
         }
     }
 }
