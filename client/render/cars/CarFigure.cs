@@ -74,6 +74,7 @@ public sealed class CarFigure
             _trim = new Material("Surface");
             for (var i = 0; i < 4; i++)
             {
+                _wheels[i].Get<MeshRenderer>()!.Mirrored = true;
                 var ring = new Node("Trim", _wheels[i]).Add<MeshRenderer>();
                 (ring.Mesh, ring.Material, ring.CastsShadows, ring.Mirrored) = (CarShapes.Trim(Body, i < 2), _trim, false, false);
             }

@@ -43,10 +43,10 @@ public sealed partial class FrontendCarDisplay
         }
     });
 
-    /// <summary>Only in the room: pictures on cards and places under the sky have their own light.</summary>
+    /// <summary>Wherever the car is seen live; pictures on cards have their own light.</summary>
     private void UpdateLamps()
     {
-        var on = mIsSceneShown && mSelectedBackground is not (BackgroundType.Default or BackgroundType.Hidden);
+        var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
         if (mLamps.ActiveSelf != on) mLamps.SetActive(on);
         mLitCar.Enabled = on;
         if (!on || customizedCar.body == mLitBody) return;

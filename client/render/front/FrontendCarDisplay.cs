@@ -36,7 +36,7 @@ public sealed partial class FrontendCarDisplay : Component
     private readonly Dictionary<string, FrontendCamera> mScreenCameras = [];
     private FrontendCamera? mSelectedScreenCamera;
     private MeshRenderer mFloor = null!;
-    private PitLaneSet mPitLane = null!;
+    private TeamGarage mGarage = null!;
     private HomePlaces mPlaces = null!;
     private BackdropType mBackdrop;
     private BackgroundType mSelectedBackground = BackgroundType.Default;
@@ -57,9 +57,9 @@ public sealed partial class FrontendCarDisplay : Component
         disc.Disc(default, 14);
         (mFloor.Mesh, mFloor.Material, mFloor.Mirrored, mFloor.CastsShadows) =
             (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
-        mPitLane = new PitLaneSet(frontendDisplay);
+        mGarage = new TeamGarage(frontendDisplay);
         mPlaces = new HomePlaces(frontendDisplay);
-        backgroundWeather = [null, mPitLane.Node.Add<FrontendWeather>()];
+        backgroundWeather = [null, new Node("Weather", frontendDisplay).Add<FrontendWeather>()];
         HangLamps();
         podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
 
@@ -160,6 +160,11 @@ public sealed partial class FrontendCarDisplay : Component
         mFloor.Node.SetActive(type is not (BackgroundType.Hidden or BackgroundType.Default));
         camera.Clear = type == BackgroundType.Simple ? CameraClear.Color : CameraClear.Sky;
         camera.ClearColor = SKColors.White;
+
+        // In the garage lamps are everywhere: what grounds the car is the dark below it. Its gate stays in the picture.
+        var isHome = type == BackgroundType.Default;
+        camera.Shadows = !isHome;
+        if (camera.Get<FrontendCamera>() is { } orbit) orbit.turnsWithin = isHome ? 22 : 0;
     }
 
     public void UpdateCameraRect(Vector4? rect, bool isViewportRect = true)
@@ -183,18 +188,27 @@ public sealed partial class FrontendCarDisplay : Component
 
     private void ShowBackdrop()
     {
-        var outdoors = mSelectedBackground == BackgroundType.Default;
-        mPitLane.Node.SetActive(outdoors && HomePlaces.IsPitLane(mBackdrop));
-        if (outdoors && !HomePlaces.IsPitLane(mBackdrop)) mPlaces.Show(mBackdrop, Game.IsActive() ? Game.instance.player.teamName : "", UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber);
-        else mPlaces.Hide();
+        var isHome = mIsSceneShown && mSelectedBackground == BackgroundType.Default;
+        mGarage.Node.SetActive(isHome);
+        if (!isHome)
+        {
+            mPlaces.Hide();
+            return;
+        }
+        var team = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
+        mGarage.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", team);
+        mPlaces.Show(place, team);
     }
+
+    /// <summary>Pages that ask for none show the place in which the team races now.</summary>
+    private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete() ? BackdropOf(Game.instance.player.playerChampionshipData.currentSeriesID) : mBackdrop;
 
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
 
-    /// <summary>The floor mirrors the car at the highest quality only: everything is drawn twice for it.</summary>
+    /// <summary>What the floor mirrors is drawn twice: too much for the simplest machines.</summary>
     public void RefreshCameraSettings()
     {
-        float? floor = GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.VeryHigh ? 0 : null;
+        float? floor = GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.Low ? null : 0;
         foreach (var view in mScreenCameras.Values.Append(sceneCamera)) view.Get<Camera>()!.MirrorHeight = floor;
     }
     public void RenderFrame() => camera.DrawNow();
@@ -207,12 +221,11 @@ public sealed partial class FrontendCarDisplay : Component
         UpdateLamps();
         if (mIsSceneShown)
         {
-            var air = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(mBackdrop) : Atmosphere.Room;
+            var air = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(place) : Atmosphere.Room;
             air = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Over(air) ?? air;
             camera.Atmosphere = air with { Exposure = air.Exposure * RoomLight() };
         }
         var glow = customizedCar.paint?.Primary ?? SKColors.White;
-        if (mPitLane.Node.ActiveSelf) mPitLane.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", glow);
         Material.Globals.Set("_Glow", new Vector3(MathF.Pow(glow.Red / 255f, 2), MathF.Pow(glow.Green / 255f, 2), MathF.Pow(glow.Blue / 255f, 2)) * 0.9f);
     }
 
@@ -239,12 +252,12 @@ public sealed partial class FrontendCarDisplay : Component
         foreach (var keyword in new[] { "TEXTURED", "BLENDED" }) paint.Keyword(keyword, true);
         paint.Set("_Color", new Vector4(1, 1, 1, 1));
         signMaterials = [paint];
-        signs = [.. PitLaneSet.SignPlaces.Select(place =>
+        signs = [.. TeamGarage.SignPlaces.Select(place =>
         {
-            var (half, up) = (new Vector3(0, 0, -1.2f), Vector3.UnitY * 1.2f);
+            var (at, half, up) = (place.At, place.Right * .85f, Vector3.UnitY * .85f);
             var board = new MeshBuilder();
-            board.Face(place - half - up, place + half - up, place + half + up, place - half + up, new(1, 1), new(0, 0));
-            var sign = new Node("Sign", mPitLane.Node).Add<MeshRenderer>();
+            board.Face(at - half + up, at + half + up, at + half - up, at - half - up);
+            var sign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
             (sign.Mesh, sign.Material, sign.CastsShadows) = (board.Build("sign"), paint, false);
             return sign;
         })];

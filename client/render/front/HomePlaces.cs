@@ -4,40 +4,43 @@ using BackdropType = FrontendCarDisplay.BackdropType;
 using Matrix4x4 = System.Numerics.Matrix4x4;
 
 /// <summary>
-/// Where the player's car waits at home. A team begins in a yard before its workshop; with each series it comes to a larger
+/// What the player sees through the gate of his garage. A team begins in its own yard; with each series it comes to a larger
 /// place. Two of them are the pit lane, by day's end and at night.
 /// </summary>
 internal sealed class HomePlaces(Node parent)
 {
     /// <summary>The way in which the camera looks first; everything is built along it.</summary>
-    private const float Ahead = 218;
+    public const float Ahead = 218;
 
     private static readonly SKColor White = new(226, 224, 222), Dark = new(58, 62, 84), Steel = new(150, 156, 172);
 
-    private static readonly Atmosphere Evening = PitLaneSet.Evening;
+    /// <summary>The sun has just gone behind the hills, straight ahead of the gate.</summary>
+    private static readonly Atmosphere Evening = Atmosphere.Dusk with
+    {
+        SunAzimuth = 209, SunHeight = 2, Sun = new(3.8f, 1.6f, .6f), Zenith = new(.05f, .06f, .30f), Horizon = new(1.7f, .62f, .26f),
+        Ground = new(.06f, .13f, .50f), Haze = new(.10f, .08f, .24f), HazeSun = new(.48f, .18f, .25f), HazeDensity = .0007f, CloudLit = new(1.3f, .46f, .36f), CloudDark = new(.10f, .09f, .22f), Clouds = .42f,
+        Exposure = .74f, SkyLight = .2f, Lamps = .5f, Mirrors = true,
+    };
 
     private Node? _place;
-    private (BackdropType Type, string Name, SKColor Team) _shown;
+    private (BackdropType Type, SKColor Team) _shown;
     private SKColor _team;
-
-    public static bool IsPitLane(BackdropType type) => type is BackdropType.Unused or BackdropType.Arena or BackdropType.Night;
 
     public static Atmosphere LightOf(BackdropType type) => type switch
     {
-        BackdropType.HQ => Evening with { Sun = new(2.7f, 1.3f, .8f), Zenith = new(.16f, .18f, .58f), Horizon = new(1.15f, .56f, .48f), SunAzimuth = 110, SunHeight = 9, SkyLight = .3f, Exposure = .56f, Lamps = .1f },
-        BackdropType.Forest => Evening with { Zenith = new(.16f, .27f, .46f), Horizon = new(.62f, .66f, .62f), Sun = new(4.2f, 3.1f, 1.8f), SunAzimuth = 150, SunHeight = 14, Haze = new(.34f, .42f, .46f), HazeDensity = .0062f, SkyLight = .58f },
-        BackdropType.Night => Evening with { Zenith = new(.02f, .03f, .10f), Horizon = new(.10f, .09f, .22f), Ground = new(.04f, .04f, .08f), Sun = new(.34f, .42f, .80f), SunHeight = 34, Haze = new(.06f, .06f, .14f), HazeSun = new(.1f, .1f, .2f), Clouds = .2f, Lamps = 1, SkyLight = .5f, Exposure = .92f },
-        BackdropType.Desert => Evening with { Zenith = new(.24f, .30f, .62f), Horizon = new(1.9f, .92f, .46f), Ground = new(.42f, .24f, .14f), Sun = new(8.6f, 4.4f, 1.9f), SunAzimuth = 128, SunHeight = 13, Haze = new(.90f, .46f, .28f), HazeDensity = .0016f, Clouds = .15f, SkyLight = .52f },
-        BackdropType.City => Evening with { Zenith = new(.07f, .08f, .30f), Horizon = new(.86f, .34f, .52f), Sun = new(4.6f, 2.2f, 2f), SunAzimuth = 92, SunHeight = 11, Haze = new(.32f, .18f, .36f), HazeDensity = .0022f, Lamps = .8f, SkyLight = .46f },
-        BackdropType.Harbour => Evening with { Zenith = new(.08f, .18f, .38f), Horizon = new(1.15f, .60f, .40f), Ground = new(.08f, .12f, .18f), Sun = new(6.6f, 3.2f, 1.5f), SunAzimuth = 104, SunHeight = 13, Haze = new(.36f, .32f, .40f), HazeDensity = .0015f, Lamps = .5f },
+        BackdropType.Forest => Evening with { Zenith = new(.04f, .09f, .19f), Horizon = new(1.4f, .66f, .28f), Haze = new(.08f, .09f, .18f), HazeDensity = .003f },
+        BackdropType.Night => Evening with { Zenith = new(.012f, .018f, .07f), Horizon = new(.09f, .09f, .24f), Sun = new(.30f, .38f, .74f), SunHeight = 24, Haze = new(.03f, .03f, .09f), HazeSun = new(.06f, .06f, .14f), CloudLit = new(.1f, .1f, .2f), Clouds = .2f, SkyLight = .8f },
+        BackdropType.Desert => Evening with { Zenith = new(.07f, .07f, .22f), Horizon = new(1.9f, .66f, .22f), Haze = new(.2f, .09f, .16f) },
+        BackdropType.City => Evening with { Zenith = new(.03f, .035f, .17f), Horizon = new(1.4f, .36f, .40f), Haze = new(.14f, .06f, .2f), HazeDensity = .0012f },
+        BackdropType.Harbour => Evening with { Zenith = new(.03f, .08f, .19f), Horizon = new(1.7f, .68f, .26f), Haze = new(.12f, .1f, .2f) },
         _ => Evening,
     };
 
     public void Hide() => _place?.SetActive(false);
 
-    public void Show(BackdropType type, string name, SKColor team)
+    public void Show(BackdropType type, SKColor team)
     {
-        if (_place != null && _shown == (type, name, team))
+        if (_place != null && _shown == (type, team))
         {
             _place.SetActive(true);
             return;
@@ -47,32 +50,34 @@ internal sealed class HomePlaces(Node parent)
             CircuitResources.Free(_place);
             _place.Destroy();
         }
-        (_shown, _team) = ((type, name, team), team);
+        (_shown, _team) = ((type, team), team);
         _place = new Node($"{type}", parent);
         _place.Transform.LocalEulerAngles = new(0, Ahead, 0);
         Ground(type switch
         {
-            BackdropType.Desert => new(198, 142, 92), BackdropType.Harbour => new(40, 62, 84), BackdropType.City => new(70, 70, 84), BackdropType.Forest => new(74, 100, 74), _ => new(96, 134, 100),
-        }, type == BackdropType.City ? 220 : 60);
+            BackdropType.Desert => new(104, 72, 74), BackdropType.Harbour => new(40, 62, 84), BackdropType.City => new(70, 70, 84), BackdropType.Forest => new(44, 64, 58), _ => new(44, 52, 66),
+        }, type is BackdropType.Forest or BackdropType.Desert ? 24 : type == BackdropType.HQ ? 42 : 160);
         switch (type)
         {
-            case BackdropType.HQ: Yard(name); break;
+            case BackdropType.HQ: Yard(); break;
             case BackdropType.Forest: Woods(); break;
             case BackdropType.Desert: Desert(); break;
             case BackdropType.City: City(); break;
-            default: Harbour(); break;
+            case BackdropType.Harbour: Harbour(); break;
+            default: PitLane(); break;
         }
     }
 
-    private void Show(string name, MeshBuilder builder, bool shadows = true)
+    /// <param name="mirrored">Many small lights on the floor would make the car's place restless.</param>
+    private void Show(string name, MeshBuilder builder, bool mirrored = true)
     {
         builder.Smooth(30);
-        FactoryScene.Show(_place!, name, builder, CircuitModel.Plain(2), shadows);
+        FactoryScene.Show(_place!, name, builder, CircuitModel.Plain(2), false).Mirrored = mirrored;
     }
 
     private static void Box(MeshBuilder b, SKColor colour, Vector3 foot, Vector3 size) => FactoryScene.Box(b, colour, foot, size);
 
-    /// <summary>Slabs under the car, the land behind them, and hills round it.</summary>
+    /// <summary>Slabs before the gate, the land behind them, and hills round it.</summary>
     private void Ground(SKColor land, float slabs)
     {
         var yard = new MeshBuilder();
@@ -80,17 +85,12 @@ internal sealed class HomePlaces(Node parent)
         var stone = new Material("StudioFloor") { Order = 20 };
         stone.Keyword("OUTDOORS", true);
         FactoryScene.Show(_place!, "Yard", yard, stone, false).Mirrored = false;
-
-        // Wherever it is, somebody has put a lamp beside the car.
-        var lamp = new Node("CarLight", _place).Add<Light>();
-        (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, new Vector3(1, .84f, .64f), 2.6f, 16);
-        lamp.Node.Transform.LocalPosition = new(-4.5f, 4.6f, -3.5f);
         var around = new MeshBuilder { Color = land };
         around.Disc(new(0, -.12f, 0), 900, 48);
         FactoryScene.Show(_place!, "Land", around, CircuitModel.Plain(21), false).Mirrored = false;
         for (var line = 0; line < 2; line++)
         {
-            var hills = new MeshBuilder { Color = Theme.Mix(land, new SKColor(86, 74, 112), .55f + .25f * line), Occlusion = .8f };
+            var hills = new MeshBuilder { Color = Theme.Mix(land, new SKColor(52, 48, 92), .6f + .25f * line), Occlusion = .8f };
             var (radius, height) = (480 + line * 300f, 22 + line * 40f);
             for (var i = 0; i < 72; i++)
             {
@@ -109,47 +109,66 @@ internal sealed class HomePlaces(Node parent)
         }
     }
 
-    /// <summary>The first workshop: two gates, a van, and the lamps on over the door.</summary>
-    private void Yard(string name)
+    /// <summary>A fence, the van that still does all journeys, and a shed in which somebody works late.</summary>
+    private void Yard()
     {
-        // So far to the right that its gates stand beside the car.
-        const float Beside = 10;
         var b = new MeshBuilder();
-        Box(b, White, new(-2, 0, 23), new(38, 6.4f, 16));
-        Box(b, _team, new(-2, 5, 14.9f), new(38.2f, 1.5f, .3f));
-        Box(b, Dark, new(-2, 6.4f, 23), new(39, .4f, 17));
-        foreach (var x in (ReadOnlySpan<float>)[-13, -3])
-        {
-            Box(b, Dark, new(x, 0, 14.9f), new(8.6f, 4.7f, .25f));
-            FactoryScene.Pane(b, new(x, 0, 14.7f), -Vector3.UnitZ, 7.9f, 4.3f, new(250, 190, 118));
-            FactoryScene.Pane(b, new(x, 3.6f, 14.64f), -Vector3.UnitZ, 6, .25f, new(255, 250, 236));
-            // Shelves and somebody at the bench.
-            Box(b, new SKColor(92, 56, 46), new(x - 2.6f, 0, 14.6f), new(1.8f, 2.4f, .1f));
-            Box(b, new SKColor(74, 42, 40), new(x + 1.6f, 0, 14.6f), new(.5f, 1.75f, .1f));
-            Box(b, new SKColor(92, 56, 46), new(x + 2.6f, .8f, 14.6f), new(1.8f, .2f, .1f));
-        }
-        FactoryScene.Windows(b, new(9, 1.1f, 15), -Vector3.UnitZ, 12, 1, 3, 2.9f, 5);
+        Box(b, Dark, new(-20, 0, 47), new(24, 4.6f, 10));
+        Box(b, _team, new(-20, 3.9f, 41.9f), new(24.2f, .8f, .3f));
+        FactoryScene.Windows(b, new(-20, .6f, 42), -Vector3.UnitZ, 22, 1, 3, 2.9f, 5);
+        Van(b, new(12, 0, 27));
+        for (var x = -46; x < 46; x += 3) Box(b, Steel, new(x, 0, 44), new(.12f, 1.9f, .12f));
+        foreach (var y in (ReadOnlySpan<float>)[.5f, 1.1f, 1.7f]) Box(b, Steel, new(0, y, 44), new(92, .07f, .07f));
+        LampPosts(-6, 17, 23, 40, 6.5f);
+        Show("Yard", b);
+        Trees(70, 260, 150, .4f);
+    }
 
-        // The van that still does all journeys, and what lies about in a yard.
-        Box(b, _team, new(-22.5f, .5f, 11), new(2.3f, 2.1f, 5.6f));
-        Box(b, White, new(-22.5f, 1.4f, 11), new(2.34f, .35f, 5.64f));
-        Box(b, new SKColor(34, 40, 60), new(-22.5f, 1.6f, 8.15f), new(2, .8f, .1f));
-        foreach (var z in (ReadOnlySpan<float>)[9.2f, 12.8f])
-            foreach (var x in (ReadOnlySpan<float>)[-23.5f, -21.5f]) Box(b, new SKColor(20, 20, 26), new(x, 0, z), new(.35f, .9f, .9f));
-        for (var i = 0; i < 5; i++)
+    private void Van(MeshBuilder b, Vector3 at)
+    {
+        Box(b, _team, at + new Vector3(0, .4f, 0), new(5.6f, 2.1f, 2.1f));
+        Box(b, White, at + new Vector3(0, 1.2f, 0), new(5.64f, .3f, 2.14f));
+        FactoryScene.Pane(b, at + new Vector3(2, 1.55f, -1.08f), -Vector3.UnitZ, 1.1f, .7f, new(34, 40, 60), false);
+        FactoryScene.Pane(b, at + new Vector3(-2.55f, .8f, -1.08f), -Vector3.UnitZ, .2f, .3f, new(255, 70, 50));
+        foreach (var x in (ReadOnlySpan<float>)[-1.8f, 1.8f]) Box(b, new SKColor(20, 20, 26), at + new Vector3(x, 0, -.9f), new(.8f, .8f, .4f));
+    }
+
+    private void LampPosts(float from, float to, float apart, float z, float high)
+    {
+        var b = new MeshBuilder();
+        for (var x = from; x <= to; x += apart)
         {
-            b.Color = new SKColor(26, 26, 32);
-            b.Lathe(new(5.6f + i % 3 * .9f, i / 3 * .4f, 13.6f), [new(.36f, 0), new(.36f, .38f), new(0, .38f)], 14);
+            Box(b, Dark, new(x, 0, z), new(.2f, high, .2f));
+            FactoryScene.Pane(b, new(x, high - .3f, z - .2f), -Vector3.UnitZ, 1.6f, .24f, new(255, 226, 176));
         }
-        var moved = new MeshBuilder();
-        moved.Add(b, Matrix4x4.CreateTranslation(Beside, 0, 0));
-        Show("Workshop", moved);
-        var board = new MeshBuilder { Occlusion = 1 };
-        board.Face(new(Beside - 16, 6.35f, 14.7f), new(Beside, 6.35f, 14.7f), new(Beside, 5.15f, 14.7f), new(Beside - 16, 5.15f, 14.7f));
-        var ink = _team.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
-        FactoryScene.Show(_place!, "Name", board, CircuitModel.Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), _team, ink, 1024, 76), 3, "LIT_FROM_INSIDE"), false);
-        Lamp(new(Beside - 8, 4.6f, 12), 16);
-        Trees(34, 150, 240, .4f);
+        Show("LampPosts", b, mirrored: false);
+    }
+
+    /// <summary>The team's stand on the pit wall, the straight behind it, and a stand that is still full.</summary>
+    private void PitLane()
+    {
+        var b = new MeshBuilder();
+        Box(b, White, new(0, 0, 21), new(240, 1, .4f));
+        Box(b, new SKColor(214, 216, 224), new(0, .012f, 12.6f), new(240, .01f, .16f));
+        Box(b, Dark, new(-2.5f, 0, 20), new(6.4f, 1.1f, 1.2f));
+        Box(b, _team, new(-2.5f, 2.75f, 19.8f), new(7, .28f, 2.2f));
+        foreach (var x in (ReadOnlySpan<float>)[-5.8f, .8f]) Box(b, Steel, new(x, 0, 20.4f), new(.12f, 2.8f, .12f));
+        for (var i = 0; i < 5; i++) FactoryScene.Pane(b, new(-4.9f + i * 1.2f, 1.3f, 19.7f), -Vector3.UnitZ, 1.05f, .66f, i % 2 == 0 ? new(104, 160, 255) : new(255, 190, 96));
+        Box(b, Dark, new(62, 0, 58), new(96, 15, .5f));
+        Box(b, Dark, new(62, 14, 51), new(98, .3f, 15));
+        LampPosts(-64, 8, 18, 42, 12);
+        Show("PitWall", b);
+
+        var boards = new MeshBuilder { Occlusion = .9f };
+        for (var i = 0; i < 16; i++)
+        {
+            var (x, row) = (-64 + i * 8f, i % TrackSigns.Boards);
+            boards.Face(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)TrackSigns.Boards), new(1, (row + 1f) / TrackSigns.Boards));
+        }
+        FactoryScene.Show(_place!, "Boards", boards, CircuitModel.Pictured(TrackSigns.PaintBoards(), 3), false);
+        var crowd = new MeshBuilder { Occlusion = .7f };
+        for (var x = 14f; x < 104; x += 30) crowd.Face(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
+        FactoryScene.Show(_place!, "Crowd", crowd, CircuitModel.Pictured(TrackSigns.PaintCrowd(), 4, "STIRS"), false).Mirrored = false;
     }
 
     private void Woods()
@@ -173,10 +192,11 @@ internal sealed class HomePlaces(Node parent)
             b.Kind = SurfaceKind.Plain;
             FactoryScene.Pane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
             Box(b, new SKColor(150, 62, 54), new(x - 2.6f, 0, 20.6f), new(1.6f, 1.1f, .8f));
-            Lamp(new(x, 2.5f, 17), 9);
         }
-        Show("Tents", b);
-        Trees(27, 190, 620, .78f);
+        var moved = new MeshBuilder();
+        moved.Add(b, Matrix4x4.CreateTranslation(-6, 0, 20));
+        Show("Tents", moved);
+        Trees(44, 190, 420, .78f);
     }
 
     private void Desert()
@@ -190,17 +210,13 @@ internal sealed class HomePlaces(Node parent)
             b.Color = Theme.Mix(new SKColor(196, 104, 66), new SKColor(150, 84, 78), random.NextSingle());
             b.Lathe(new(MathF.Sin(angle) * far, -1, MathF.Cos(angle) * far), [new(wide * 1.5f, 0), new(wide * 1.1f, high * .34f), new(wide * .84f, high * .4f), new(wide * .8f, high * .94f), new(wide * .7f, high), new(0, high * 1.02f)], 11);
         }
-        // A roof against the sun, and lamps that go on under it.
-        Box(b, White, new(-8, 5, 20), new(40, .5f, 10));
-        Box(b, _team, new(-8, 4.6f, 14.9f), new(40.2f, 1, .3f));
-        for (var x = -26; x <= 10; x += 12) Box(b, Steel, new(x, 0, 20), new(.6f, 5, .6f));
-        for (var x = -22; x <= 6; x += 7) FactoryScene.Pane(b, new(x, 4.7f, 17), -Vector3.UnitZ, 4, .16f, new(255, 246, 222));
-        foreach (var x in (ReadOnlySpan<float>)[-20, -9, 2])
+        // What has come by air stands in the sand, with a lamp over it.
+        foreach (var x in (ReadOnlySpan<float>)[-13, 12])
         {
-            Box(b, Dark, new(x, 0, 22), new(4, 1.1f, 1.4f));
-            Box(b, _team, new(x, 1.1f, 22), new(3.4f, .5f, 1.1f));
-            Lamp(new(x, 4, 18), 12);
+            Box(b, Dark, new(x, 0, 30), new(4, 1.1f, 1.4f));
+            Box(b, _team, new(x, 1.1f, 30), new(3.4f, .5f, 1.1f));
         }
+        LampPosts(-10, 15, 25, 31, 6);
         for (var i = 0; i < 26; i++)
         {
             b.Color = new SKColor(150, 112, 84);
@@ -235,9 +251,8 @@ internal sealed class HomePlaces(Node parent)
         {
             Box(b, Dark, new(x, 0, 20), new(.25f, 9, .25f));
             FactoryScene.Pane(b, new(x, 8.7f, 19.8f), -Vector3.UnitZ, 1.8f, .3f, new(255, 236, 200));
-            Lamp(new(x, 8.4f, 19), 13);
         }
-        Show("City", b);
+        Show("City", b, mirrored: false);
     }
 
     private void Harbour()
@@ -267,17 +282,8 @@ internal sealed class HomePlaces(Node parent)
         {
             Box(b, Dark, new(x, 0, 21), new(.3f, 10, .3f));
             FactoryScene.Pane(b, new(x, 9.7f, 20.8f), -Vector3.UnitZ, 2, .3f, new(255, 236, 200));
-            Lamp(new(x, 9, 20), 13);
         }
         Show("Harbour", b);
-    }
-
-    /// <summary>A glow in the air, and its light on the ground.</summary>
-    private void Lamp(Vector3 at, float reach)
-    {
-        var lamp = new Node("Lamp", _place).Add<Light>();
-        (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, new Vector3(1, .82f, .58f), 2.6f, reach);
-        lamp.Node.Transform.LocalPosition = at;
     }
 
     /// <param name="firs">How many of them are firs.</param>
@@ -288,9 +294,12 @@ internal sealed class HomePlaces(Node parent)
         for (var i = 0; i < count; i++)
         {
             var (angle, far) = ((random.NextSingle() - .5f) * MathF.Tau, from + random.NextSingle() * random.NextSingle() * (to - from));
+
+            // The evening stays in sight.
+            if (MathF.Abs(angle + .1f) < .24f) continue;
             var shade = .75f + random.NextSingle() * .35f;
             var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * far, -.1f, MathF.Cos(angle) * far);
-            kinds[random.NextSingle() < firs ? 0 : 1].Add(new(place * _place!.Transform.World, new(shade * .5f, shade * .62f, shade * .7f, 1)));
+            kinds[random.NextSingle() < firs ? 0 : 1].Add(new(place * _place!.Transform.World, new(shade * .2f, shade * .34f, shade * .62f, 1)));
         }
         foreach (var (kind, places) in new[] { (Scenery.TreeKind.Fir, kinds[0]), (Scenery.TreeKind.Round, kinds[1]) })
         {

@@ -143,13 +143,16 @@ void main()
     float power = exp2(10.0 * smoothness + 1.0);
     vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * (f + 0.05) * 4.0);
 #ifdef _OVERRIDE_LIGHTS
+    // The evening that comes in by the gate lies on paint and glass, not on tyres and carbon.
+    f *= smoothstep(0.1, 0.8, smoothness);
+    highlight *= smoothness * smoothness;
     vec3 shine = vec3(0.0);
     addLamp(_Override_LightPosition0, _Override_LightColour.x, _Override_LightIntensity.x, at, normal, r, power, light, shine);
     addLamp(_Override_LightPosition1, _Override_LightColour.y, _Override_LightIntensity.y, at, normal, r, power, light, shine);
     addLamp(_Override_LightPosition2, _Override_LightColour.z, _Override_LightIntensity.z, at, normal, r, power, light, shine);
     highlight += shine * (f + 0.05) * 4.0;
     vec3 boxes = texture(_RadianceTex, vec2(atan(r.x, r.z) * 0.159155 + 0.5, 0.5 - 0.5 * r.y)).rgb;
-    around += boxes * boxes * (5.0 * smoothness);
+    around += boxes * boxes * (18.0 * smoothness);
 #endif
     vec3 mirrored = mix(vec3(1.0), albedo * 1.7 + 0.06, metal);
     vec3 c = albedo * light * (1.0 - 0.6 * metal) + mirrored * (around * f + highlight) * surface.x * smoothstep(0.0, 0.3, smoothness + 0.1);
