@@ -89,7 +89,8 @@ public sealed class PitCrews : Component
         {
             var (x, z, kneels) = Posts[i];
             var away = (1 - mWork[team]) * stepsBack;
-            var post = at + right * (x + MathF.Sign(x) * away) + ahead * (z + (x == 0 ? MathF.Sign(z) * away : 0));
+            // Those with the jacks step to the side: the car comes and goes where they stand.
+            var post = at + right * (x == 0 ? away * 1.6f : x + MathF.Sign(x) * away) + ahead * z;
             var towards = at + ahead * (x == 0 ? 0 : z) - post;
             var size = mShown[team] <= 0 ? 0 : 0.4f + 0.6f * mShown[team];
             var place = Matrix4x4.CreateScale(size) * Matrix4x4.CreateFromQuaternion(Angles.Look(towards == default ? ahead : towards)) * Matrix4x4.CreateTranslation(post with { Y = 0 });

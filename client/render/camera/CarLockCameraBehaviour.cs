@@ -176,6 +176,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void CalculateCameraPosition()
     {
+        const float overCrew = 22;
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
         mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
@@ -184,14 +185,16 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         {
             // Goes round and over buildings instead of looking at them from inside.
             // Cars reach the next building within a few frames, so it looks ahead for them.
+            // Not at its box: there it turns towards the garage and stops. That is seen from the lane, over the crew's heads.
             var (sight, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
-            for (var way = 0; way <= 90; way += 30) sight = Math.Max(sight, circuit.SightOver(target + ahead * way, new(x, z), mCurrentZoom));
+            var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.Pitlane or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
+            for (var way = 0; way <= (isInPits ? 0 : 90); way += 30) sight = Math.Max(sight, circuit.SightOver(target + ahead * way, new(x, z), mCurrentZoom));
             var wall = 0f;
             for (var way = 0; way <= 24; way += 12) wall = Math.Max(wall, circuit.SightOverWall(target + ahead * way, new(x, z), mCurrentZoom));
-            var steepest = Math.Min(Math.Max(sight, wall), 55);
+            var steepest = Math.Min(Math.Max(Math.Max(sight, wall), isInPits ? overCrew : 0), 55);
             // Up before the car is hidden, down again without haste.
             mSightPitch += (steepest - mSightPitch) * (steepest > mSightPitch ? 0.22f : 0.1f);
-            if (sight > 0)
+            if (sight > 0 || isInPits)
             {
                 mCurrentAngle += MathF.IEEERemainder(circuit.OpenSide(target) - mCurrentAngle, MathF.Tau) * 0.09f;
                 (x, z) = MathF.SinCos(mCurrentAngle);

@@ -302,12 +302,12 @@ public sealed partial class CircuitModel
         foreach (var z in new[] { -13f, 0 }) part.Box(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
         part.Color = new SKColor(214, 217, 222);
         part.Box(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
-        // The boom that carries hoses to the box, behind the car for whoever watches a stop.
+        // The boom that carries hoses to the box, behind the car for whoever watches a stop, and below the team's name.
         part.Color = colour;
-        part.Box(new(-1.4f, 3.9f, 0), new(3, 0.16f, 0.3f));
-        part.Box(new(-2.8f, 3.9f, 0), new(0.3f, 0.16f, 6.4f));
+        part.Box(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
+        part.Box(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));
         part.Color = new SKColor(26, 28, 34);
-        foreach (var z in new[] { -3f, 3 }) part.Box(new(-2.8f, 2.7f, z), new(0.07f, 2.4f, 0.07f));
+        foreach (var z in new[] { -3f, 3 }) part.Box(new(-2.8f, 2.15f, z), new(0.07f, 1.5f, 0.07f));
     }
 
     /// <summary>People whose places change, in their team's colours.</summary>

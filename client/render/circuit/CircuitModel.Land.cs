@@ -153,7 +153,8 @@ public sealed partial class CircuitModel
                     if (streets) asphalt = wall + 1 - off;
                     else if (run > 0.05f && wall > 15)
                     {
-                        var trap = Math.Min(off - 11.2f, wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
+                        // Asphalt begins under the road's own edge, or a strip of grass too narrow for this picture breaks into dashes.
+                        var trap = Math.Min(off - (paved ? 7 : 11.2f), wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
                         if (paved) asphalt = Math.Max(asphalt, trap);
                         else gravel = trap;
                     }
@@ -230,7 +231,7 @@ public sealed partial class CircuitModel
             if (grove < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsFree(at, 3)) continue;
             var kind = _scenery.Trees[(int)(Waves(at, 47) * 7 + _random.NextSingle() * 1.3f) % _scenery.Trees.Length];
             var size = 0.75f + _random.NextSingle() * 0.6f;
-            var shade = 0.72f + _random.NextSingle() * 0.5f;
+            var shade = (0.72f + _random.NextSingle() * 0.5f) * (IsFloodlit ? 1 - (1 - InTheDark) * Fade(8, 46, clear) : 1);
             if (!_trees.TryGetValue(kind, out var list)) _trees[kind] = list = [];
             list.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, HeightAt(at), at.Y),
                 new(shade * (0.72f + _random.NextSingle() * 0.3f), shade * 0.95f, shade * 0.85f, 1)));
@@ -243,11 +244,13 @@ public sealed partial class CircuitModel
     {
         foreach (var (kind, places) in _trees)
         {
-            var material = Plain(20);
+            var (material, further) = (Plain(20), Plain(20));
             material.Keyword("SWAYS", true);
+            material.Keyword("LEAVES", true);
+            further.Keyword("LEAVES", true);
             var trees = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
             trees.Instances = [.. places];
-            trees.Levels = [new(Tree(kind, 0), material, 165), new(Tree(kind, 1), Plain(20), 34), new(Tree(kind, 2), Plain(20), 9)];
+            trees.Levels = [new(Tree(kind, 0), material, 165), new(Tree(kind, 1), further, 34), new(Tree(kind, 2), Plain(20), 9)];
             (trees.Mirrored, trees.GivesWay) = (false, true);
         }
         if (_scenery.Woods <= 0) return;
@@ -262,7 +265,7 @@ public sealed partial class CircuitModel
             if (Track.FarDistance(at) < 175 || IsWater(at) || Waves(at, 230) < 0.66f - _scenery.Woods * 0.4f) continue;
             var height = HeightAt(at);
             if (height > 210) continue;
-            var shade = 0.7f + _random.NextSingle() * 0.35f;
+            var shade = (0.7f + _random.NextSingle() * 0.35f) * (IsFloodlit ? InTheDark : 1);
             woods.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
                 * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, height - 2, at.Y), new(shade, shade, shade, 1)));
         }

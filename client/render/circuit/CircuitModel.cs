@@ -75,7 +75,7 @@ public sealed partial class CircuitModel
     {
         var light = venue.Light;
         var clear = light.Time switch { Daylight.TimeOfDay.Dusk => Atmosphere.Dusk, Daylight.TimeOfDay.Night => Atmosphere.Night, _ => Atmosphere.Day };
-        var azimuth = light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuth : light.SunFrom;
+        var azimuth = OnGarages(venue, light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuth : light.SunFrom);
         clear = clear with
         {
             SunAzimuth = azimuth, SunHeight = light.Time == Daylight.TimeOfDay.Day ? light.SunHeight : clear.SunHeight,
@@ -87,6 +87,17 @@ public sealed partial class CircuitModel
         else if (light.Time == Daylight.TimeOfDay.Dusk)
             storm = storm with { Sun = storm.Sun * new Vector3(1, .8f, .7f), Zenith = storm.Zenith * .7f, Horizon = storm.Horizon * new Vector3(.8f, .68f, .66f), Lamps = 1 };
         return Atmosphere.Lerp(clear, storm, Math.Clamp((weather - 0.35f) / 0.65f, 0, 1)) with { Clouds = float.Lerp(clear.Clouds, storm.Clouds, Math.Clamp(weather, 0, 1)), Wetness = water, Rain = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
+    }
+
+    /// <summary>
+    /// The sun never stands behind the garages, or stops would be worked in their shadow. It looks along the straight then,
+    /// so that the stands across the road don't darken the grid instead.
+    /// </summary>
+    private static float OnGarages(Venue venue, float azimuth)
+    {
+        var front = venue.Heading - 90 * venue.Pits.Sign;
+        var off = MathF.IEEERemainder(azimuth - front, 360);
+        return MathF.Abs(off) < 90 ? azimuth : front + MathF.CopySign(65, off);
     }
 
     /// <summary>How steeply one has to look down on a place, in degrees, to see it over the garages.</summary>

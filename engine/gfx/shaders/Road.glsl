@@ -26,15 +26,22 @@ out vec4 color;
 void main()
 {
     vec3 albedo = base;
+#ifdef WET
     vec4 grain = texture(noiseMap, at.xz * 0.0833);
+#endif
     float rubber = 0.0;
+    float polish = 0.0;
 #ifndef FLAT_COLOR
+    // Tyres draw everything on a road lengthways: strands of rubber, dust and polished stone, a hand wide and some cars long.
+    vec4 strands = texture(noiseMap, vec2(line.x * 0.105, line.y * 0.0024));
     float e = abs(line.x);
     float beside = e - 0.78;
-    rubber = (0.72 * exp2(-3.06 * beside * beside) + 0.55 * exp2(-0.22 * e * e)) * line.z;
-    albedo *= (1.0 - 0.6 * rubber) * (0.72 + 0.28 * grain.b + 0.28 * grain.a);
+    rubber = (0.80 * exp2(-2.4 * beside * beside) * (0.50 + 0.85 * strands.b) + 0.62 * exp2(-0.16 * e * e) * (0.45 + 0.9 * strands.g)) * line.z;
+    albedo *= (1.0 - 0.62 * min(rubber, 1.15)) * (0.72 + 0.19 * strands.b + 0.14 * strands.a + 0.13 * strands.g);
+    polish = 0.55 + 0.45 * rubber;
 #endif
-    vec3 light = mix(horizon, zenith, 0.45) + sunColor * (sunDir.y * softShadow(shadowAt));
+    float sunlit = softShadow(shadowAt);
+    vec3 light = mix(horizon, zenith, 0.45) + sunColor * (sunDir.y * sunlit);
 #ifdef WET
     // Water gathers in the hollows and is thrown off the racing line.
     float hollow = texture(noiseMap, at.xz * 0.009).r;
@@ -54,6 +61,15 @@ void main()
     vec3 c = albedo * light * (1.0 - strength) + around * strength;
 #else
     vec3 c = albedo * light;
+    // Seen flat, stone shines: a little of the sky everywhere, and the sun's own road towards it.
+    vec3 v = normalize(at - eye);
+    float flat1 = 1.0 - abs(v.y);
+    float sheen = flat1 * flat1;
+    sheen *= sheen * polish;
+    float towards = max(dot(vec3(v.x, -v.y, v.z), sunDir), 0.0);
+    towards *= towards;
+    towards *= towards;
+    c += (horizon * 0.10 + sunColor * (0.17 * towards * sunlit)) * sheen;
 #endif
     color = vec4(finish(c * haze.w + haze.rgb), 1.0);
 }

@@ -2,7 +2,7 @@
 // _Color tints. TEXTURED: _MainTex over the vertex colour. CUTOUT: pixels below half opacity are holes.
 // BLENDED: the texture's and the colour's opacity count. LIT_FROM_INSIDE: the texture glows with the lamps.
 // LIT_WINDOWS: only what is warm in it does.
-// STIRS: a crowd in eight rows of 56, of whom now one and now another jumps up. SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
+// LEAVES: in bunches, with shade between them. STIRS: a crowd in eight rows of 56, of whom now one and now another jumps up. SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
 #include common
 #ifdef TEXTURED
 uniform sampler2D _MainTex;
@@ -15,10 +15,16 @@ out vec3 ambient, sun, shadowAt;
 out vec4 haze;
 out vec2 uv;
 out float opacity;
+#ifdef LEAVES
+out vec2 leaf;
+#endif
 
 void main()
 {
     vec3 at = worldAt();
+#ifdef LEAVES
+    leaf = vec2(at.x + 0.7 * at.z, at.y + 0.4 * at.z - 0.3 * at.x) * 0.045;
+#endif
 #ifdef SWAYS
     at.xz += vertexAt.y * vertexAt.y * (0.0005 + 0.00025 * _WindStrength) * sin(seconds * 1.7 + at.x * 0.4 + vec2(0.0, 1.3));
 #endif
@@ -51,10 +57,18 @@ in vec4 haze;
 in vec2 uv;
 in float opacity;
 out vec4 color;
+#ifdef LEAVES
+in vec2 leaf;
+#endif
 
 void main()
 {
     vec3 c = ambient + sun * shadow(shadowAt);
+#ifdef LEAVES
+    // Leaves in bunches: dark between them, light on top.
+    vec4 bunch = texture(noiseMap, leaf);
+    c *= 0.42 + 0.62 * bunch.g + 0.55 * bunch.b;
+#endif
     float a = 1.0;
 #ifdef BLENDED
     a = opacity;
