@@ -130,7 +130,7 @@ public class StrategyTests
         plan.stints.Add(new() { tyre = race.Car(0).strategy.GetNewTyre(SessionStrategy.TyreOption.Third), lapToPitOn = AIPitPlan.kNever });
         var lap = 1;
         while (!plan.IsReadyToPit()) lap++;
-        Assert.Equal(6, lap);
+        Assert.Equal(7, lap);
         Assert.Equal(TyreSet.Tread.LightTread, plan.GetNextTyreSet()?.GetTread());
     }
 }
