@@ -80,7 +80,9 @@ public class AIPitPlan
     /// <summary>Asked once a lap, shortly before the pit entry.</summary>
     public bool IsReadyToPit()
     {
-        mCurrentLap++;
+        var isTakenOver = mVehicle.timer.lap > mCurrentLap;
+        mCurrentLap = mVehicle.timer.lap + 1;
+        if (isTakenOver) PlanFromHere();
         var flag = mVehicle.race.sessionManager.flag;
         if (flag == SessionManager.Flag.Chequered || mCurrentLap == lapCount) return false;
         if (StintAt(mCurrentStintID) is not { } stint) return false;
@@ -118,6 +120,17 @@ public class AIPitPlan
         }
         mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
         AddStintsFrom(stint.lapToPitOn);
+    }
+
+    /// <summary>Whoever takes over a car finds other tyres on it, at another age, than the plan had thought.</summary>
+    private void PlanFromHere()
+    {
+        var tyre = mVehicle.setup.tyreSet;
+        var lap = AddLaps(mCurrentLap - 1, StintLength(mCurrentLap - 1, tyre));
+        mStints.RemoveRange(Math.Min(mCurrentStintID, mStints.Count), Math.Max(0, mStints.Count - mCurrentStintID));
+        while (mStints.Count < mCurrentStintID) mStints.Add(new Stint { tyre = tyre });
+        mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
+        AddStintsFrom(lap);
     }
 
     public void CalculateLapTyreData() => CalculateLapTyreData(TeamHabits.None);
