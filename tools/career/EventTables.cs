@@ -67,25 +67,25 @@ public static class EventTables
             new()
             {
                 eventID = RainTrophy, logo = "rain", featureBoxIDs = [0, 1, 2],
-                eventName = texts.Add("Rain Trophy|Trophée de la pluie|Trofeo della pioggia|Regentrophäe|Trofeo de la lluvia|Troféu da chuva|Кубок дождя"),
+                eventName = texts.Add("Rain Trophy|Trophée de la pluie|Trofeo della pioggia|Regenpokal|Trofeo de la lluvia|Troféu da chuva|Кубок дождя"),
                 description_LocID = texts.Add("Three days on circuits where the weather has the last word.|Trois jours sur des circuits où la météo a le dernier mot.|Tre giorni su circuiti dove decide il tempo.|Drei Tage auf Strecken, auf denen das Wetter entscheidet.|Tres días en circuitos donde manda el tiempo.|Três dias em circuitos onde o tempo decide.|Три дня на трассах, где всё решает погода."),
                 features_LocID =
                 [
                     texts.Add("Another circuit each day|Un autre circuit chaque jour|Ogni giorno un altro circuito|Jeden Tag eine andere Strecke|Otro circuito cada día|Outro circuito a cada dia|Каждый день новая трасса"),
                     texts.Add("Race as often as you like|Courez autant que vous voulez|Corri quanto vuoi|Fahr, so oft du willst|Corre cuanto quieras|Corra quanto quiser|Гоняйтесь сколько хотите"),
-                    texts.Add("Points bring extra pay|Les points rapportent en plus|I punti portano premi extra|Punkte bringen Zulagen|Los puntos dan premios extra|Os pontos dão prêmios extras|Очки приносят доплату"),
+                    texts.Add("Points bring extra pay|Les points rapportent en plus|I punti portano premi extra|Punkte bringen Extrageld|Los puntos dan premios extra|Os pontos dão prêmios extras|Очки приносят доплату"),
                 ],
             },
             new()
             {
                 eventID = GuestSeats, logo = "crown", featureBoxIDs = [0, 1, 2],
-                eventName = texts.Add("Guest Seats|Volants d’invités|Sedili per ospiti|Gastplätze|Volantes invitados|Volantes convidados|Гостевые места"),
-                description_LocID = texts.Add("Three famous crews lend you their drivers and their colours for three days.|Trois équipages célèbres vous prêtent leurs pilotes et leurs couleurs pendant trois jours.|Tre equipaggi famosi ti prestano piloti e colori per tre giorni.|Drei berühmte Mannschaften leihen dir drei Tage lang ihre Fahrer und Farben.|Tres equipos famosos te prestan sus pilotos y colores durante tres días.|Três equipes famosas emprestam seus pilotos e cores por três dias.|Три знаменитые команды на три дня одолжат вам гонщиков и цвета."),
+                eventName = texts.Add("Guest Seats|Volants d’invités|Piloti ospiti|Gaststart|Pilotos invitados|Volantes convidados|Гостевые места"),
+                description_LocID = texts.Add("Three famous crews lend you their drivers and their colours for three days.|Trois écuries célèbres vous prêtent leurs pilotes et leurs couleurs pendant trois jours.|Tre team famosi ti prestano piloti e colori per tre giorni.|Drei berühmte Teams leihen dir drei Tage lang ihre Fahrer und Farben.|Tres equipos famosos te prestan sus pilotos y colores durante tres días.|Três equipes famosas emprestam seus pilotos e cores por três dias.|Три знаменитые команды на три дня одолжат вам пилотов и цвета."),
                 features_LocID =
                 [
-                    texts.Add("Choose one of three teams|Choisissez une écurie sur trois|Scegli una di tre squadre|Wähle eines von drei Teams|Elige uno de tres equipos|Escolha uma de três equipes|Выберите одну из трёх команд"),
+                    texts.Add("Choose one of three teams|Choisissez une écurie sur trois|Scegli uno di tre team|Wähle eines von drei Teams|Elige uno de tres equipos|Escolha uma de três equipes|Выберите одну из трёх команд"),
                     texts.Add("Race as often as you like|Courez autant que vous voulez|Corri quanto vuoi|Fahr, so oft du willst|Corre cuanto quieras|Corra quanto quiser|Гоняйтесь сколько хотите"),
-                    texts.Add("Your place pays at the end|Votre place paie à la fin|Il tuo posto paga alla fine|Dein Platz zahlt am Ende|Tu puesto paga al final|Sua posição paga no fim|Место оплатят в конце"),
+                    texts.Add("Your place pays at the end|Votre place rapporte à la fin|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Sua posição paga no fim|Место оплатят в конце"),
                 ],
             },
         ],

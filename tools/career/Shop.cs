@@ -27,30 +27,30 @@ public static class Shop
         Add("starter1", GameEnums.StoreSections.Starter1, "MN", 120, new() { PT = 25 },
             "Welcome tokens|Jetons de bienvenue|Gettoni di benvenuto|Willkommens-Token|Fichas de bienvenida|Fichas de boas-vindas|Приветственные жетоны", once: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
-            "Second shape|Deuxième silhouette|Seconda forma|Zweite Form|Segunda silueta|Segunda forma|Второй силуэт", once: true);
+            "Second shape|Deuxième silhouette|Seconda forma|Zweite Karosserie|Segunda silueta|Segunda forma|Второй силуэт", once: true);
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
             "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика", once: true);
         Add("eightiescar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [6], Li = [20] },
-            "Eighties car|Voiture des années 80|Auto anni Ottanta|Achtziger-Renner|Coche de los 80|Carro dos anos 80|Авто восьмидесятых", once: true);
+            "Eighties car|Voiture des années 80|Auto anni Ottanta|Achtziger-Renner|Coche de los 80|Carro dos anos 80|Болид восьмидесятых", once: true);
         Add("sixtiescar", GameEnums.StoreSections.SixtiesCar, "PT", 90, new() { Ve = [9], Li = [65] },
-            "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Авто шестидесятых", once: true);
+            "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Болид шестидесятых", once: true);
 
         Add("electriccar", GameEnums.StoreSections.FormulaE, "PT", 140, new() { Ve = [11], Li = [141, 143] },
-            "Electric car|Voiture électrique|Auto elettrica|Elektroauto|Coche eléctrico|Carro elétrico|Электромобиль", once: true);
+            "Electric car|Voiture électrique|Auto elettrica|Elektrorenner|Coche eléctrico|Carro elétrico|Электроболид", once: true);
         items.Add(Bundle(texts, BlackWings, GameEnums.StoreSections.LiveryBundles, 40, Set(12),
             "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", once: true));
 
         for (var series = 1; series <= EndGameSeries; series++)
             Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * Middle(series) },
-                "Promotion deal|Offre de promotion|Offerta promozione|Aufstiegsangebot|Oferta de ascenso|Oferta de promoção|Предложение за повышение", series, series, once: true);
+                "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Предложение за повышение", series, series, once: true);
 
         foreach (var (id, price, days) in new[] { ("viptoken_silver", 50, 7), ("viptoken", 260, 30) })
             items.Add(new()
             {
                 ItemId = id, ItemClass = id == "viptoken" ? "IC" : "SC", Days = days, Prices = new() { ["PT"] = price },
                 Details = new() { C = id == "viptoken" ? 'I' : 'S', L = MembershipSeries, SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
-                    ? "Gold membership|Abonnement or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотое членство"
-                    : "Silver membership|Abonnement argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряное членство") },
+                    ? "Gold membership|Abonnement or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотая подписка"
+                    : "Silver membership|Abonnement argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка") },
             });
         return items;
 
@@ -90,21 +90,21 @@ public static class Shop
         Add("daily_5", 8, new() { Lo = [$"{Cosmetics.Earned(CosmeticType.logo)[^5]}"] });
 
         Turn("pitstopbundle", GameEnums.StoreSections.DailyBundles, 5, Common(12),
-            "Pit stop bundle|Lot arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор пит-стоп");
+            "Pit stop bundle|Pack arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор пит-стоп");
         Turn("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(20),
-            "Pole position bundle|Lot pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор поул");
+            "Pole position bundle|Pack pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор поул");
         var victory = Common(36);
         (victory.R1, victory.R2, victory.R3) = (3, 3, 2);
         Turn("victorybundle", GameEnums.StoreSections.DailyBundles, 14, victory,
-            "Victory bundle|Lot victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор победы", 2);
+            "Victory bundle|Pack victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор победы", 2);
         Turn("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, With(Common(10), 0, 1),
-            "Turbo bundle|Lot turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
+            "Turbo bundle|Pack turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
         Turn("nitrobundle", GameEnums.StoreSections.ConvertBundles, 50, With(new(), 20, 3),
-            "Nitro bundle|Lot nitro|Pacchetto nitro|Nitropaket|Lote nitro|Pacote nitro|Нитро-набор", 6);
+            "Nitro bundle|Pack nitro|Pacchetto nitro|Nitropaket|Lote nitro|Pacote nitro|Нитро-набор", 6);
         (string Id, string Name)[] sets =
         [
-            ("pushtowinbundle", "Push to win|Pousser pour gagner|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе"),
-            ("elitechampionbundle", "Elite champion|Champion d'élite|Campione d'élite|Elitemeister|Campeón de élite|Campeão de elite|Элитный чемпион"),
+            ("pushtowinbundle", "Push to win|Tout pour la gagne|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе"),
+            ("elitechampionbundle", "Elite champion|Champion d'élite|Campione d'élite|Elite-Champion|Campeón de élite|Campeão de elite|Элитный чемпион"),
             ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|Макс. скорость"),
             ("flyinglapbundle", "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг"),
         ];
@@ -135,7 +135,7 @@ public static class Shop
     {
         "Money" => new[]
         {
-            "Petty cash|Petite caisse|Piccola cassa|Handkasse|Caja chica|Caixa pequeno|Мелкие деньги",
+            "Petty cash|Petite caisse|Piccola cassa|Portokasse|Calderilla|Uns trocados|Карманные деньги",
             "Race budget|Budget de course|Budget di gara|Rennbudget|Presupuesto de carrera|Orçamento de corrida|Гоночный бюджет",
             "Season budget|Budget de saison|Budget stagionale|Saisonbudget|Presupuesto de temporada|Orçamento da temporada|Бюджет сезона",
         }[size],
@@ -149,7 +149,7 @@ public static class Shop
         {
             "Bright idea|Bonne idée|Buona idea|Geistesblitz|Buena idea|Boa ideia|Светлая мысль",
             "Breakthrough|Percée|Svolta|Durchbruch|Gran avance|Grande avanço|Прорыв",
-            "Stroke of genius|Trait de génie|Colpo di genio|Geniestreich|Golpe de genio|Golpe de gênio|Гениальный ход",
+            "Stroke of genius|Trait de génie|Colpo di genio|Geniestreich|Golpe de genio|Lance de gênio|Гениальный ход",
         }[size],
     };
 }

@@ -36,42 +36,42 @@ public sealed class TraitTables
         int[] points = [3, 5, 8];
         Family(1, "OV", points, "Late braker|Freine tard|Frena tardi|Spätbremser|Frena tarde|Freia tarde|Поздно тормозит",
             "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}", "overtake");
-        Family(4, "DF", points, "Wide shoulders|Larges épaules|Spalle larghe|Breite Schultern|Hombros anchos|Ombros largos|Широкие плечи",
+        Family(4, "DF", points, "Wide shoulders|Larges épaules|Gomiti larghi|Breite Schultern|Saca los codos|Ombros largos|Широкие плечи",
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
-        Family(7, "SM", points, "Soft hands|Mains légères|Mani leggere|Leichte Hand|Manos suaves|Mãos leves|Мягкие руки",
+        Family(7, "SM", points, "Soft hands|Mains légères|Mano leggera|Leichte Hand|Manos suaves|Mãos leves|Мягкие руки",
             "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Feingefühl +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}", "smooth");
         Family(10, "SP", points, "Race pace|Rythme de course|Passo gara|Renntempo|Ritmo de carrera|Ritmo de corrida|Гоночный темп",
-            "Race +{0}|Course +{0}|Gara +{0}|Rennen +{0}|Carrera +{0}|Corrida +{0}|Гонка +{0}", "speed");
+            "Race pace +{0}|Course +{0}|Gara +{0}|Rennen +{0}|Carrera +{0}|Ritmo +{0}|Темп +{0}", "speed");
         Family(13, "QLY", points, "One-lap wonder|Un tour parfait|Giro perfetto|Meister einer Runde|Vuelta perfecta|Volta perfeita|Мастер круга",
             "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}", "lap");
         Family(16, "RS", points, "Quick off the line|Départ éclair|Scatto al via|Blitzstarter|Salida relámpago|Largada relâmpago|Мгновенный старт",
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
 
-        const string crowd = "Crowd puller|Attire les foules|Beniamino del pubblico|Publikumsliebling|Llena gradas|Atrai público|Любимец публики";
+        const string crowd = "Crowd puller|Attire les foules|Beniamino del pubblico|Publikumsmagnet|Llena las gradas|Atrai público|Любимец публики";
         const string prize = "Prize money +{0} a race|Primes +{0} par course|Premio +{0} a gara|Preisgeld +{0} je Rennen|Premio +{0} por carrera|Prêmio +{0} por corrida|Призовые +{0} за гонку";
         Family(28, "PRZMNY", [8, 12, 16], crowd, prize, "cash");
         Family(31, "PRZMNY", [30, 45, 60], crowd, prize, "cash");
         Family(34, "PRZMNY", [120, 180, 240], crowd, prize, "cash");
-        Family(37, "XPRATE", [10, 18, 30], "Quick learner|Apprend vite|Impara in fretta|Schnelle Auffassung|Aprende rápido|Aprende rápido|Быстро учится",
-            "Experience +{0} %|Expérience +{0} %|Esperienza +{0} %|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0} %|Опыт +{0} %", "upgrade");
+        Family(37, "XPRATE", [10, 18, 30], "Quick learner|Apprend vite|Impara in fretta|Lernt schnell|Aprende rápido|Aprende rápido|Быстро учится",
+            "Experience +{0}%|Expérience +{0} %|Esperienza +{0} %|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %", "upgrade");
         Family(40, "TMXPRATE", [10, 18, 30], "Mentor|Mentor|Mentore|Mentor|Mentor|Mentor|Наставник",
-            "Team-mate's experience +{0} %|Expérience de l'équipier +{0} %|Esperienza del compagno +{0} %|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0} %|Опыт напарника +{0} %", "upgrade");
+            "Team-mate's experience +{0}%|Expérience de l'équipier +{0} %|Esperienza del compagno +{0} %|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0}%|Опыт напарника +{0} %", "upgrade");
         Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Loyal|Leale|Treu|Leal|Leal|Верный",
-            "Renewal costs {0} % less|Renouvellement −{0} %|Rinnovo −{0} %|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0} %|Продление −{0} %", "contract");
-        Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Modesto|Bescheiden|Modesto|Modesto|Скромный",
-            "Signing costs {0} % less|Signature −{0} %|Ingaggio −{0} %|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0} %|Подписание −{0} %", "contract");
-        Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasseur d'affaires|Cacciatore d'affari|Schnäppchenjäger|Cazagangas|Caça-pechinchas|Охотник за выгодой",
-            "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Материал за гонку: ещё {0} ×", "pack");
-        Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Si ferma sul segno|Punktgenauer Halt|Para en la marca|Para na marca|Точная остановка",
+            "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0} %|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0}%|Продление −{0} %", "contract");
+        Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Umile|Umile|Скромный",
+            "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0} %|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0}%|Подписание −{0} %", "contract");
+        Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Cacciatore d'affari|Schnäppchenjäger|Cazagangas|Caça-pechinchas|Охотник за выгодой",
+            "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×", "pack");
+        Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Sosta al millimetro|Punktgenauer Halt|Clava la parada|Para na marca|Точная остановка",
             "Pit stops {1:0.0} s faster|Arrêts {1:0.0} s plus courts|Soste {1:0.0} s più rapide|Boxenstopps {1:0.0} s kürzer|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стоп быстрее на {1:0.0} с", "pit");
         Family(55, "RATING", [2, 3, 4], "Compatriots|Compatriotes|Connazionali|Landsleute|Compatriotas|Compatriotas|Земляки",
-            "Rating +{0} beside a compatriot|Niveau +{0} avec un compatriote|Livello +{0} con un connazionale|Wertung +{0} neben Landsleuten|Nivel +{0} con un compatriota|Nível +{0} com um compatriota|Рейтинг +{0} с земляком", "star",
+            "Rating +{0} beside a compatriot|Niveau +{0} avec un compatriote|Livello +{0} con un connazionale|Können +{0} neben Landsleuten|Nivel +{0} con un compatriota|Geral +{0} com um compatriota|Рейтинг +{0} с земляком", "star",
             data => data.SN = true);
         Family(58, "SP", [4, 7, 10], "Number one|Numéro un|Prima guida|Nummer eins|Número uno|Número um|Первый номер",
-            "Race +{0} in the better car|Course +{0} dans la meilleure voiture|Gara +{0} nell'auto migliore|Rennen +{0} im besseren Auto|Carrera +{0} en el mejor coche|Corrida +{0} no melhor carro|Гонка +{0} в лучшей машине", "speed",
+            "Race pace +{0} in the better car|Course +{0} dans la meilleure voiture|Gara +{0} nell'auto migliore|Rennen +{0} im besseren Auto|Carrera +{0} en el mejor coche|Ritmo +{0} no melhor carro|Темп +{0} в лучшей машине", "speed",
             data => data.BC = true);
-        Family(61, "TMRATING", [1, 2, 3], "Team player|Joueur d'équipe|Uomo squadra|Teamplayer|Jugador de equipo|Joga para a equipe|Командный игрок",
-            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Wertung des Kollegen +{0}|Nivel del compañero +{0}|Nível do colega +{0}|Рейтинг напарника +{0}", "star");
+        Family(61, "TMRATING", [1, 2, 3], "Team player|Esprit d'équipe|Gioca di squadra|Teamplayer|Juega en equipo|Joga para a equipe|Командный игрок",
+            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Können des Kollegen +{0}|Nivel del compañero +{0}|Geral do colega +{0}|Рейтинг напарника +{0}", "star");
 
         void Family(int first, string bonus, int[] sizes, string name, string effect, string icon, Action<StatsTraitBalanceData>? more = null)
         {
@@ -87,10 +87,10 @@ public sealed class TraitTables
         Trait(20, 60, new() { ["RATING"] = -3 }, "Wants a better car|Veut une meilleure voiture|Vuole un'auto migliore|Will ein besseres Auto|Quiere un coche mejor|Quer um carro melhor|Хочет машину лучше", true);
         Trait(21, 45, new() { ["SM"] = 3, ["SP"] = 3 }, "Focused|Bien dans sa tête|Mente lucida|Konzentriert|Mente clara|Mente focada|Концентрация");
         Trait(22, 60, new() { ["XPRATE"] = 50 }, "Intensive training|Entraînement intensif|Allenamento intensivo|Intensives Training|Entrenamiento intensivo|Treino intensivo|Усиленные тренировки");
-        Trait(23, 60, new() { ["PRZMNY"] = 60 }, "Marketing tour|Tournée commerciale|Tour promozionale|Werbetour|Gira comercial|Turnê de marketing|Рекламный тур");
+        Trait(23, 60, new() { ["PRZMNY"] = 60 }, "Marketing tour|Tournée promo|Tour promozionale|Werbetour|Gira promocional|Turnê de marketing|Рекламный тур");
         Trait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "Engineer's feedback|Conseils d'ingénieur|Consigli dell'ingegnere|Rat vom Ingenieur|Consejos del ingeniero|Dicas do engenheiro|Советы инженера");
         Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 }, "Motivated|Pleine motivation|Piena motivazione|Motiviert|Con motivación|Com motivação|Мотивация");
-        Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "In form|En forme|In forma|In Form|En forma|Em forma|В форме");
+        Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "In form|En forme|In forma|In Form|En forma|Em boa fase|В форме");
         Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "Open to offers|À l’écoute des offres|Valuta offerte|Offen für Angebote|Escucha ofertas|Ouve propostas|Ждёт предложений");
 
         void Trait(int number, int minutes, Dictionary<string, int> bonuses, string name, bool negative = false) =>
@@ -105,39 +105,39 @@ public sealed class TraitTables
     private void Strategies(TextSheet texts)
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
-        Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Ami des pneus|Amico delle gomme|Reifenflüsterer|Amigo del neumático|Amigo dos pneus|Друг шин",
-            "Tyres wear {0} % slower|Usure des pneus −{0} %|Usura gomme −{0} %|Reifen halten {0} % länger|Desgaste −{0} %|Desgaste −{0} %|Износ шин −{0} %", "tyre", wear: true);
-        Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Alza e scorri|Segeln lassen|Levantar y rodar|Levantar e rolar|Накат",
-            "Burns {0} % less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0} % menos|Расход топлива −{0} %", "fuel");
-        Family(1, "PIT_PCT", [8, 12, 16], "Drilled crew|Équipe rodée|Squadra rodata|Gedrillte Crew|Equipo entrenado|Equipe treinada|Слаженный пит",
-            "Pit stops {0} % faster|Arrêts {0} % plus courts|Soste {0} % più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0} % mais rápidas|Пит-стопы быстрее на {0} %", "pit");
-        Family(2, "PIT_REPAIR_PCT", [25, 40, 60], "Spanner ready|Clé en main|Chiave in mano|Schlüssel parat|Llave lista|Chave na mão|Ключ наготове",
-            "Repairs take {0} % less time|Réparations −{0} % de temps|Riparazioni −{0} % di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0} % de tempo|Ремонт короче на {0} %", "spanner");
-        Family(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "Quick patch|Rustine rapide|Toppa veloce|Schnelle Hilfe|Parche rápido|Remendo rápido|Быстрая заплатка",
-            "Each stop mends {0} % of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0} %|Jeder Stopp repariert {0} %|Cada parada repara {0} %|Cada parada repara {0} %|Каждый пит-стоп чинит {0} %", "spanner");
-        Family(5, "RS", [8, 12, 16], "Clutch drill|Départ répété|Prove di partenza|Startübung|Práctica de salida|Treino de largada|Отработка старта",
+        Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Ami des pneus|Sussurra alle gomme|Reifenflüsterer|Susurra a las gomas|Encantador de pneus|Заклинатель шин",
+            "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0} %|Reifen halten {0} % länger|Desgaste −{0}%|Desgaste −{0}%|Износ шин −{0} %", "tyre", wear: true);
+        Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Lift and coast|Segeln lassen|Lift and coast|Tirar o pé|Накат",
+            "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel");
+        Family(1, "PIT_PCT", [8, 12, 16], "Drilled crew|Équipe rodée|Squadra rodata|Gedrillte Crew|Equipo entrenado|Equipe treinada|Слаженные механики",
+            "Pit stops {0}% faster|Arrêts {0} % plus courts|Soste {0} % più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0}% mais rápidas|Пит-стопы быстрее на {0} %", "pit");
+        Family(2, "PIT_REPAIR_PCT", [25, 40, 60], "Spanner ready|Clé en main|Chiave in mano|Schlüssel parat|Llave en mano|Chave na mão|Ключ наготове",
+            "Repairs take {0}% less time|Réparations −{0} % de temps|Riparazioni −{0} % di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0}% de tempo|Ремонт короче на {0} %", "spanner");
+        Family(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "Quick patch|Rustine rapide|Toppa veloce|Schnell geflickt|Parche rápido|Remendo rápido|Быстрая заплатка",
+            "Each stop mends {0}% of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0} %|Jeder Stopp repariert {0} %|Cada parada repara {0}%|Cada parada repara {0}%|Каждый пит-стоп чинит {0} %", "spanner");
+        Family(5, "RS", [8, 12, 16], "Clutch drill|Départ travaillé|Prove di partenza|Startübung|Práctica de salida|Treino de largada|Отработка старта",
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
-        Family(6, "OV", [8, 12, 16], "Dive bomb|Plongeon|Tuffo|Sturzflug|En picado|Mergulho|Бросок",
+        Family(6, "OV", [8, 12, 16], "Dive bomb|Plongeon|Staccatona|Sturzflug|En picado|Mergulho|Бросок",
             "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}", "overtake");
-        Family(7, "DF", [8, 12, 16], "Shut the door|Porte fermée|Porta chiusa|Tür zu|Puerta cerrada|Porta fechada|Закрытая дверь",
+        Family(7, "DF", [8, 12, 16], "Shut the door|Porte fermée|Porta chiusa|Tür zu|Puerta cerrada|Porta fechada|Калитка закрыта",
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
-        Family(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "Early push|Attaque précoce|Attacco iniziale|Früher Druck|Ataque temprano|Ataque cedo|Ранний натиск",
-            "{1:0.00} s a lap faster in the first half|{1:0.00} s par tour en première moitié|{1:0.00} s a giro nella prima metà|{1:0.00} s je Runde in Hälfte eins|{1:0.00} s por vuelta en la primera mitad|{1:0.00} s por volta na primeira metade|{1:0.00} с с круга в первой половине", "stopwatch", first);
-        Family(9, "SP", [15, 22, 30], "Last-lap heroics|Héros du dernier tour|Eroe dell'ultimo giro|Letzte-Runde-Held|Héroe de la última vuelta|Herói da última volta|Герой последнего круга",
-            "Race +{0} on the last lap|Course +{0} au dernier tour|Gara +{0} all'ultimo giro|Rennen +{0} in der letzten Runde|Carrera +{0} en la última vuelta|Corrida +{0} na última volta|Гонка +{0} на последнем круге", "speed",
+        Family(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "Early push|Attaque d'entrée|Attacco iniziale|Früher Angriff|Ataque temprano|Ataque cedo|Ранний натиск",
+            "{1:0.00} s a lap faster in the first half|{1:0.00} s par tour en première moitié|−{1:0.00} s a giro nella prima metà|{1:0.00} s je Runde in Hälfte eins|−{1:0.00} s por vuelta en la primera mitad|{1:0.00} s mais rápido por volta na primeira metade|Первая половина: круг быстрее на {1:0.00} с", "stopwatch", first);
+        Family(9, "SP", [15, 22, 30], "Last-lap heroics|Héros du dernier tour|Eroe dell'ultimo giro|Held der letzten Runde|Héroe de la última vuelta|Herói da última volta|Герой последнего круга",
+            "Race pace +{0} on the last lap|Course +{0} au dernier tour|Gara +{0} all'ultimo giro|Rennen +{0} in der letzten Runde|Carrera +{0} en la última vuelta|Ritmo +{0} na última volta|Темп +{0} на последнем круге", "speed",
             new() { ["LAST_LAP"] = true });
-        Family(10, "SM", [12, 18, 24], "Rain dancer|Danseur de pluie|Danzatore della pioggia|Regentänzer|Bailarín de lluvia|Dançarino da chuva|Танцор дождя",
+        Family(10, "SM", [12, 18, 24], "Rain dancer|Danseur de pluie|Danza della pioggia|Regentänzer|Danza de la lluvia|Dança da chuva|Танцы под дождём",
             "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Feingefühl +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе", "rain",
             new() { ["WET_TRACK"] = true });
-        Family(11, "SP", [8, 12, 16], "Follow the leader|Suivre l'équipier|Segui il compagno|Dem Kollegen nach|Sigue al compañero|Siga o colega|За напарником",
-            "Race +{0} behind the team-mate|Course +{0} derrière l'équipier|Gara +{0} dietro al compagno|Rennen +{0} hinter dem Kollegen|Carrera +{0} tras el compañero|Corrida +{0} atrás do colega|Гонка +{0} позади напарника", "speed",
+        Family(11, "SP", [8, 12, 16], "Follow the leader|Dans le sillage|Segui il compagno|Im Schlepptau|Sigue al compañero|Siga o mestre|За напарником",
+            "Race pace +{0} behind the team-mate|Course +{0} derrière l'équipier|Gara +{0} dietro al compagno|Rennen +{0} hinter dem Kollegen|Carrera +{0} tras el compañero|Ritmo +{0} atrás do colega|Темп +{0} позади напарника", "speed",
             new() { ["BEHIND_TEAMMATE"] = true });
         Family(12, "TREADED_TYRE_PERF", [15, 25, 35], "Grooves that grip|Rainures tenaces|Scolpiture tenaci|Profil mit Biss|Dibujo con agarre|Sulcos firmes|Цепкий протектор",
-            "Rain tyres lose {0} % less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0} % di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0} % de perda|Дождевые шины теряют на {0} % меньше", "rain");
-        Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Œil météo|Occhio al cielo|Wetterauge|Ojo al cielo|De olho no céu|Глаз на небо",
-            "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Runden der Vorhersage +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}", "cloud");
-        Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto dividido|Общие настройки",
-            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Wertung des Kollegen +{0}|Nivel del compañero +{0}|Nível do colega +{0}|Рейтинг напарника +{0}", "star");
+            "Rain tyres lose {0}% less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0} % di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0}% de perda|Дождевые шины теряют на {0} % меньше", "rain");
+        Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Grenouille météo|Occhio al cielo|Wetterfrosch|Ojo al cielo|De olho no céu|Глаз на небо",
+            "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Wettervorschau in Runden +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}", "cloud");
+        Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto em comum|Общие настройки",
+            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Können des Kollegen +{0}|Nivel del compañero +{0}|Geral do colega +{0}|Рейтинг напарника +{0}", "star");
 
         void Family(int number, string bonus, float[] sizes, string name, string effect, string icon,
             Dictionary<string, bool>? conditions = null, bool wear = false)
@@ -159,15 +159,15 @@ public sealed class TraitTables
                 "Sealed bearings|Roulements étanches|Cuscinetti sigillati|Gekapselte Lager|Cojinetes sellados|Rolamentos selados|Закрытые подшипники",
                 "Reliability +{0}|Fiabilité +{0}|Affidabilità +{0}|Zuverlässigkeit +{0}|Fiabilidad +{0}|Confiabilidade +{0}|Надёжность +{0}", "cog", cost: cost);
             RaceTrait(texts, $"ER{10 * family + 1}", "OV", 8,
-                "Overtake surge|Sursaut|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок обгона",
-                "Overtaking +{0} in Overtake mode|Dépassement +{0} en mode Dépassement|Sorpasso +{0} in modalità Sorpasso|Überholen +{0} im Modus Angriff|Adelantar +{0} en modo Adelantar|Ultrapassagem +{0} no modo Ultrapassar|Обгон +{0} в режиме обгона", "overtake",
+                "Overtake surge|Coup d'accélérateur|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок обгона",
+                "Overtaking +{0} in Overtake mode|Dépassement +{0} en mode Dépassement|Sorpasso +{0} in modalità Sorpasso|Überholen +{0} im Modus Angriff|Adelantar +{0} en modo Adelantar|Ultrapassagem +{0} no modo Ultrapassagem|Обгон +{0} в режиме обгона", "overtake",
                 new() { ["ENGINEMODE_OVERTAKE"] = true }, cost);
             RaceTrait(texts, $"ER{10 * family + 2}", "FUEL_BURN_RATE", 4,
                 "Lean mixture|Mélange pauvre|Miscela magra|Mageres Gemisch|Mezcla pobre|Mistura pobre|Бедная смесь",
-                "Burns {0} % less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0} % menos|Расход топлива −{0} %", "fuel", null, cost);
+                "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel", null, cost);
             RaceTrait(texts, $"ER{10 * family + 3}", "POWER_MODE", 0,
-                "Power cell|Cellule de puissance|Cella di potenza|Energiezelle|Célula de potencia|Célula de potência|Силовая ячейка",
-                "Stored energy gives bursts of power|L'énergie stockée donne des pics de puissance|L'energia accumulata dà scatti di potenza|Gespeicherte Energie gibt Leistungsschübe|La energía acumulada da golpes de potencia|A energia guardada dá picos de potência|Запас энергии даёт рывки мощности", "battery", null, cost);
+                "Power cell|Cellule d'énergie|Cella di potenza|Energiezelle|Célula de potencia|Célula de potência|Силовая ячейка",
+                "Stored energy gives bursts of power|L'énergie stockée donne des pics de puissance|L'energia accumulata dà scatti di potenza|Gespeicherte Energie gibt Leistungsschübe|La energía acumulada da impulsos de potencia|A energia guardada dá picos de potência|Запас энергии даёт рывки мощности", "battery", null, cost);
             RaceTrait(texts, $"ER{10 * family + 4}", "HYBRID_MODE", 0,
                 "Hybrid drive|Propulsion hybride|Propulsione ibrida|Hybridantrieb|Propulsión híbrida|Propulsão híbrida|Гибридный привод",
                 "Stored energy saves fuel|L'énergie stockée économise le carburant|L'energia accumulata risparmia carburante|Gespeicherte Energie spart Sprit|La energía acumulada ahorra combustible|A energia guardada poupa combustível|Запас энергии бережёт топливо", "battery", null, cost);
@@ -221,7 +221,7 @@ public sealed class TraitTables
         },
         ["TT2"] = new()
         {
-            N = texts.Add("Speed bowl|Anneau de vitesse|Anello veloce|Hochgeschwindigkeit|Anillo veloz|Anel veloz|Скоростной овал"),
+            N = texts.Add("Speed bowl|Anneau de vitesse|Anello veloce|Highspeed-Kurs|Anillo veloz|Anel veloz|Скоростной овал"),
             D = texts.Add("Full throttle, slipstream decides|Plein gaz, l'aspiration décide|Tutto gas, decide la scia|Vollgas, Windschatten entscheidet|A fondo, decide el rebufo|Pé embaixo, o vácuo decide|Полный газ, решает слипстрим"),
             I = "Cards-Track_speed",
         },
