@@ -28,6 +28,11 @@ public static class CustomEngineFunctions
             Data = new() { TournamentID = -1 } });
         var cycle = TournamentClock.At(call.Now).ID;
         if (engine.Data.TournamentID == cycle) return engine;
+        if (engine.Data.TournamentID >= 0 && Shelf.Change(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, cycle) is { } before)
+        {
+            engine.Data = before;
+            return engine;
+        }
 
         var tree = Tree(call).Tree;
         engine.Mark++;

@@ -11,13 +11,13 @@ public static class SeasonPass
     /// <summary>The player's way along the pass that runs now. What he reached on the last one and didn't claim is paid first.</summary>
     public static PlayerSeasonPassData Current(ServerCall call)
     {
-        var progress = call.Player.Get<PlayerSeasonPassData>("SeasonPassData");
+        const string key = "SeasonPassData";
+        var progress = call.Player.Get<PlayerSeasonPassData>(key);
         var pass = call.Day / TitleData.PassDays;
         if (progress.seasonPassID == pass) return progress;
-        // A clock that was set back pays nothing twice: the old way is gone once it has been paid.
         if (progress.seasonPassID < pass) Settle(call, progress);
-        (progress.seasonPassID, progress.totalValue, progress.freeClaims, progress.premiumClaims) = (pass, 0, [], []);
-        return progress;
+        call.Player.Set(key, Shelf.Change(call.Player, key, progress.seasonPassID, progress, pass) ?? new() { seasonPassID = pass });
+        return call.Player.Get<PlayerSeasonPassData>(key);
     }
 
     private static void Settle(ServerCall call, PlayerSeasonPassData progress)
@@ -29,10 +29,17 @@ public static class SeasonPass
         var settled = new SettledPass { Pass = progress.seasonPassID, Time = call.Now };
         for (var level = 0; SeasonPassRules.IsReached(pass, progress.totalValue, level); level++)
         {
-            if (!progress.freeClaims.Exists(claim => claim.level == level) && Pay(call, pass.freeRewards[level]) != null) settled.Rewards++;
-            if (member && !progress.premiumClaims.Exists(claim => claim.level == level) && Pay(call, pass.premiumRewards[level]) != null) settled.Rewards++;
+            Take(progress.freeClaims, pass.freeRewards, level);
+            if (member) Take(progress.premiumClaims, pass.premiumRewards, level);
         }
         if (settled.Rewards > 0) call.Player.Set("$settledPass", settled);
+
+        void Take(List<PlayerSeasonPassClaim> claims, List<SeasonPassReward[]> rewards, int level)
+        {
+            if (claims.Exists(claim => claim.level == level)) return;
+            claims.Add(new() { level = level, timeUTCMS = call.NowMs });
+            if (Pay(call, rewards[level]) != null) settled.Rewards++;
+        }
     }
 
     /// <summary>What a pass paid after its end, for the news to tell.</summary>

@@ -13,14 +13,14 @@ public static class Tournament
     private const int RacesPerDay = 2;
     private const string FieldKey = "$tournamentField";
 
-    /// <summary>The player's results; those of an older tournament make room once the next one runs.</summary>
-    public static TournamentPlayerData Current(ServerCall call)
-    {
-        var record = call.Player.Get<TournamentPlayerData>("TournamentData");
-        var now = TournamentClock.At(call.Now);
-        if (now.Active && record.LastPlayedTournamentID != now.ID) record.RacesResults.Clear();
-        return record;
-    }
+    /// <summary>What the player did in a tournament, by its days. The newest that he raced in lies open, older ones aside.</summary>
+    private static Dictionary<string, List<TournamentRaceResult>> ResultsIn(ServerCall call, int tournament) =>
+        Record(call) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : Aside(call).GetValueOrDefault(tournament) ?? [];
+
+    private const string RecordKey = "TournamentData";
+    private static TournamentPlayerData Record(ServerCall call) => call.Player.Get<TournamentPlayerData>(RecordKey);
+    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> Aside(ServerCall call) =>
+        Shelf.On<Dictionary<string, List<TournamentRaceResult>>>(call.Player, RecordKey);
 
     public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster")[id];
 
@@ -32,7 +32,7 @@ public static class Tournament
         var now = TournamentClock.At(call.Now);
         if (call.Place.Series < call.Number("TournamentUnlockTier")) return "The tournament isn't open to you yet.";
         if (!now.Active) return "The tournament hasn't begun.";
-        var raced = Current(call).RacesResults.GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
+        var raced = ResultsIn(call, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
         if (Unsettled(call) is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raced++;
         return raced >= RacesPerDay ? "Both races of today have been run." : null;
     }
@@ -67,12 +67,16 @@ public static class Tournament
     /// <summary>Among the player's results of that day.</summary>
     public static void Note(ServerCall call, TournamentRace race, int? position)
     {
-        var record = Current(call);
-        if (record.LastPlayedTournamentID > race.Tournament) return;
-        if (record.LastPlayedTournamentID < race.Tournament) record.RacesResults.Clear();
-        record.LastPlayedTournamentID = race.Tournament;
-        if (!record.RacesResults.TryGetValue($"{race.Day}", out var races)) record.RacesResults[$"{race.Day}"] = races = [];
+        var record = Record(call);
+        if (record.LastPlayedTournamentID < race.Tournament)
+        {
+            record.RacesResults = Shelf.Change(call.Player, RecordKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.LastPlayedTournamentID = race.Tournament;
+        }
+        var days = ResultsIn(call, race.Tournament);
+        if (!days.TryGetValue($"{race.Day}", out var races)) days[$"{race.Day}"] = races = [];
         races.Add(new() { points = race.Points, position = position });
+        if (record.LastPlayedTournamentID != race.Tournament) Aside(call)[race.Tournament] = days;
     }
 
     /// <summary>What the computer teams have scored in races against this player.</summary>
