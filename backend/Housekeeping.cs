@@ -101,20 +101,23 @@ public static class Housekeeping
         call.Player.Tag("VIP_SILVER", call.Player.Owns("viptoken_silver"));
     }
 
+    /// <summary>Until the next race has been driven nobody is rescued a second time.</summary>
+    public const string RescuedKey = "$rescued";
+
     /// <summary>
-    /// Nobody gets stuck: who can't pay the next fee and the contracts that are due is lifted to that, and both drivers
-    /// talk again.
+    /// Nobody gets stuck: who can't pay the next fee and the cheapest contract that is due is lifted to that, and both drivers
+    /// talk again. It happens once for each race, or spending everything and coming back would be a living.
     /// </summary>
     public static void Rescue(ServerCall call)
     {
-        var need = call.Content.Championship(call.Place.Championship)?.RaceEntryFee ?? 0;
         var drivers = call.Deck.Drivers.Select(driver =>
             call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
-        foreach (var driver in drivers)
-            if (driver.State is { ContractRaceCount: < 1, Contract: { } contract })
-                need += DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
-        if (call.Player.Money < need)
+        var need = (call.Content.Championship(call.Place.Championship)?.RaceEntryFee ?? 0)
+            + drivers.Where(driver => !DriverRules.IsUnderContract(driver.State) && driver.State.Contract != null)
+                .Select(driver => DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State)).DefaultIfEmpty().Min();
+        if (call.Player.Money < need && !call.Player.Has(RescuedKey))
         {
+            call.Player.Set(RescuedKey, true);
             call.Player[CurrencyType.Money] = need;
             foreach (var driver in drivers) Appease(call, driver);
         }

@@ -249,13 +249,14 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         if (call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id) Leave(call);
     });
 
-    /// <returns>Whether there was a match to leave.</returns>
-    public static bool Leave(ServerCall call)
+    /// <returns>The match that was left; none when there was none.</returns>
+    public static PlayerMatch? Leave(ServerCall call)
     {
-        if (!call.Player.Has(MatchKey)) return false;
-        if (call.Player.Get<PlayerMatch>(MatchKey).Ticket is { Mode: GameModes.Tournament } ticket) Tournament.GiveUp(call, ticket);
+        if (!call.Player.Has(MatchKey)) return null;
+        var own = call.Player.Get<PlayerMatch>(MatchKey);
+        if (own.Ticket.Mode == GameModes.Tournament) Tournament.GiveUp(call, own.Ticket);
         End(call);
-        return true;
+        return own;
     }
 
     /// <summary>From now on the player's game goes into his match when it starts.</summary>

@@ -70,7 +70,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         if (race.Mode == GameModes.Event) EventRaces.Score(call, race, _result);
         WinMaterials();
         CountCareer();
-        var ticks = Tick();
+        var ticks = _isRepeat ? Unmoved(call) : Tick();
         Housekeeping.Rescue(call);
 
         _result.Rewards ??= new();
@@ -92,11 +92,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             {
                 ID = driver.Id, XP = driver.State!.XP, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
             })],
-            TicksResult = new()
-            {
-                driverContracts = [.. drivers.Select(driver => new DriverContractData { ID = driver.Id, contract = driver.State!.ContractRaceCount ?? 0 })],
-                DriverContractCooldown = call.Cooldowns, DilemmaRaces = _player.Get<DilemmaState>("$dilemma").Races, headquarters = call.Headquarters, carParts = call.Parts,
-            },
+            TicksResult = Unmoved(call),
         };
     }
 
@@ -221,7 +217,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return results;
     }
 
-    private Dictionary<string, int> SignedLevels => _player.Get<Dictionary<string, int>>("$signedLevels");
+    private Dictionary<string, int> SignedLevels => _player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey);
 
     private void ChangeMood(Owned<DriverCardState> driver, bool hadWorseCar)
     {
@@ -307,12 +303,21 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         SeasonPass.Current(call).totalValue++;
         _player.Set("RaceFinished", true);
+        _player.Remove(Housekeeping.RescuedKey);
         WearParts();
         _player.Set(PartsFunctions.ImprovedKey, false);
 
         (ticks.headquarters, ticks.carParts) = (call.Headquarters, call.Parts);
         return ticks;
     }
+
+    /// <summary>How everything stands after a race that moved nothing on.</summary>
+    public static PostRaceTicksResult Unmoved(ServerCall call) => new()
+    {
+        driverContracts = [.. call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>()
+            .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
+        DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Player.Get<DilemmaState>("$dilemma").Races, headquarters = call.Headquarters, carParts = call.Parts,
+    };
 
     /// <summary>What also moves on when a race is given up.</summary>
     public static PostRaceTicksResult CountContracts(ServerCall call)
@@ -341,6 +346,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         {
             foreach (var part in car) (part.performanceDamage, part.reliabilityDamage, part.isNew) = (0, 0, false);
             var worn = call.Random.Pick(car);
+            // What can't be replaced yet lasts until it can.
+            if (!PartsRules.IsOpen(_content, worn.partType, call.Place.Series)) continue;
             var factor = PartsRules.WearFactor(_content, worn.partType, _bonuses);
             if (call.Random.Chance(60))
             {

@@ -133,11 +133,7 @@ public sealed class Shop
     {
         var running = call.Player.Items.FirstOrDefault(token => token.ItemId == item.ItemId);
         var from = running?.Expiration > call.Now ? running.Expiration.Value : call.Now;
-        if (running != null) call.Player.Revoke(running);
-        var token = call.Player.Grant(item.ItemId, item.ItemClass, call.Now, expires: from.AddDays(item.Days));
-        call.Player.Remove("VIP");
-        call.RefreshTags();
-        return token;
+        return call.GiveMembership(item.ItemId, item.ItemClass, from.AddDays(item.Days));
     }
 
     /// <summary>

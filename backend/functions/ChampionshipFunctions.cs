@@ -25,7 +25,7 @@ public static class ChampionshipFunctions
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
         if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply(call);
         // Trial races cost nothing, so they end with the first steps.
-        if (championship.IsTutorialChampionship() ? call.Player.GetFlag("TutorialsFinished") : !place.CanJoin(call.Content, championship))
+        if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsLed(call) : !place.CanJoin(call.Content, championship))
             throw new Refusal("That championship isn't open to you.");
 
         var reply = new PlayfabPlayerChampionshipResult();
@@ -53,8 +53,7 @@ public static class ChampionshipFunctions
             reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
         if (!call.Series.EndGame) return;
 
-        if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(call.Player.Grant("viptoken_infinite", "ZC", call.Now));
-        call.RefreshTags();
+        if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(call.GiveMembership("viptoken_infinite", "ZC", null));
         reply.CustomEngine = CustomEngineFunctions.Current(call);
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         reply.RankPoints = call.Player.GetNumber("RankPoints");

@@ -38,7 +38,7 @@ public static class Dilemmas
     {
         var state = State(call);
         if (state.Open != null) return state.Open;
-        if (call.Player.GetFlag("TutorialsFinished")) throw new Refusal("Nobody has a question now.");
+        if (!TutorialFunctions.IsLed(call)) throw new Refusal("Nobody has a question now.");
         // Whoever answered and closed the game before the step was kept goes on without another one.
         if (state.HadFirst) return null;
         state.HadFirst = true;

@@ -7,6 +7,9 @@ public static class DriverFunctions
 {
     private const int CooldownRaces = 5;
 
+    /// <summary>The level that each driver had when he signed.</summary>
+    public const string SignedKey = "$signedLevels";
+
     private static PlayfabContractResult Reply(ServerCall call, Owned<DriverCardState> driver, bool? success = null) => new()
     {
         driverContract = new()
@@ -63,7 +66,7 @@ public static class DriverFunctions
     /// <summary>The first offer of a career is always good enough.</summary>
     [ServerFunction("Tutorials_OfferContract")]
     public static PlayfabContractResult FirstOffer(ServerCall call, RequestOfferDriverContract request) =>
-        Offer(call, request, !call.Player.GetFlag("TutorialsFinished"));
+        Offer(call, request, TutorialFunctions.IsFirstSigning(call));
 
     private static PlayfabContractResult Offer(ServerCall call, RequestOfferDriverContract request, bool always)
     {
@@ -106,14 +109,14 @@ public static class DriverFunctions
         var driver = call.Driver(request.DriverID);
         var leaving = call.Driver(request.DriverToReplaceID);
         if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
-            || rating < driver.State.DealPoint && call.Player.GetFlag("TutorialsFinished"))
+            || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
         {
             // A signature that is sent again finds its offer gone and the contract in force.
-            if (driver.State is { Contract: not null, ContractRaceCount: > 0, InHire: false }) return Reply(call, driver);
+            if (TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return Reply(call, driver);
             throw new Refusal("He hasn't said yes.");
         }
-        if (leaving != driver && Array.Exists(call.Deck.Drivers, entry => entry.ItemId == driver.Item.ItemId))
-            throw new Refusal("He drives your other car.");
+        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is not { } seat) throw new Refusal("Nobody can take a seat from him.");
+        if (leaving != driver && TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId)) throw new Refusal("He drives your other car.");
 
         var row = Row(call, driver);
         var crew = row.Staff[staff];
@@ -127,11 +130,11 @@ public static class DriverFunctions
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
         driver.State.Patience = row.BasePatience;
-        call.Player.Get<Dictionary<string, int>>("$signedLevels")[driver.Item.ItemId] = driver.State.Level;
+        call.Player.Get<Dictionary<string, int>>(SignedKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
         // The game names its deck itself after this; until it does, the new driver must not be missing from it.
-        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is { } seat && leaving != driver)
+        if (leaving != driver)
             (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
         Housekeeping.KeepSeatsFilled(call);
@@ -188,6 +191,7 @@ public static class DriverFunctions
     {
         if (request.DriverIndex is not (0 or 1)) throw new Refusal("There are two cars.");
         var driver = call.Driver(call.Deck.Drivers[request.DriverIndex].ItemId);
+        if (!DriverRules.CanLearnMore(call.Content, driver.Item.ItemId, driver.State)) throw new Refusal("He has the experience for everything that he can still learn.");
         var boost = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
         driver.State.XP += boost;
@@ -199,7 +203,7 @@ public static class DriverFunctions
 
     private static bool IsFree(ServerCall call)
     {
-        if (call.Player.GetFlag("TutorialsFinished") || !call.Player.Has("CurrentTutorialStep")) return false;
+        if (!TutorialFunctions.IsLed(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
         var (last, now) = (steps.FindIndex(step => step.Id == FreeLevelStep), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
         return now < last && last - now <= FreeStepsBefore;

@@ -119,12 +119,14 @@ public static class PostRaceFunctions
     [ServerFunction("PostRace_ForfeitRace")]
     public static PostRaceTicksResult Forfeit(ServerCall call)
     {
-        if (MatchDesk.Leave(call)) return RaceSettlement.CountContracts(call);
-        if (!call.Player.Has(RaceEntry.TicketKey)) return new()
+        PaidFee fee;
+        RaceTicket ticket;
+        if (MatchDesk.Leave(call) is { } match) (fee, ticket) = (match.Fee, match.Ticket);
+        else
         {
-            DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Player.Get<DilemmaState>("$dilemma").Races,
-        };
-        UseUp(call);
-        return RaceSettlement.CountContracts(call);
+            (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
+            if (ticket.Seed != 0) UseUp(call);
+        }
+        return RaceEntry.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call) : RaceSettlement.Unmoved(call);
     }
 }

@@ -29,12 +29,9 @@ public static class RaceEntry
         var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.Forget(call) };
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
-        var banned = GoverningBody.Banned(call, call.Place.Series);
-        if (call.Deck.Strategies.Any(card => banned.Contains(card.ItemId)))
-        {
-            result.UsingBannedStrats = true;
-            return result;
-        }
+        if (!LendsDrivers(call, mode) && !TeamFunctions.AreDriversUnderContract(call)) throw new Refusal("A driver has no contract.");
+        result.UsingBannedStrats = TeamFunctions.HasBannedStrategy(call);
+        if (result.UsingBannedStrats) return result;
 
         if (SecondsLeft(call) is > 0 and var left)
         {
@@ -74,14 +71,22 @@ public static class RaceEntry
         return WithBalances(call, result);
     }
 
+    /// <summary>Whoever is lent a team races with other people's drivers.</summary>
+    private static bool LendsDrivers(ServerCall call, GameModes mode) => mode == GameModes.Event && EventRaces.Running(call.Server)?.hasTeamSelect == true;
+
     /// <summary>
     /// A game that is closed finishes its race at once, and its result counts. But nobody drives two races in the time of one.
     /// </summary>
-    public static void NoteDriven(ServerCall call, RaceTicket ticket)
+    public static void NoteDriven(ServerCall call, RaceTicket ticket) => call.Player.Set(DrivenKey, SoonestEnd(call, ticket));
+
+    private static long SoonestEnd(ServerCall call, RaceTicket ticket)
     {
         var length = call.Content.Championship(ticket.Championship)?.RaceLength ?? 0;
-        call.Player.Set(DrivenKey, ticket.Started + 1000L * ShortestRaces[Math.Clamp(length, 0, ShortestRaces.Length - 1)]);
+        return ticket.Started + 1000L * ShortestRaces[Math.Clamp(length, 0, ShortestRaces.Length - 1)];
     }
+
+    /// <summary>A race that is given up counts as one when it was paid for and lasted as long as one. What is free or over at once would be given up for what races bring on.</summary>
+    public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => fee.MN + fee.PT > 0 && call.NowMs >= SoonestEnd(call, ticket);
 
     private static int SecondsLeft(ServerCall call)
     {
@@ -143,6 +148,8 @@ public static class RaceEntry
             GameMode = (short)request.GameMode,
         });
         place.RaceIndex = race;
+        // Friends meet on a match server, which lets them in by itself.
+        if (mode == GameModes.PlayWithFriends) return;
         var ticket = call.Player.Get<RaceTicket>(TicketKey);
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship)
             return;

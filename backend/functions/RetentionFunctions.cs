@@ -96,19 +96,37 @@ public static class RetentionFunctions
 
     public sealed class MembershipReward { public bool Success; public PlayerRewardResult Rewards = new(); public int Day = -1; }
 
+    private const string CollectedKey = "VIP";
+
+    /// <summary>The one that lasts longest counts, as in the game.</summary>
+    private static ItemInstance? Membership(ServerCall call) =>
+        call.Player.Valid(call.Now).Where(item => item.ItemId.StartsWith("viptoken")).MaxBy(item => MembershipRules.End(item.Expiration));
+
+    private static int DaysLeft(ServerCall call, ItemInstance token) => (int)(MembershipRules.End(token.Expiration) - call.Now).TotalDays;
+
     /// <summary>Once for every day that is left of it.</summary>
     [ServerFunction("VIP_CollectReward")]
     public static MembershipReward CollectMembership(ServerCall call)
     {
-        var token = call.Player.Valid(call.Now).FindLast(item => item.ItemId.StartsWith("viptoken"));
-        if (token == null) return new();
+        if (Membership(call) is not { } token) return new();
         var kind = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(data => data.ID == token.ItemId);
-        var daysLeft = token.Expiration is { } end ? (int)Math.Floor((end - call.Now).TotalDays) : int.MaxValue - 1 - call.Day;
-        var collected = call.Player.GetNumber("VIP", int.MaxValue);
-        if (daysLeft >= collected) return new() { Day = collected };
+        var (daysLeft, collected) = (DaysLeft(call, token), call.Player.GetNumber(CollectedKey, int.MaxValue));
+        if (!MembershipRules.IsDue(daysLeft, collected)) return new() { Day = collected };
         call.Player.Earn(CurrencyType.Money, kind.Money);
         call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
-        call.Player.Set("VIP", daysLeft);
+        call.Player.Set(CollectedKey, daysLeft);
         return new() { Success = true, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
+    }
+
+    /// <summary>Gives a membership, or more of it. Its days are counted from now on, and what today has paid already it pays no second time.</summary>
+    public static ItemInstance GiveMembership(this ServerCall call, string id, string itemClass, DateTime? expires)
+    {
+        var hadToday = Membership(call) is { } before && !MembershipRules.IsDue(DaysLeft(call, before), call.Player.GetNumber(CollectedKey, int.MaxValue));
+        if (call.Player.Items.FirstOrDefault(item => item.ItemId == id) is { } running) call.Player.Revoke(running);
+        var token = call.Player.Grant(id, itemClass, call.Now, expires: expires);
+        if (hadToday) call.Player.Set(CollectedKey, DaysLeft(call, Membership(call)!));
+        else call.Player.Remove(CollectedKey);
+        call.RefreshTags();
+        return token;
     }
 }

@@ -11,18 +11,32 @@ public static class TeamFunctions
         if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2)
             throw new Refusal("Each car needs a driver, a strategy and an engine.");
         if (request.Drivers[0] == request.Drivers[1]) throw new Refusal("One driver can't drive both cars.");
+        HashSet<string>? banned = null;
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
             if (call.Content.Card(id) is not { } card || !call.Player.Owns(id)) throw new Refusal("That card isn't yours.");
-            // A card on the car may stay when its place has moved up the ladder.
-            if (!call.Place.IsUnlocked(call.Content, card) && !InDeck(call.Deck, id) && !NewAccount.Drivers.Contains(id))
-                throw new Refusal("That card isn't open to you yet.");
+            // What is on the cars may stay, whatever has become of it. Before a race it is looked at once more.
+            if (IsOnCar(call.Deck, id)) continue;
+            // Drivers get there with their signature.
+            if (card is DriverBalanceData) throw new Refusal("He hasn't signed for you.");
+            if (!call.Place.IsUnlocked(call.Content, card)) throw new Refusal("That card isn't open to you yet.");
+            if (card is StrategyBalanceData && (banned ??= GoverningBody.Banned(call, call.Place.Series)).Contains(id)) throw new Refusal("That strategy is banned this week.");
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new Refusal("That isn't a strategy.");
         Store(call, request.Drivers, request.Strategies, request.Engines);
     }
 
-    private static bool InDeck(TeamSerialized deck, string id) =>
+    /// <summary>Asked by every way into a race that pays.</summary>
+    public static bool AreDriversUnderContract(ServerCall call) =>
+        call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
+
+    public static bool HasBannedStrategy(ServerCall call)
+    {
+        var banned = GoverningBody.Banned(call, call.Place.Series);
+        return call.Deck.Strategies.Any(card => banned.Contains(card.ItemId));
+    }
+
+    public static bool IsOnCar(TeamSerialized deck, string id) =>
         deck.Drivers.Concat(deck.Strategies).Concat(deck.Engines).Any(card => card.ItemId == id);
 
     private static void Store(ServerCall call, List<string> drivers, List<string> strategies, List<string> engines)

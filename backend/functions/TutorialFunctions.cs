@@ -6,6 +6,13 @@ namespace Backend;
 /// <summary>The first career's guided steps.</summary>
 public static class TutorialFunctions
 {
+    /// <summary>Whether the player is still led by the hand. That ends with the first race of a championship, however long his game puts off the last step.</summary>
+    public static bool IsLed(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics["Races"] == 0;
+
+    /// <summary>Whoever a new team asks first says yes.</summary>
+    public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Place.Series == 0
+        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Count == 0;
+
     /// <summary>A step pays once, and the way leads only forwards.</summary>
     [ServerFunction("Tutorials_OnTutorialSeen")]
     public static TutorialSeenResponse Seen(ServerCall call, RequestOnTutorialSeen request)

@@ -101,6 +101,118 @@ public class HonestyTests
         }
     }
 
+    /// <summary>Otherwise questions, which pay, could be had for nothing.</summary>
+    [Theory]
+    [InlineData(GameModes.PlayWithFriends, 60, 0)]
+    [InlineData(GameModes.Tournament, 60, 0)]
+    [InlineData(GameModes.Championship, 5, 0)]
+    [InlineData(GameModes.Championship, 60, 1)]
+    public void Given_up_a_race_counts_when_it_was_paid_for_and_lasted_as_long_as_one(GameModes mode, int seconds, int counted)
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => NewAccount.Season(call, 4));
+        career.Clock.Hold(TournamentClock.RaceDay(TournamentClock.At(career.Clock.UtcNow).ID + 1, 0).AddHours(3));
+        if (mode != GameModes.PlayWithFriends) career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)mode });
+        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)mode });
+        career.Clock.Move(TimeSpan.FromSeconds(seconds));
+        var ticks = career.Call<PostRaceTicksResult>("PostRace_ForfeitRace");
+        Assert.Equal((Dilemmas.RacesBetween - counted, 14 - counted), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
+    }
+
+    [Fact]
+    public void Nobody_races_for_a_team_that_he_has_no_contract_with()
+    {
+        using var career = new TestCareer();
+        var race = new RequestPayForRace { GameMode = 1 };
+        var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC41"], Strategies = ["MC4", "MC20"], Engines = ["EC0", "EC0"] };
+        Assert.Contains("signed", career.Refused("Team_SubmitTeam", deck));
+        Assert.Contains("said yes", career.Refused("Driver_HireDriver", new RequestHireDriver { DriverID = "DC41", DriverToReplaceID = "DC40" }));
+
+        career.Arrange(call => call.Driver("DC40").State.ContractRaceCount = 0);
+        deck.Drivers[1] = "DC40";
+        career.Call("Team_SubmitTeam", deck);    // he may sit there, but not race
+        Assert.Contains("contract", career.Refused("Championship_PayForRace", race));
+        career.Call("Driver_RenewContract", new RequestDriverContract { DriverID = "DC40" });
+        career.Call("Championship_PayForRace", race);
+    }
+
+    [Fact]
+    public void A_banned_strategy_gets_onto_no_car_once_the_fee_is_paid()
+    {
+        using var career = new TestCareer();
+        var banned = "";
+        career.Arrange(call =>
+        {
+            NewAccount.Season(call, 2);
+            banned = GoverningBody.Banned(call, 2).First();
+            call.GiveCard(banned);
+        });
+        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [banned, "MC20"], Engines = ["EC0", "EC0"] };
+        Assert.Contains("banned", career.Refused("Team_SubmitTeam", deck));
+
+        // One that was on the car before the ban goes on until the next fee is due.
+        career.Arrange(call => call.Deck.Strategies[0].ItemId = banned);
+        career.Call("Team_SubmitTeam", deck);
+        Assert.True(career.Call<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 }).UsingBannedStrats);
+    }
+
+    [Fact]
+    public void Who_spends_everything_is_rescued_once_for_each_race()
+    {
+        using var career = new TestCareer();
+        void Spend() => career.Arrange(call =>
+        {
+            call.Player[CurrencyType.Money] = 0;
+            call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 0;
+        });
+        int[] given = new int[3];
+        for (var start = 0; start < given.Length; start++)
+        {
+            Spend();
+            career.Restart();
+            given[start] = career.Money;
+        }
+        Assert.Equal([8 + 85, 0, 0], given);    // a fee and one of the two contracts
+
+        career.Arrange(call => call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 2);
+        career.Arrange(call => call.Player[CurrencyType.Money] = 8);
+        career.Race(1, 2);
+        Spend();
+        career.Restart();
+        Assert.Equal(8 + 85, career.Money);
+    }
+
+    /// <summary>However long a game puts off the last step.</summary>
+    [Fact]
+    public void What_the_first_steps_give_ends_with_them()
+    {
+        using var career = new TestCareer();
+        var worst = new RequestOfferDriverContract { DriverID = "DC41", Option0 = 1, Option3 = 4 };
+        career.Arrange(call =>
+        {
+            call.Player.Set("TutorialsFinished", false);
+            call.Player.Set("CurrentTutorialStep", 26);
+            call.Driver("DC18").State.XP = 5000;
+        });
+        var level = new RequestUpgradeDriver { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] };
+        career.Call("Driver_UpgradeDriver", level);
+        Assert.Equal(300, career.Money);
+
+        var money = career.Race(1, 2).RewardsResult.Rewards!.MN;
+        career.Call("Driver_UpgradeDriver", level);
+        Assert.True(career.Money < money);
+        career.Refused("Championship_JoinChampionship", new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionship });
+
+        // Whoever is asked first says yes, and nobody after him.
+        foreach (var says in new[] { true, false })
+        {
+            Assert.Equal(says, career.Call<PlayfabContractResult>("Tutorials_OfferContract", worst).driverContract.Success);
+            if (says) career.Call("Driver_HireDriver", new RequestHireDriver { DriverID = worst.DriverID, DriverToReplaceID = "DC40" });
+            worst.DriverID = "DC25";
+        }
+    }
+
     [Fact]
     public void One_driver_signs_for_one_car()
     {
@@ -128,6 +240,67 @@ public class HonestyTests
         TestCareer.Ask(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Throws<AskFailed>(() => career.Ask(new UpdateDisplayNameRequest(name)));
         career.Ask(new UpdateDisplayNameRequest("Équipe Ñandú"));
+    }
+
+    /// <summary>What is read under another date lies aside until its own comes back, and what it paid stays paid.</summary>
+    [Theory]
+    [InlineData(-60)]
+    [InlineData(60)]
+    public void A_wrong_clock_costs_no_progress_and_pays_nothing_twice(int days)
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            SeasonPass.Current(call).totalValue = 13;
+            (call.Place.Series, call.Place.Championship) = (6, 64);
+            CustomEngineFunctions.Current(call).Data.Completed.Add(new());
+            Tournament.Note(call, new() { Tournament = TournamentClock.At(call.Now).ID, Points = 47 }, 1);
+        });
+        string[] kept = ["SeasonPassData", "CustomEngine", "TournamentData"];
+        var before = career.Ask(new GetReadOnlyDataRequest(kept)).Data;
+        var tokens = new List<int>();
+        for (var i = 0; i < 3; i++)
+        {
+            career.Clock.Move(TimeSpan.FromDays(days));
+            career.Restart();
+            career.Call("CustomEngine_MarkAsSeen");
+            career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Event });
+            career.Clock.Move(TimeSpan.FromDays(-days));
+            career.Restart();
+            career.Call("CustomEngine_TryFinishBuild");
+            tokens.Add(career.Tokens);
+        }
+        Assert.Single(tokens.Distinct());
+        var after = career.Ask(new GetReadOnlyDataRequest(kept)).Data;
+        Assert.Equal(before["TournamentData"], after["TournamentData"]);
+        Assert.Single(Json.Read<CustomEngine>(after["CustomEngine"]).Data.Completed);
+        Assert.Equal(13, Json.Read<PlayerSeasonPassData>(after["SeasonPassData"]).totalValue);
+    }
+
+    [Fact]
+    public void A_membership_pays_each_of_its_days_once_whatever_comes_after_it()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.Place.Series) = (1000, 5));
+        career.Ask(new PurchaseItemRequest("viptoken", "PT", 260));
+        Assert.True(Collect());
+        career.Ask(new PurchaseItemRequest("viptoken", "PT", 260));
+        Assert.False(Collect());
+        career.Clock.Move(TimeSpan.FromDays(1));
+        Assert.True(Collect());
+
+        // The one for life, on the day of arrival in the top tier.
+        career.Arrange(call => (call.Place.Series, call.Place.HasJoinedSeries) = (6, false));
+        career.Call("Championship_JoinChampionship", new RequestJoinChampionship { ChampionshipID = 64 });
+        Assert.False(Collect());
+        for (var day = 0; day < 90; day++)
+        {
+            career.Clock.Move(TimeSpan.FromDays(1));
+            Assert.True(Collect());
+            Assert.False(Collect());
+        }
+
+        bool Collect() => career.Call<RetentionFunctions.MembershipReward>("VIP_CollectReward").Success;
     }
 
     [Fact]

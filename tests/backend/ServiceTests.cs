@@ -85,7 +85,7 @@ public class ServiceTests
     public void Two_hundred_buyers_at_once_get_what_the_purse_allows()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Player[CurrencyType.Tokens] = 12 * 50 + 5);
+        career.Arrange(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
         // On a database the second server stands for another machine.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;
@@ -99,7 +99,7 @@ public class ServiceTests
             Assert.Null(error);
             if (((FunctionReply)reply!).FunctionResult!.Contains("XP")) Interlocked.Increment(ref sold);
         });
-        Assert.Equal((50, 5), (sold, career.Tokens));
+        Assert.Equal((10, 5), (sold, career.Tokens));
     }
 
     /// <summary>More of it: <c>servicetool kills 200</c>.</summary>

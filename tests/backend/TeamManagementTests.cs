@@ -118,6 +118,16 @@ public class TeamManagementTests
     }
 
     [Fact]
+    public void Parts_wear_once_they_can_be_replaced()
+    {
+        using var career = new TestCareer();
+        for (var race = 0; race < 20; race++) career.Race(1, 2);
+        var parts = career.Data<PartsData>("Parts").CarParts;
+        foreach (var car in new[] { parts.Car1, parts.Car2 })
+            Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
+    }
+
+    [Fact]
     public void A_contract_is_talked_over_signed_and_paid_once()
     {
         using var career = new TestCareer();

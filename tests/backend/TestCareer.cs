@@ -135,14 +135,19 @@ public sealed class TestCareer : IDisposable
         return true;
     });
 
-    /// <summary>Pays, races and settles, with both cars in the places given.</summary>
+    private List<DriverContractData> _contracts = [];
+
+    /// <summary>Pays, races and settles, with both cars in the places given. Contracts that ran out with the last race are renewed first.</summary>
     public PostRaceProcessingResult Race(int first, int second, int race = 0)
     {
+        foreach (var driver in _contracts.Where(driver => driver.contract < 1)) Call("Driver_RenewContract", new RequestDriverContract { DriverID = driver.ID });
         Clock.Move(TimeSpan.FromMinutes(2));    // the race before has to be over
         Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
         Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
         Call("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(Result(first, second)) });
-        return Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        var settled = Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        _contracts = settled.TicksResult.driverContracts;
+        return settled;
     }
 
     public PlayfabPlayerResults Result(int first, int second) => Caller.Result(Login.PlayerId, first, second);

@@ -13,6 +13,7 @@ public sealed class Refused(string function, string? reason) : Exception($"{func
 public sealed class Caller(HttpCaller http, string device)
 {
     private string? _ticket;
+    private string[] _withoutContract = [];
 
     public string PlayerId { get; private set; } = "";
 
@@ -49,10 +50,13 @@ public sealed class Caller(HttpCaller http, string device)
     /// <summary>A whole race, from the fee to the prizes.</summary>
     public async Task<PostRaceProcessingResult> Race(int first = 5, int second = 9)
     {
+        foreach (var driver in _withoutContract) await Call<RenewResult>("Driver_RenewContract", new RequestDriverContract { DriverID = driver });
         while ((await Call<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 })).RaceStillOn > 0) await Task.Delay(20);
         await Call<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
         await Call<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(Result(PlayerId, first, second)) });
-        return await Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        var settled = await Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        _withoutContract = [.. settled.TicksResult.driverContracts.Where(driver => driver.contract < 1).Select(driver => driver.ID)];
+        return settled;
     }
 
     /// <summary>Ten teams in the order of their names, but for one whose cars stand in the places given.</summary>

@@ -61,7 +61,7 @@ public static class Kills
         return new(deeds, players.Sum(player => player.Repeats), faults);
     }
 
-    /// <summary>Nobody runs out of money in the middle of it.</summary>
+    /// <summary>Nobody runs out of money or drivers in the middle of it.</summary>
     private static void Enrich(string folder, PrivatePostgres? postgres, out string[] devices)
     {
         devices = [.. Enumerable.Range(0, Players).Select(i => $"player-{i}-{Guid.NewGuid():N}")];
@@ -70,7 +70,11 @@ public static class Kills
         {
             string? ticket = null;
             var login = (LoginReply)server.Handle(new LoginRequest(device), ref ticket).Reply!;
-            server.Change(login.PlayerId, call => call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000);
+            server.Change(login.PlayerId, call =>
+            {
+                call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
+                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
+            });
         }
     }
 
@@ -101,7 +105,8 @@ public static class Kills
                 0 => await Buy(before),
                 1 => await Race(before),
                 2 when before.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(before),
-                _ => await Train(before, driver),
+                3 when DriverRules.CanLearnMore(content, NewAccount.Drivers[0], driver) => await Train(before, driver),
+                _ => await Buy(before),
             };
             var after = (await Look()).Purse;
             return after == expected ? null : $"deed {deed}: {before} became {after}, not {expected}";

@@ -20,6 +20,9 @@ public static class DriverRules
             MidpointRounding.ToEven);
     }
 
+    /// <summary>Whether he races for the team: his contract has races left.</summary>
+    public static bool IsUnderContract(DriverCardState card) => card.ContractRaceCount > 0;
+
     public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost) =>
         Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT"));
 
@@ -46,6 +49,10 @@ public static class DriverRules
     /// <summary>What a boost of experience gives: it grows with the levels that he could already take.</summary>
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
         content.Balance.LevelRow(GetOverall(content, driver, card) + GetLevelsInReach(content, driver, card))!.XPBoost;
+
+    /// <summary>Whether more experience would ever be of use: his last level may need no more than he has.</summary>
+    public static bool CanLearnMore(CareerContent content, string driver, DriverCardState card) =>
+        content.Balance.LevelRow(GetOverall(content, driver, card)) is { } row && card.Level + GetLevelsInReach(content, driver, card) < row.XP.Length;
 
     /// <summary>How many levels he could take with what he has learnt, and so much more.</summary>
     public static int GetLevelsInReach(CareerContent content, string driver, DriverCardState card, int more = 0)

@@ -16,6 +16,9 @@ public static class PartsRules
 
     private static readonly PartType[] Types = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
+    /// <summary>Whether the part's department works for a team of that series.</summary>
+    public static bool IsOpen(CareerContent content, PartType type, int series) => series >= content.Lists["PartDevUnlock"][(int)type];
+
     /// <summary>A part as it leaves its department.</summary>
     public static Part Built(CareerContent content, PartType type, int level, FrontendBonuses? bonuses)
     {
