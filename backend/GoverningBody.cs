@@ -18,13 +18,14 @@ public static class GoverningBody
         var week = Calendar.WeekIndex(now);
         return new()
         {
-            // The current and the next two weeks, so that a game that runs over the turn finds its way.
-            PublicBanEvents = [.. Enumerable.Range(week, 3).Select(w => Public(server, session, w, w == week))],
+            // Next week's ban is still voted on: a game that runs over the turn finds no running one and asks again.
+            PublicBanEvents = [Public(server, session, week)],
+            // Next week's picks are made under next week's entry.
             T7BanEvents = [.. Enumerable.Range(week, 3).Select(w => EndGame(server, session, w, w == week))],
         };
     }
 
-    private static PublicBanEvent Public(GameServer server, ISession session, int week, bool decided)
+    private static PublicBanEvent Public(GameServer server, ISession session, int week)
     {
         var options = server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList");
         var ban = new PublicBanEvent
@@ -33,8 +34,6 @@ public static class GoverningBody
             BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
             StatVersion = week, WeekIndex = week % options.Length,
         };
-        if (!decided) return ban;
-
         // What holds this week was voted on last week.
         var votes = Votes(week - 1);
         votes.A += Followers * Boards.CountVotes(session, "GMAOptionA", week - 1);
@@ -83,7 +82,7 @@ public static class GoverningBody
     public static HashSet<string> Banned(ServerCall call, int series)
     {
         var banned = new HashSet<string>();
-        if (series >= 1) banned.Add(Public(call.Server, call.Session, call.Week, true).BannedPublicStratId);
+        if (series >= 1) banned.Add(Public(call.Server, call.Session, call.Week).BannedPublicStratId);
         if (series >= 6) banned.UnionWith(EndGame(call.Server, call.Session, call.Week, true).BannedT7Strats.Select(pick => pick.BannedStratId));
         return banned;
     }

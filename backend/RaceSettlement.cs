@@ -33,7 +33,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private readonly CareerContent _content = call.Content;
     private readonly FrontendBonuses _bonuses = call.Bonuses;
     private readonly RewardsResult _result = new();
-    /// <summary>The first steps pay, but stand on no board and in no record of the career.</summary>
+    /// <summary>The first steps pay, but stand on no board, and of the career's counts only in that of its wins.</summary>
     private readonly bool _isTrial = race is { Mode: GameModes.Championship, Championship: ChampionshipData.TutorialChampionship };
 
     /// <summary>A trial race pays the first time; whoever runs it again only learns.</summary>
@@ -276,6 +276,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private void CountCareer()
     {
         var statistics = _player.Statistics;
+        // The first win of a career is one, though the race was a lesson.
+        if (_isTrial && !_isRepeat && race.Better == 1) statistics.Add("Wins", 1);
         if (race.Mode == GameModes.Event || _isTrial) return;
         statistics.Add("Races", 1);
         if (race.Mode != GameModes.PlayWithFriends) statistics.Add("WeeklyRaces", 1);

@@ -36,6 +36,17 @@ public static class CareerCounts
             next == null ? "" : KindName((CosmeticType)next.rewardType), next != null && value >= next.amount, next == null);
     }
 
+    /// <summary>Asks the backend how everything stands.</summary>
+    public static void Refresh(Action then)
+    {
+        var statistics = Game.instance.userStatisticsManager;
+        statistics.RefreshPlayerStatistics(() =>
+        {
+            statistics.ParseStatisticsData();
+            then();
+        });
+    }
+
     /// <summary>How many counts have reached a level that has not been collected.</summary>
     public static int GetAchievementsToLevelUp()
     {

@@ -31,7 +31,7 @@ public sealed class PlayerRank
     public int points
     {
         get => mPoints;
-        set => (mPreviousPoints, mPoints) = (mPoints, value);
+        set { if (value != mPoints) (mPreviousPoints, mPoints) = (mPoints, value); }
     }
 
     public List<RankData>? endGameRankData => Game.instance.titleDataManager.endGameRankData;

@@ -201,6 +201,9 @@ public sealed class RaceQueueManager
 
     public void PayForRace(GameModes gameMode, Action? onPaid)
     {
+        // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
+        var lent = gameMode == GameModes.Event && Run.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
+        if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
         TalkingToPlayfabDialogBox.ShowModal();
         mOnRaceFeePaidAction = onPaid;
         PlayFabUtils.ExecuteCloudScript(Championship_PayForRace, new RequestPayForRace { GameMode = (int)gameMode }, OnPayForRaceCallback,
@@ -215,6 +218,8 @@ public sealed class RaceQueueManager
         Take(result);
         if (result.UsingBannedStrats)
         {
+            // The ban is newer than what the game knows.
+            Run.gmaManager.FetchData(GmaManager.FetchType.TitleData);
             GmaManager.ShowBannedStratEquippedPopup();
             return;
         }

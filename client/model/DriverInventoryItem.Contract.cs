@@ -60,7 +60,7 @@ public sealed partial class DriverInventoryItem
 
     // ---- Contract ----
 
-    public bool contractRunOut => contractRaceCount < 1;
+    public bool contractRunOut => !DriverRules.IsUnderContract(mState);
     public int contractSignCost => data.SigningCost;
     public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;

@@ -69,6 +69,14 @@ public sealed partial class InventoryManager
         CountAvailableUpgrades();
     }
 
+    /// <summary>The one that lasts longest counts.</summary>
+    private void TakeMembership(ItemInstance token, bool isNew)
+    {
+        if (mVIPToken != null && MembershipRules.End(mVIPToken.Expiration) > MembershipRules.End(token.Expiration)) return;
+        if (isNew) Game.instance.vipManager.Change(() => mVIPToken = token);
+        else mVIPToken = token;
+    }
+
     private void Add(ItemInstance item, bool alsoDoubles)
     {
         try
@@ -79,7 +87,7 @@ public sealed partial class InventoryManager
                 case InventoryItemType.Strategy: AddCard(mStrategies, () => new(item)); break;
                 case InventoryItemType.Engine: AddCard(mEngines, () => new(item)); break;
                 case InventoryItemType.RankDealToken: mPromotionDealTokens.Add(item.ItemId); break;
-                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver: mVIPToken = item; break;
+                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver: TakeMembership(item, isNew: !alsoDoubles); break;
                 case InventoryItemType.Bundle when !mBundles.ContainsKey(item.ItemId):
                     var bundle = new InventoryItem();
                     bundle.Set(item);

@@ -177,7 +177,19 @@ public static class PlayFabUtils
     {
         var message = GetErrorMessage(response);
         if (string.IsNullOrEmpty(message)) return false;
-        OnErrorCallback(new() { Message = message, Endpoint = response.FunctionName });
+        if (response.FunctionResult == null || !TellRefusal(response.FunctionName, message)) OnErrorCallback(new() { Message = message, Endpoint = response.FunctionName });
+        return true;
+    }
+
+    /// <summary>Nothing is broken: what the player wanted can't be had any more. He is told, and sees how things stand now.</summary>
+    /// <returns>Whether there is a page to tell it on.</returns>
+    private static bool TellRefusal(string function, string reason)
+    {
+        if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager: { isReady: true } dialogs, currentScreen: not null } ui) return false;
+        Debug.LogWarning($"{function} refused: {reason}");
+        dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
+        dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, ui.RefreshCurrentPage, Texts.Ok, Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
         return true;
     }
 

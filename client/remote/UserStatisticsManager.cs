@@ -21,7 +21,12 @@ public sealed class UserStatisticsManager
         if (statistics != null) Game.instance.playerRank.ParsePlayerStatistics(statistics);
     }
 
-    public void RefreshPlayerStatistics() => PlayFabUtils.Ask(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
+    /// <summary>Contracts and parts are counted by the backend alone.</summary>
+    public void RefreshPlayerStatistics(Action? then = null) => PlayFabUtils.Ask(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
         RIVAL_BEATEN, RIVAL_LOST, WEEKLY_RACES, NAME_REPORTS, POINTS, POLE_POSITIONS, MONEY_SPENT, PITSTOPS, PARTS_BUILT, TOTAL_PLACEMENTS,
-        EVENT_POINTS]), reply => LoadStatisticsData(reply.Statistics));
+        EVENT_POINTS]), reply =>
+        {
+            LoadStatisticsData(reply.Statistics);
+            then?.Invoke();
+        });
 }

@@ -77,7 +77,8 @@ public class HonestyTests
             money.Add(career.Money);
         }
         Assert.Equal(2, money.Distinct().Count());
-        Assert.DoesNotContain(career.Ask(new GetStatisticsRequest(["Races", "Wins", "PrizeMoney"])).Statistics, entry => entry.Value != 0);
+        var counted = career.Ask(new GetStatisticsRequest(["Races", "Wins", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
+        Assert.Equal(("Wins", 1), counted.Select(entry => (entry.StatisticName, entry.Value)).Single());
     }
 
     [Fact]

@@ -22,8 +22,8 @@ public class VIPCollectResults
 }
 
 /// <summary>
-/// The player's membership: which kind, until when, and whether today's reward waits. The reward is due whenever the
-/// whole days that are left differ from those at the last collection.
+/// The player's membership: which kind, until when, and whether today's reward waits. The reward is due whenever
+/// fewer whole days are left than at the last collection.
 /// </summary>
 public class VIPManager(IMembershipAccount account)
 {
@@ -54,7 +54,7 @@ public class VIPManager(IMembershipAccount account)
 
     /// <summary>On the device's clock; the beginning of time without a token.</summary>
     public DateTime GetVIPExpirationTime() =>
-        account.Token is { } token ? ServerTime.GetCorrectedLocalTimeOffset(token.Expiration ?? DateTime.MaxValue.AddYears(-1)) : DateTime.MinValue;
+        account.Token is { } token ? ServerTime.GetCorrectedLocalTimeOffset(MembershipRules.End(token.Expiration)) : DateTime.MinValue;
 
     public bool HasVIPToken() => account.Token != null && Now <= GetVIPExpirationTime();
     public bool HasLifetimeVIP() => GetVIPType() == VIPType.Gold_Infinite;
@@ -68,7 +68,15 @@ public class VIPManager(IMembershipAccount account)
         _ => VIPStatus.NotVIP,
     };
 
-    public bool HasVIPToCollect() => HasVIPToken() && Left.Days != mVIPDayCollected;
+    public bool HasVIPToCollect() => HasVIPToken() && MembershipRules.IsDue(Left.Days, mVIPDayCollected);
+
+    /// <summary>Another membership counts other days. What today has paid it pays no second time.</summary>
+    public void Change(Action change)
+    {
+        var hadToday = HasVIPToken() && !HasVIPToCollect();
+        change();
+        mVIPDayCollected = hadToday ? Left.Days : int.MaxValue;
+    }
 
     /// <param name="resetTime">When the next reward falls due, if none waits.</param>
     public bool HasVIPToCollect(ref DateTime resetTime)

@@ -174,9 +174,7 @@ public class MastersEventScreen : UIScreen
 
     public static void OnCalendarButton()
     {
-        if (UIHomeScreenRaceButton.HasContractRunOut()) UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
-        else if (!Game.instance.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
-        else UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
+        if (UIHomeScreenRaceButton.IsTeamReady()) UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
     }
 
     private void OnCancelQueuedRaceButton()

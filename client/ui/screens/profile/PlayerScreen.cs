@@ -58,6 +58,7 @@ public class PlayerScreen : UIScreen
         GameUtility.SetActive(accountNotSecuredContainer, account.HasSignIn && !account.IsAccountSecured);
         manageAccountButton.Interactable = secureAccountButton.Interactable = !account.IsInLobby;
         Refresh();
+        if (Game.IsActive()) CareerCounts.Refresh(Refresh);
     }
 
     public override void OnExit()

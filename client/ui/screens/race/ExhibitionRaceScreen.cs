@@ -41,9 +41,7 @@ public class UIExhibitionRace : RaceKind
 
     public static void OnRaceButton()
     {
-        if (UIHomeScreenRaceButton.HasContractRunOut()) UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
-        else if (!Game.instance.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
-        else if (!UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.HasTeam()) UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
+        if (UIHomeScreenRaceButton.IsTeamReady() && !UIHomeScreenRaceButton.IsRespecNeeded() && RaceEventsScreen.HasTeam()) UIManager.instance.ChangeScreen(UIScreenType.ExhibitionRaceScreen);
     }
 
     public static void OnRespec() => UIHomeScreenRaceButton.OnRespec();

@@ -85,14 +85,9 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
 
     // ---- Into the race ----
 
-    /// <summary>What must be settled first, the most pressing before the others. Each of these leads back here.</summary>
     public void OnRaceButton()
     {
-        if (Live.gmaManager.PlayerHasUnassignedStrat)
-        {
-            GmaManager.ShowSelectT7StratPopup();
-            return;
-        }
+        if (MustPickBan()) return;
         switch (raceMode)
         {
             case GameModes.Exhibition or GameModes.Event or GameModes.Tournament: Open(UIScreenType.RaceEventsScreen); return;
@@ -100,18 +95,37 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
                 if (!UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
                 return;
         }
-        var team = Live.player.team;
+        EnterChampionship();
+    }
+
+    private static bool MustPickBan()
+    {
+        if (Live.gmaManager.PlayerHasUnassignedStrat) GmaManager.ShowSelectT7StratPopup();
+        return Live.gmaManager.PlayerHasUnassignedStrat;
+    }
+
+    /// <summary>To the calendar, from wherever. What must be settled first comes up, the most pressing before the others, and leads back here.</summary>
+    public static void EnterChampionship()
+    {
+        if (MustPickBan()) return;
         if (Live.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Live.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
         else if (Live.tutorialManager.tutorialsActive && Place.currentChampionshipID == -1) { }
-        else if (Live.userDataManager.dilemmaManager.ShouldShowDilemma()) Live.userDataManager.dilemmaManager.ShowDilemma(OnRaceButton);
-        else if (HasContractRunOut()) Dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
-        else if (!Live.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
-        else if (!IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
+        else if (Live.userDataManager.dilemmaManager.ShouldShowDilemma()) Live.userDataManager.dilemmaManager.ShowDilemma(EnterChampionship);
+        else if (IsTeamReady() && !IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
     }
 
     private static void Open(UIScreenType screen)
     {
         if (UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui) ui.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
+    }
+
+    /// <summary>Whether the team may race as it is. What stands in its way is shown.</summary>
+    public static bool IsTeamReady()
+    {
+        if (HasContractRunOut()) Dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        else if (!Live.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
+        else return true;
+        return false;
     }
 
     public static bool HasContractRunOut() => Live.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };

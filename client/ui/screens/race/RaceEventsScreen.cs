@@ -27,7 +27,7 @@ public class RaceEventsScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        championshipRace.button.Clicked.Add(() => TryAndGoRacing(GameModes.Championship));
+        championshipRace.button.Clicked.Add(UIHomeScreenRaceButton.EnterChampionship);
     }
 
     public override void OnEnter()

@@ -12,6 +12,12 @@ public class UIHomeScreenCosmeticNotification : UIElement
     /// <summary>Whenever home is entered.</summary>
     public void Setup()
     {
+        Show();
+        CareerCounts.Refresh(Show);
+    }
+
+    private void Show()
+    {
         notification.Count = CareerCounts.GetAchievementsToLevelUp();
         notification.SetActive(notification.Count > 0);
     }

@@ -84,7 +84,7 @@ public class CosmeticWidget : UIElement
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = kind, tournamentTokens = cost, transactionType = Transaction.Type.Debit }, Buy, false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = kind, tournamentTokens = cost, transactionType = Transaction.Type.Debit }, Purchase(), false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
         RefreshInteractiveState();
@@ -102,13 +102,17 @@ public class CosmeticWidget : UIElement
         if (refreshingObject.Active) return;
         ownedObject.SetActive(IsOwned);
         purchaseButton.SetActive(!IsOwned);
-        purchaseButton.SetInteractable(!Now.raceQueueManager.isInQueue && Now.financeManager.tournamentTokens >= mCosmeticCost);
+        // Only the top tier has an engine to paint.
+        purchaseButton.SetInteractable((!mIsEngineColour || Now.playerRank.IsInEndGame()) && !Now.raceQueueManager.isInQueue && Now.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
-    private void Buy()
+    /// <summary>Buys what stands here now: while the player confirms its price, the shop may change.</summary>
+    private Action Purchase()
     {
         if (mIsEngineColour)
-            BackendCalls.Send<PlayfabPurchaseCustomEngineColourResult>(CustomEngine_PurchaseColour, new CustomEnginePurchaseColourRequest { CosmeticID = mItemID }, result =>
+        {
+            var colour = new CustomEnginePurchaseColourRequest { CosmeticID = mItemID };
+            return () => BackendCalls.Send<PlayfabPurchaseCustomEngineColourResult>(CustomEngine_PurchaseColour, colour, result =>
             {
                 BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.EngineColor);
                 if (Now.userDataManager.customEngine is { } engine && !engine.Colours.Contains(result.CID))
@@ -118,14 +122,14 @@ public class CosmeticWidget : UIElement
                 }
                 OnBought();
             }, waits: true);
-        else
-            BackendCalls.Send<PlayfabPurchaseCosmeticResult>(Cosmetics_PurchaseCosmetic,
-                new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost }, result =>
-            {
-                BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
-                if (!Now.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Now.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
-                OnBought();
-            }, waits: true);
+        }
+        var look = new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost };
+        return () => BackendCalls.Send<PlayfabPurchaseCosmeticResult>(Cosmetics_PurchaseCosmetic, look, result =>
+        {
+            BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
+            if (!Now.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Now.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
+            OnBought();
+        }, waits: true);
     }
 
     private void OnBought()

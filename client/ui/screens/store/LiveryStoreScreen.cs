@@ -87,15 +87,16 @@ public class LiveryStoreScreen : UIScreen
         var (mine, owned) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID));
         buyButton.SetActive(!owned);
         wearButton.SetActive(owned && mine && !DressingRoom.IsWorn(livery));
-        buyButton.Setup(new Transaction { title = Texts.Buy, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, OnBuy, false);
+        buyButton.Setup(new Transaction { title = Texts.Buy, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, () => OnBought(livery)), false);
         buyButton.SetInteractable(mine && !Game.instance.raceQueueManager.isInQueue);
         note.Say(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : mine ? "" : Texts.YouNeedTheCar);
     }
 
-    private void OnBuy() => mSelected?.Buy(card =>
+    private void OnBought(LiveryPropertiesEntry livery)
     {
-        if (card == mSelected) ShowPrice(card.livery);
-    });
+        liveryWidgets.Find(card => card.livery == livery)?.SetState(LiveryStoreWidget.State.Purchased);
+        if (mSelected?.livery == livery) ShowPrice(livery);
+    }
 
     public override void OnUpdate()
     {

@@ -62,7 +62,12 @@ public class LiveryStoreWidget : UIElement
         toggle.Interactable = false;
         mSky.SetActive(true);
         Fill(inLivery, false, CurrencyType.TournamentTokens);
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(_ => mBought()), false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = inLivery.NameCVNID, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(inLivery, CurrencyType.TournamentTokens, () =>
+        {
+            if (livery == inLivery) SetState(State.Purchased);
+            RefreshInteractiveState();
+            bought();
+        }), false);
         purchaseButton.title.SetActive(false);
         RefreshInteractiveState();
     }
@@ -109,19 +114,17 @@ public class LiveryStoreWidget : UIElement
         purchaseButton.SetInteractable(state == State.Available && !Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= livery.TournamentTokens);
     }
 
-    /// <summary>Buys it once the player can pay; it is shown as his when the backend has said so.</summary>
-    public void Buy(Action<LiveryStoreWidget> bought)
+    /// <summary>Whoever shows it hears when it is the player's. It is named once: while he confirms the price, the day may put another one in its place.</summary>
+    public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action bought)
     {
-        var function = mCurrency == CurrencyType.TournamentTokens ? Liveries_PurchaseTournamentLivery : Liveries_PurchaseLivery;
+        var function = currency == CurrencyType.TournamentTokens ? Liveries_PurchaseTournamentLivery : Liveries_PurchaseLivery;
         BackendCalls.Send<PurchaseLiveryResult>(function, new RequestPurchaseLivery { liveryID = livery.ID }, result =>
         {
             var payout = Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Take(result);
             Game.instance.storeManager.RefreshStoreScreen();
-            SetState(State.Purchased);
-            if (mBought != null) RefreshInteractiveState();
             UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, livery.NameCVNID);
-            bought(this);
+            bought();
         }, waits: true);
     }
 }

@@ -18,6 +18,6 @@ public sealed class StoreScreenDriverXP : StoreOffer
     public static IEnumerable<StoreOffer> All()
     {
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (Game.instance.player.team.GetCar(car).driver is { isAtMaxLevel: false } driver) yield return new StoreScreenDriverXP(car, driver);
+            if (Game.instance.player.team.GetCar(car).driver is { } driver && DriverRules.CanLearnMore(Game.instance.titleDataManager.career, driver.itemId, driver.state)) yield return new StoreScreenDriverXP(car, driver);
     }
 }
