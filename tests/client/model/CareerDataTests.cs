@@ -65,6 +65,11 @@ public class CareerDataTests : TestRun
                 team.GetCar(car).SetStrategy(cards.Strategies[chance.Next(cards.Strategies.Count)]);
                 team.GetCar(car).engine = cards.Engines[chance.Next(cards.Engines.Count)];
             }
+            // They signed to get there.
+            _sample.Arrange(call =>
+            {
+                for (var car = 0; car < 2; car++) call.Deck.Drivers[car].ItemId = drivers[car].itemId;
+            });
             team.SubmitTeamToPlayfab(false);
             _sample.Answer();
             CompareWithBackend(team);

@@ -73,7 +73,7 @@ public class UIEngineer : Component
         ui.Row(bonus =>
         {
             bonus.Icon(out bonusIcon, "upgrade", 18, Ink.Good);
-            bonus.Words(out bonusName, "", Ink.Bone).Grow();
+            bonus.Words(out bonusName, "", Ink.Bone).Grow().Shrinks(12);
             bonus.Words(out racesRemainingText);
         }, 8).Tall(32);
     }
