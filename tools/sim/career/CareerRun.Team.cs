@@ -49,13 +49,35 @@ public sealed partial class CareerRun
 
     private bool IsWise => _luck.Next() < _player.Wisdom;
 
+    private const int Patience = 20;
+
+    /// <summary>The game lets nobody race without two contracts, so also who doesn't look after his team sees to them.</summary>
+    private void FillSeats(int series)
+    {
+        for (var attempt = 0; ; attempt++)
+        {
+            Refresh();
+            var empty = Array.Find(Read<TeamSerialized>("Team").Drivers, seat => !DriverRules.IsUnderContract(CardOf(seat.ItemId)))?.ItemId;
+            if (empty == null) return;
+            if (attempt == Patience) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_balances["MN"]} and {_balances["PT"]} tokens.");
+            if (Try("Driver_RenewContract", new RequestDriverContract { DriverID = empty })) continue;
+            Sign(empty, empty);
+            Refresh();
+            if (DriverRules.IsUnderContract(CardOf(empty))) continue;
+            if (attempt % 2 == 0) FindMoney(series);
+            else if (_items.Where(item => item.ItemClass[0] == 'D' && Read<TeamSerialized>("Team").Drivers.All(seat => seat.ItemId != item.ItemId))
+                .OrderByDescending(item => Rating(item.ItemId)).ElementAtOrDefault(attempt / 2) is { } other) Sign(other.ItemId, empty);
+        }
+    }
+
+    private DriverCardState CardOf(string driver) => DriverCardState.Read(_items.Find(item => item.ItemId == driver)!.CustomData);
+
     private void Contracts()
     {
         Refresh();
         foreach (var seat in Read<TeamSerialized>("Team").Drivers)
         {
-            var card = DriverCardState.Read(_items.Find(item => item.ItemId == seat.ItemId)!.CustomData);
-            if (card.ContractRaceCount > 1) continue;
+            if (CardOf(seat.ItemId).ContractRaceCount > 1) continue;
             if (!Try("Driver_RenewContract", new RequestDriverContract { DriverID = seat.ItemId }))
                 Sign(seat.ItemId, seat.ItemId);
         }

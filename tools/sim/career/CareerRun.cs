@@ -131,6 +131,7 @@ public sealed partial class CareerRun : IDisposable
         if (!place.HasJoinedSeries || place.Promoted) Join(place);
         place = Read<PlayerChampionshipData>("ChampionshipData");
 
+        FillSeats(place.Series);
         if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee) FindMoney(place.Series);
         Must<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
         var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
