@@ -17,6 +17,10 @@ public static class PartsFunctions
     private static PartType Type(int part) =>
         part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new Refusal("There is no such part.");
 
+    /// <summary>A department that works for the team already.</summary>
+    private static PartType Open(ServerCall call, int part) => PartsRules.IsOpen(call.Content, Type(part), call.Place.Series) ? (PartType)part
+        : throw new Refusal("That department opens in a later series.");
+
     [ServerFunction("Parts_AddBasicParts")]
     public static PlayfabPartsResult AddBasicParts(ServerCall call)
     {
@@ -43,7 +47,7 @@ public static class PartsFunctions
     [ServerFunction("Parts_BuildPart")]
     public static PlayfabPartsResult Build(ServerCall call, RequestBuildPart request)
     {
-        var type = Type(request.PartId);
+        var type = Open(call, request.PartId);
         // The slot is taken, also by the same wish sent before.
         if (call.Parts.Building[(int)type] != null) return Reply(call, money: true);
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
@@ -80,7 +84,7 @@ public static class PartsFunctions
     [ServerFunction("Parts_LevelUpPart")]
     public static PlayfabPartsResult LevelUp(ServerCall call, RequestLevelUpPart request)
     {
-        var type = Type(request.PartId);
+        var type = Open(call, request.PartId);
         if (request.NumberOfLevels is < 1 or > 25) throw new Refusal("How many levels?");
         var department = call.Parts.PartBuilder[(int)type];
         var price = new int[9];

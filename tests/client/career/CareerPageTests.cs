@@ -94,11 +94,13 @@ public class CareerPageTests : InterfaceTest
     public void A_card_opens_at_the_place_after_the_last_one_where_it_is_shut(int series, int place, int opensIn, int opensAt) =>
         Assert.Equal((opensIn, opensAt), UIDriver.FirstPlaceOpen(series, place));
 
-    [Fact]
-    public void What_stands_in_the_way_of_a_race_is_settled_one_after_the_other()
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void What_stands_in_the_way_of_a_race_is_settled_one_after_the_other(bool fromHome)
     {
-        Open<RaceEventsScreen>();
-        var (game, home) = (Game.instance, Open<HomeScreen>());
+        var events = Open<RaceEventsScreen>();
+        var (game, home) = (Game.instance, fromHome ? (UIScreen)Open<HomeScreen>() : events);
         var (driver, strategy) = (Team.driver1!, Team.GetCar(0).strategy);
         var (races, skill) = (driver.contractRaceCount, driver.state.Stats[0]);
         driver.SetContractRaceCount(0);
@@ -111,12 +113,18 @@ public class CareerPageTests : InterfaceTest
         Team.GetCar(0).SetStrategy(strategy);
         Assert.Contains(Localisation.Localise(Texts.RetrainNeeded), Stopped());
         driver.state.Stats[0] = skill;
-        home.careerRace.OnRaceButton();
+        Press();
         Assert.True(Until(() => Manager.currentScreen is CalendarScreen));
+
+        void Press()
+        {
+            if (home is HomeScreen page) page.careerRace.OnRaceButton();
+            else events.championshipRace.button.Click();
+        }
 
         string[] Stopped()
         {
-            home.careerRace.OnRaceButton();
+            Press();
             Seconds(.5f);
             string[] said = [.. Dialogs.openDialogs.Last().Node.Below<Label>(alsoInactive: false).Select(label => label.Text)];
             Dialogs.HideAll(false);

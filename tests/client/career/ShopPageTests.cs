@@ -37,6 +37,29 @@ public class ShopPageTests : InterfaceTest
         Assert.Equal(Stored(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
     }
 
+    /// <summary>The shelves are filled anew behind the open question.</summary>
+    [Fact]
+    public void What_was_confirmed_is_bought_or_nothing()
+    {
+        Go(UIScreenType.LiveryStoreScreen);
+        var page = (LiveryStoreScreen)Manager.currentScreen!;
+        var wanted = page.liveryWidgets[0].livery;
+        Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
+        Run.Account.Arrange(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (wanted.CostMoney, wanted.PaddockTokens));
+        Game.instance.financeManager.SetMoney(wanted.CostMoney, false);
+        Game.instance.financeManager.SetTokens(wanted.PaddockTokens, false);
+        var had = Stored();
+        page.buyButton.OnButton();
+        var question = Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single());
+
+        Services.Current.Clock.Move(TimeSpan.FromDays(1));
+        Assert.True(Until(() => page.liveryWidgets[0].livery != wanted));
+        question.OnContinueButton();
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
+        Assert.Equal(had, Stored());
+        Assert.False(InventoryManager.IsLiveryOwned(page.liveryWidgets[0].livery.ID));
+    }
+
     [Fact]
     public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
     {

@@ -166,6 +166,7 @@ public sealed partial class CareerRun
         var parts = Read<PartsData>("Parts");
         for (var type = 0; type < 3; type++)
         {
+            if (!PartsRules.IsOpen(_content, (PartType)type, place.Series)) continue;
             if (parts.Building[type] is { } building)
             {
                 if (building.EndTime > Calendar.Milliseconds(_clock.UtcNow)) continue;
