@@ -13,6 +13,7 @@ public static class Housekeeping
         SessionFunctions.NoteVersion(call);
         SessionFunctions.TakeBackUnpaidName(call);
         FinishWork(call);
+        RestoreClosedParts(call);
         call.RefreshTags();
         SeasonPass.Current(call);
         Rescue(call);
@@ -41,6 +42,13 @@ public static class Housekeeping
             engine.EndTime = Sooner(engine.EndTime, 24 * 60);
 
         long Sooner(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
+    }
+
+    /// <summary>Parts that can't be replaced yet don't wear. In older careers they did.</summary>
+    private static void RestoreClosedParts(ServerCall call)
+    {
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2).Where(part => !PartsRules.IsOpen(call.Content, part.partType, call.Place.Series)))
+            (part.performance, part.reliability) = (part.maxPerformance, Math.Max(part.reliability, call.Content.Parts.GetPartBalanceData(part.partType, part.level)!.Rel));
     }
 
     /// <summary>Completes the headquarters' level and project when their time is over.</summary>

@@ -189,7 +189,8 @@ public static class PlayFabUtils
         Debug.LogWarning($"{function} refused: {reason}");
         dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
         if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
-        dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, ui.RefreshCurrentPage, Texts.Ok, Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
+        var (text, title) = function.Contains("_Purchase") ? (Texts.OfferChanged, Texts.OfferChangedTitle) : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
+        dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, ui.RefreshCurrentPage, Texts.Ok, text, title);
         return true;
     }
 

@@ -121,6 +121,8 @@ public class TeamManagementTests
     public void Parts_wear_once_they_can_be_replaced()
     {
         using var career = new TestCareer();
+        career.Arrange(call => call.Parts.CarParts.Car1[2].reliability = 12);    // of an older game
+        career.Restart();
         for (var race = 0; race < 20; race++) career.Race(1, 2);
         var parts = career.Data<PartsData>("Parts").CarParts;
         foreach (var car in new[] { parts.Car1, parts.Car2 })
