@@ -9,7 +9,7 @@ public static class Workshop
     public static Machine PictureOf(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
     public static string SignOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };
 
-    public static bool IsOpen(PartType part) => Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.GetTierForPartDev(part);
+    public static bool IsOpen(PartType part) => PartsRules.IsOpen(Live.titleDataManager.career, part, Live.player.playerChampionshipData.currentSeriesID);
 
     public static bool IsUnlocked(PartBalanceData level)
     {
