@@ -20,6 +20,11 @@ public static class Housekeeping
         call.GiveOpenCards();
     }
 
+    /// <summary>In days.</summary>
+    private const int LongestDeal = 7;
+
+    private static int MoodMinutes(ServerCall call, int trait) => call.Content.StatsTraits.GetValueOrDefault(trait)?.DUR ?? 60;
+
     /// <summary>
     /// When the machine's clock has been set back, things would end years from now. Nothing takes longer than it takes when
     /// begun now.
@@ -38,6 +43,12 @@ public static class Housekeeping
             var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
             free.nextCollectTimeUTCMS = Sooner(free.nextCollectTimeUTCMS, 30);
         }
+        var store = call.Player.Get<StoreData>("StoreData");
+        store.RankEndTime = Sooner(store.RankEndTime, 48 * 60);
+        foreach (var (slot, deal) in store.DealEndTimes.ToArray())
+            if (deal.End > call.Now.AddDays(LongestDeal)) store.DealEndTimes.Remove(slot);
+        foreach (var mood in call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
+            mood.ET = Math.Min(mood.ET, call.InMinutes(MoodMinutes(call, mood.ID)) / 1000);
         if (call.Player.Has("CustomEngine") && call.Player.Get<CustomEngine>("CustomEngine").Data.Building is { } engine)
             engine.EndTime = Sooner(engine.EndTime, 24 * 60);
 
@@ -83,8 +94,7 @@ public static class Housekeeping
     {
         if (call.Player.Driver(driver) is not { } owned) return [];
         var id = TraitIds.GetTraitIDFromDesignString($"DS{number}");
-        var minutes = call.Content.StatsTraits[id].DUR ?? 60;
-        owned.State.TemporaryTraits = [new() { ID = id, ET = call.InMinutes(minutes) / 1000 }];
+        owned.State.TemporaryTraits = [new() { ID = id, ET = call.InMinutes(MoodMinutes(call, id)) / 1000 }];
         return owned.State.TemporaryTraits;
     }
 

@@ -97,35 +97,50 @@ public static class RetentionFunctions
     public sealed class MembershipReward { public bool Success; public PlayerRewardResult Rewards = new(); public int Day = -1; }
 
     private const string CollectedKey = "VIP";
+    private const int PaidDaysKept = 60;
 
     /// <summary>The one that lasts longest counts, as in the game.</summary>
     private static ItemInstance? Membership(ServerCall call) =>
         call.Player.Valid(call.Now).Where(item => item.ItemId.StartsWith("viptoken")).MaxBy(item => MembershipRules.End(item.Expiration));
 
-    private static int DaysLeft(ServerCall call, ItemInstance token) => (int)(MembershipRules.End(token.Expiration) - call.Now).TotalDays;
+    /// <summary>The days of the membership that it has paid for, by how many were left. A clock that was wrong neither costs one nor pays it again.</summary>
+    private static List<int> PaidDays(ServerCall call) =>
+        call.Player.Get("$membershipPaid", () => call.Player.Has(CollectedKey) ? new List<int> { call.Player.GetNumber(CollectedKey) } : []);
 
     /// <summary>Once for every day that is left of it.</summary>
     [ServerFunction("VIP_CollectReward")]
     public static MembershipReward CollectMembership(ServerCall call)
     {
         if (Membership(call) is not { } token) return new();
-        var kind = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(data => data.ID == token.ItemId);
-        var (daysLeft, collected) = (DaysLeft(call, token), call.Player.GetNumber(CollectedKey, int.MaxValue));
-        if (!MembershipRules.IsDue(daysLeft, collected)) return new() { Day = collected };
-        call.Player.Earn(CurrencyType.Money, kind.Money);
-        call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
+        var daysLeft = MembershipRules.DaysLeft(token.Expiration, call.Now);
+        var isDue = !PaidDays(call).Contains(daysLeft);
+        if (isDue)
+        {
+            var kind = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(data => data.ID == token.ItemId);
+            call.Player.Earn(CurrencyType.Money, kind.Money);
+            call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
+            NotePaid(call, daysLeft);
+        }
+        return new() { Success = isDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
+    }
+
+    private static void NotePaid(ServerCall call, int daysLeft)
+    {
+        var paid = PaidDays(call);
+        paid.Add(daysLeft);
+        if (paid.Count > PaidDaysKept) paid.RemoveAt(0);
         call.Player.Set(CollectedKey, daysLeft);
-        return new() { Success = true, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
     }
 
     /// <summary>Gives a membership, or more of it. Its days are counted from now on, and what today has paid already it pays no second time.</summary>
     public static ItemInstance GiveMembership(this ServerCall call, string id, string itemClass, DateTime? expires)
     {
-        var hadToday = Membership(call) is { } before && !MembershipRules.IsDue(DaysLeft(call, before), call.Player.GetNumber(CollectedKey, int.MaxValue));
+        var hadToday = Membership(call) is { } before && PaidDays(call).Contains(MembershipRules.DaysLeft(before.Expiration, call.Now));
         if (call.Player.Items.FirstOrDefault(item => item.ItemId == id) is { } running) call.Player.Revoke(running);
         var token = call.Player.Grant(id, itemClass, call.Now, expires: expires);
-        if (hadToday) call.Player.Set(CollectedKey, DaysLeft(call, Membership(call)!));
-        else call.Player.Remove(CollectedKey);
+        PaidDays(call).Clear();
+        call.Player.Remove(CollectedKey);
+        if (hadToday) NotePaid(call, MembershipRules.DaysLeft(Membership(call)!.Expiration, call.Now));
         call.RefreshTags();
         return token;
     }

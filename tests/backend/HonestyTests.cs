@@ -279,6 +279,21 @@ public class HonestyTests
     }
 
     [Fact]
+    public void What_began_under_a_clock_that_ran_ahead_ends_as_soon_as_if_it_began_now()
+    {
+        using var career = new TestCareer();
+        career.Clock.Move(TimeSpan.FromDays(20));
+        var daily = career.Call<List<StoreDeal>>("Store_GetDailyDeals")[0];
+        var price = career.Ask(new GetStoreItemsRequest(daily.StoreID)).Store.Find(item => item.ItemId == daily.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
+        career.Ask(new PurchaseItemRequest(daily.ItemID, price.Key ?? "PT", (int)price.Value, daily.StoreID));
+        career.Arrange(call => call.GiveTrait("DC18", 20));
+        career.Clock.Move(TimeSpan.FromDays(-20));
+        career.Restart();
+        Assert.Empty(career.Data<StoreData>("StoreData").DealEndTimes);
+        Assert.True(career.Driver("DC18").TemporaryTraits.Single().GetTimeLeft(career.Clock.UtcNow) <= TimeSpan.FromHours(1));
+    }
+
+    [Fact]
     public void A_membership_pays_each_of_its_days_once_whatever_comes_after_it()
     {
         using var career = new TestCareer();
@@ -299,6 +314,11 @@ public class HonestyTests
             career.Clock.Move(TimeSpan.FromDays(1));
             Assert.True(Collect());
             Assert.False(Collect());
+        }
+        foreach (var (days, due) in new[] { (30, true), (-29, true), (29, false) })
+        {
+            career.Clock.Move(TimeSpan.FromDays(days));
+            Assert.Equal(due, Collect());
         }
 
         bool Collect() => career.Call<RetentionFunctions.MembershipReward>("VIP_CollectReward").Success;

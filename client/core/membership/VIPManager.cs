@@ -22,8 +22,8 @@ public class VIPCollectResults
 }
 
 /// <summary>
-/// The player's membership: which kind, until when, and whether today's reward waits. The reward is due whenever
-/// fewer whole days are left than at the last collection.
+/// The player's membership: which kind, until when, and whether today's reward waits. The reward is due whenever the
+/// whole days that are left differ from those at the last collection.
 /// </summary>
 public class VIPManager(IMembershipAccount account)
 {
@@ -68,7 +68,7 @@ public class VIPManager(IMembershipAccount account)
         _ => VIPStatus.NotVIP,
     };
 
-    public bool HasVIPToCollect() => HasVIPToken() && MembershipRules.IsDue(Left.Days, mVIPDayCollected);
+    public bool HasVIPToCollect() => HasVIPToken() && Left.Days != mVIPDayCollected;
 
     /// <summary>Another membership counts other days. What today has paid it pays no second time.</summary>
     public void Change(Action change)
