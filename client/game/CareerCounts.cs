@@ -36,7 +36,7 @@ public static class CareerCounts
             next == null ? "" : KindName((CosmeticType)next.rewardType), next != null && value >= next.amount, next == null);
     }
 
-    /// <summary>Asks the backend how everything stands.</summary>
+    /// <summary>Asks the backend how everything stands. Nobody waits for it, so it may fail.</summary>
     public static void Refresh(Action then)
     {
         var statistics = Game.instance.userStatisticsManager;
@@ -44,7 +44,7 @@ public static class CareerCounts
         {
             statistics.ParseStatisticsData();
             then();
-        });
+        }, error => Debug.LogWarning($"{error}"));
     }
 
     /// <summary>How many counts have reached a level that has not been collected.</summary>
