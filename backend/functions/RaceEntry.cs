@@ -29,7 +29,7 @@ public static class RaceEntry
         var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.Forget(call) };
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
-        if (!LendsDrivers(call, mode) && !TeamFunctions.AreDriversUnderContract(call)) throw new Refusal("A driver has no contract.");
+        if (!HasDrivers(call, mode)) throw new Refusal("A driver has no contract.");
         result.UsingBannedStrats = TeamFunctions.HasBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
@@ -71,8 +71,9 @@ public static class RaceEntry
         return WithBalances(call, result);
     }
 
-    /// <summary>Whoever is lent a team races with other people's drivers.</summary>
-    private static bool LendsDrivers(ServerCall call, GameModes mode) => mode == GameModes.Event && EventRaces.Running(call.Server)?.hasTeamSelect == true;
+    /// <summary>Whether both drivers race for the team. Some events lend theirs.</summary>
+    public static bool HasDrivers(ServerCall call, GameModes mode) => mode == GameModes.Event && EventRaces.Running(call.Server)?.hasTeamSelect == true
+        || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
     /// A game that is closed finishes its race at once, and its result counts. But nobody drives two races in the time of one.

@@ -26,10 +26,6 @@ public static class TeamFunctions
         Store(call, request.Drivers, request.Strategies, request.Engines);
     }
 
-    /// <summary>Asked by every way into a race that pays.</summary>
-    public static bool AreDriversUnderContract(ServerCall call) =>
-        call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
-
     public static bool HasBannedStrategy(ServerCall call)
     {
         var banned = GoverningBody.Banned(call, call.Place.Series);
