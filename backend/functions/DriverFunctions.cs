@@ -24,7 +24,7 @@ public static class DriverFunctions
     };
 
     private static ContractBalanceData Row(ServerCall call, Owned<DriverCardState> driver) =>
-        call.Content.Balance.ContractRow(call.Content.Driver(driver.Item.ItemId)!.GetOverallStat())!;
+        DriverRules.GetContractTerms(call.Content, driver.Item.ItemId, driver.State);
 
     private static bool IsCoolingDown(ServerCall call, string driver) =>
         call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
@@ -89,7 +89,15 @@ public static class DriverFunctions
         var accepted = always || rating >= driver.State.DealPoint;
         // A new driver who has said yes is waited for, even after a restart.
         if (accepted) driver.State.InHire = call.Deck.Drivers.All(entry => entry.ItemId != id);
-        else if (--driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0) Offend(call, driver);
+        else if (--driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
+        {
+            // The talks are forgotten, but the answer still tells how far apart both were.
+            var (mark, offer) = (driver.State.DealPoint, driver.State.DealOffer);
+            Offend(call, driver);
+            var last = Reply(call, driver, false);
+            (last.driverContract.DealPoint, last.driverContract.DealOffer) = (mark, offer);
+            return last;
+        }
         return Reply(call, driver, accepted);
     }
 

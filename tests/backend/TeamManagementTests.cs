@@ -151,6 +151,18 @@ public class TeamManagementTests
     }
 
     [Fact]
+    public void The_last_refusal_ends_the_talks_and_still_tells_how_far_apart_both_were()
+    {
+        using var career = new TestCareer();
+        var offer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
+        DriverContractResult answer;
+        do answer = career.Call<PlayfabContractResult>("Driver_OfferContract", offer).driverContract;
+        while (answer.DriverCooldown!.Count == 0);
+        Assert.InRange(answer.DealOffer![0], 1, answer.DealPoint!.Value - 1);
+        Assert.Equal((0, 0), (career.Driver("DC25").DealPoint, career.Driver("DC25").DealOffer.Count));
+    }
+
+    [Fact]
     public void A_driver_who_is_offended_stays_away_until_tokens_bring_him_back()
     {
         using var career = new TestCareer();

@@ -23,6 +23,13 @@ public static class DriverRules
     /// <summary>Whether he races for the team: his contract has races left.</summary>
     public static bool IsUnderContract(DriverCardState card) => card.ContractRaceCount > 0;
 
+    /// <summary>What he can be offered. It grows with what he has learnt; ratings beyond the table take its nearest row.</summary>
+    public static ContractBalanceData GetContractTerms(CareerContent content, string driver, DriverCardState card)
+    {
+        var rows = content.Balance.ContractBalanceData;
+        return rows[Math.Clamp(GetOverall(content, driver, card) - TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR, 0, rows.Length - 1)];
+    }
+
     public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost) =>
         Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT"));
 
