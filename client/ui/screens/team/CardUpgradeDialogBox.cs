@@ -1,3 +1,4 @@
+using SkiaSharp;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
 /// <summary>Waits for the word that a driver has got better, and shows how.</summary>
@@ -43,13 +44,13 @@ public class CardUpgradeDialogBox : UIDialogBox
                 change.Words(Texts.Overall).Grow();
                 change.Add(out overallStat).Size(90, 62);
                 change.Icon("forward", 18, Ink.Soft);
-                After(change, out driverStatAfter, out driverStatAfterColourBackground);
+                After(change, Theme.Amber, out driverStatAfter, out driverStatAfterColourBackground);
             }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverChange);
             result.Row(same =>
             {
                 same.Words(Texts.Overall).Grow();
                 same.Add(out overallStatNoChange).Size(90, 62);
-                After(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
+                After(same, Theme.Bone, out driverStatNoChange, out driverStatNoChangeColourBackground);
             }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverNoChange);
             driverStats = result.Many<UICardInfoDriverStat>((int)DriverStats.Count);
             result.Row(trait =>
@@ -64,9 +65,9 @@ public class CardUpgradeDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
 
-    private static void After(Ui row, out Label value, out PlateLook plate)
+    private static void After(Ui row, SKColor colour, out Label value, out PlateLook plate)
     {
-        row.Plate(out var made, "", Theme.Good).Size(84, 48).Part(out plate);
+        row.Plate(out var made, "", colour).Size(84, 48).Part(out plate);
         made.Style = Cut.Title;
         value = made;
     }
@@ -113,12 +114,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         var overall = driver.GetOverallStat(false);
         driverChange.SetActive(overall != mOverallRatingStart);
         driverNoChange.SetActive(overall == mOverallRatingStart);
-        foreach (var (label, plate) in new[] { (driverStatAfter, driverStatAfterColourBackground), (driverStatNoChange, driverStatNoChangeColourBackground) })
-        {
-            GameUtility.SetOptionalTextIntValue(label, overall);
-            plate.Color = UICardInfoDriverStat.ColourOf(overall, UIColors.instance.carStatLevelColors);
-            label.Color = Theme.TextOn(plate.Color);
-        }
+        foreach (var label in new[] { driverStatAfter, driverStatNoChange }) GameUtility.SetOptionalTextIntValue(label, overall);
 
         var row = 0;
         for (var stat = 0; stat < mUpgradeDeltas.Length; stat++)

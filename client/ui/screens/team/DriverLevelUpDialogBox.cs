@@ -51,7 +51,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
             foot.Name(out pointsToSpend).Grow();
             foot.Quiet(out resetButton, Texts.TakeBack).Tall(40);
         }).Tall(40);
-        dialog.Content.Add(out upgradeButton).Tall(56);
+        dialog.Content.Add(out UIMainPurchaseButton level).Tall(56);
+        upgradeButton = level;
         dialog.Close(out var close);
         backButtons = [close];
     });

@@ -15,9 +15,7 @@ public class UICardInfoDriverStat : UIElement
     public Node[] canUpgradeObjects;
     public Button upgradeButton;
 
-    private DriverInventoryItem? mDriverCardInventoryItem;
     private int mStat, mStatValue, mLastShown;
-    private Mode mMode;
 
     protected override void Layout(Ui ui)
     {
@@ -31,7 +29,7 @@ public class UICardInfoDriverStat : UIElement
                 {
                     line.Words(out title, "", Ink.Bone);
                     line.Small(out description, "", Ink.Faint).Grow().Giving();
-                    line.Text(out deltaText, "", Cut.NameS, Ink.Good).As(out deltaObject);
+                    line.Name(out deltaText, "", Ink.Amber).As(out deltaObject);
                     line.Value(out stat);
                 }, 10).Tall(26);
                 middle.Add(out upgradeFill);
@@ -45,22 +43,17 @@ public class UICardInfoDriverStat : UIElement
     /// <summary>Skills count from what the driver brought when all points are placed anew.</summary>
     public void Setup(DriverInventoryItem driver_card, int driver_stat, Mode mode)
     {
-        (mDriverCardInventoryItem, mMode) = (driver_card, mode);
         var skill = (DriverStats)driver_stat;
         Begin(driver_stat, mode == Mode.Respec ? driver_card.GetBaseStat(skill) : driver_card.GetUnmodifiedStat(skill));
     }
 
-    public void Setup(DriverBalanceData driver_card, int driver_stat)
-    {
-        (mDriverCardInventoryItem, mMode) = (null, Mode.Upgrade);
-        Begin(driver_stat, driver_card.GetStat((DriverStats)driver_stat));
-        upgradeFill.Setup(driver_card, (DriverStats)driver_stat);
-    }
+    public void Setup(DriverBalanceData driver_card, int driver_stat) => Begin(driver_stat, driver_card.GetStat((DriverStats)driver_stat));
 
     private void Begin(int driver_stat, int value)
     {
         (mStat, mStatValue, mLastShown) = (driver_stat, value, int.MinValue);
         SetStatValue(0);
+        upgradeFill.Setup(value, 0);
         SetUpgradeObjects(false);
         SetCommon(driver_stat);
     }
@@ -81,14 +74,7 @@ public class UICardInfoDriverStat : UIElement
         if (shown == mLastShown) return;
         mLastShown = shown;
         GameUtility.SetOptionalTextIntValue(stat, shown);
-        stat.Color = ColourOf(shown, UIColors.instance.statLevelColors);
-        if (mDriverCardInventoryItem is not { } card) return;
-        upgradeFill.SetFillColour(stat.Color);
-        upgradeFill.Setup(card, (DriverStats)mStat, delta, mMode);
     }
-
-    /// <summary>Nobody is worse than 40, so colours begin there.</summary>
-    public static SKColor ColourOf(int value, ColourWithText[] bands) => GameUtility.GetFrontEndStatColor(MathF.Round((Math.Clamp(value, 40, Most) - 40) / 60f * 100), 100, bands);
 
     public bool HasRoom(int delta) => mStatValue + delta < Most;
 
@@ -97,6 +83,7 @@ public class UICardInfoDriverStat : UIElement
         deltaObject.SetActive(delta > 0);
         deltaText.Text = $"+{delta}";
         if (update_stat_value) SetStatValue(delta);
+        upgradeFill.Setup(mLastShown, delta);
     }
 
     public void SetUpgradeObjects(bool val) => GameUtility.SetActive(canUpgradeObjects, val);
@@ -107,17 +94,15 @@ public class UICardInfoDriverStat : UIElement
         UIManager.instance.dialogBoxManager.TryGetCachedDialog<DriverLevelUpDialogBox>()?.UpgradeStat(mStat);
         AudioManager.instance.AnimationSounds[(int)AudioManager.SoundQue.DriverStat_Upgrade].Play();
     }
-
-    protected override void OnDeactivate() => mDriverCardInventoryItem = null;
 }
 
-/// <summary>What has been trained of all that could be: one piece per point.</summary>
+/// <summary>How far something has come, with what is being added in amber. Engines grow in so many pieces.</summary>
 public class UpgradeFill : UIElement
 {
     private const int MostDivides = 60;
 
     public Graphic fill;
-    private SKColor mColour = Theme.Bone;
+    private float mGained;
     private readonly AnimatedFloat mLerp = new();
 
     /// <summary>Pieces that are shown.</summary>
@@ -131,7 +116,7 @@ public class UpgradeFill : UIElement
         fill.CatchesTouches = false;
         fill.Painter = (canvas, rect) =>
         {
-            BarArt.Paint(canvas, rect, FillAmount, mColour);
+            BarArt.Paint(canvas, rect, FillAmount, Theme.Bone, mGained, Theme.Amber);
             if (divides < 2) return;
             using var gap = new SKPaint { Color = Theme.Ink2, StrokeWidth = 1.2f, IsAntialias = true };
             for (var i = 1; i < divides; i++)
@@ -142,12 +127,6 @@ public class UpgradeFill : UIElement
         };
     }
 
-    public void SetFillColour(SKColor colour)
-    {
-        mColour = colour;
-        fill.Repaint();
-    }
-
     private void Show(int room, float filled)
     {
         divides = Math.Min(MostDivides, Math.Max(room, 0));
@@ -155,14 +134,12 @@ public class UpgradeFill : UIElement
         fill.Repaint();
     }
 
-    /// <summary>From what the driver brought up to 100.</summary>
-    public void Setup(DriverInventoryItem card, DriverStats stat, int delta, Mode mode)
+    /// <param name="gained">So much of the skill is new.</param>
+    public void Setup(int skill, int gained)
     {
-        var start = card.GetBaseStat(stat);
-        Show(100 - start, delta + (mode == Mode.Respec ? 0 : card.GetUnmodifiedStat(stat) - start));
+        (divides, FillAmount, mGained) = (0, skill / 100f, gained / 100f);
+        fill.Repaint();
     }
-
-    public void Setup(DriverBalanceData driver, DriverStats stat) => Show(100 - driver.GetStat(stat), 0);
 
     public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => Show(LevelsOf(engine.data, stat), LevelOf(engine, stat));
     public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Show(LevelsOf(engine, stat), 0);
