@@ -165,6 +165,14 @@ public readonly struct Placed(Node node)
         return this;
     }
 
+    /// <summary>As wide as the others of its row, whatever is inside.</summary>
+    public Placed Shares()
+    {
+        var element = Node.GetOrAdd<LayoutElement>();
+        (element.PreferredWidth, element.FlexibleWidth) = (0, 1);
+        return this;
+    }
+
     public Placed AtLeast(float width = 0, float height = 0)
     {
         var element = Node.GetOrAdd<LayoutElement>();

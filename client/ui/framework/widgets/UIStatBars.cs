@@ -80,7 +80,7 @@ public class UIFrontendStatBar : UIElement
     /// <summary>What has just been added or taken, beside the number and on the bar.</summary>
     public void ShowChange(int change)
     {
-        changeLabel.Text = change == 0 ? "" : change > 0 ? $"+{change}" : $"{change}";
+        changeLabel.Text = change == 0 ? "" : $"{change:+0;−0}";
         changeLabel.Color = change < 0 ? Theme.Bad : Theme.Good;
         slider.Change = mMax == mMin ? 0 : change / (float)(mMax - mMin);
     }
@@ -168,6 +168,10 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
 /// <summary>One of the three things that an engineer is good at.</summary>
 public sealed class UIEngineerStatBar : UICarStatBar
 {
+    public static readonly (string Name, string Sign)[] Skills = [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
+
+    public void Means(int skill) => Means(Skills[skill].Name, Skills[skill].Sign);
+
     public void Setup(Career.Engineer engineer, int stat) =>
         Setup(stat switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop }, 0, Career.Engineer.MAX_STAT);
 }

@@ -1,53 +1,41 @@
 using Career;
 
-/// <summary>Who would like to be the lead engineer, beside the one who is.</summary>
+/// <summary>Who would like to be the lead engineer, best first, in the same columns as the one who is.</summary>
 public class EngineerApplicationsScreen : UIScreen
 {
     private const int MostSlots = 6;
 
     public UIEngineer leadEngineer;
     public UIEngineerApplicant[] applicants;
-    public UIEngineerStatBar[] skills;
     public Label engineerTotal;
     public UIEngineerRefreshTimer refreshTimer;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.Table(page =>
     {
         screenName = Texts.Engineers;
         navBarSettings = new() { showContinueButton = false };
-        page.Foot = 24;
-        page.First(half =>
+        page.Ui.Box(UIEngineer.LayHeads).Along(18, 88, 24, 24);
+        page.Ui.Box(lead =>
         {
-            leadEngineer = half.Node.Add<UIEngineer>();
-            half.Box(head => leadEngineer.LayHead(head, Texts.LeadEngineer)).Along(184);
-            half.Column(own =>
-            {
-                leadEngineer.LayContract(own);
-                own.Segments(out leadEngineer.racesRemaningSlider, 8);
-                own.Space(4);
-                own.Add(out leadEngineer.renewButton).Tall(48);
-                skills = own.Many<UIEngineerStatBar>(3);
-                foreach (var skill in skills) skill.Node.GetOrAdd<LayoutElement>().FlexibleHeight = 1;
-                skills[0].Means(Texts.TopSpeed, "speed");
-                skills[1].Means(Texts.Reliability, "spanner");
-                skills[2].Means(Texts.PitStop, "pit");
-                own.Body(Texts.EngineerUse).Drops();
-            }, 8).Fill(24, 192, 24, 20);
-        });
-        page.Second(half => half.Column(list =>
+            leadEngineer = lead.Node.Add<UIEngineer>();
+            leadEngineer.LayRow(lead);
+            lead.Words(out var role, Texts.LeadEngineer, Ink.Bone).Right(24, 35, 300, 23);
+            lead.Words(out leadEngineer.racesRemainingText).Right(24, 58, 300, 23);
+            role.Horizontal = leadEngineer.racesRemainingText.Horizontal = Align.End;
+        }).Along(UIEngineer.RowHeight, 112, 24, 24).On(Surface.Panel);
+        page.Ui.Row(head =>
         {
-            list.Row(head =>
-            {
-                head.Heading(Texts.Applicants).Grow();
-                head.Words(Texts.NewApplicantsIn);
-                refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
-                head.Name(out refreshTimer.refreshCountdown);
-                head.Heading(out engineerTotal);
-            }, 12).Tall(30);
-            list.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots), 0).Grow();
-        }, 8).Fill(24, 20, 24, 16));
+            head.Heading(Texts.Applicants);
+            head.Heading(out engineerTotal).Grow();
+            engineerTotal.Color = Theme.Bone3;
+            head.Words(Texts.NewApplicantsIn);
+            refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
+            head.Name(out refreshTimer.refreshCountdown);
+        }, 12).Along(30, 244, 24, 24);
+        page.Ui.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots)).Fill(24, 282, 24, 60);
+        page.Ui.Words(Texts.EngineerUse).AlongFoot(23, 20, 24, 24).Shrinks(14);
     });
 
     public override void OnStart()
@@ -65,18 +53,15 @@ public class EngineerApplicationsScreen : UIScreen
     private void Setup()
     {
         if (!Node.Active) return;
-        leadEngineer.SetupLeadEngineer(Setup);
-        if (Factory.engineerManager.engineer is { } engineer)
-            foreach (var (bar, value) in skills.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) bar.Setup(value, 0, Engineer.MAX_STAT);
-        for (var slot = 0; slot < applicants.Length; slot++)
+        leadEngineer.SetupLeadEngineer();
+        var slots = Enumerable.Range(0, Factory.engineerManager.applicantSlots).OrderByDescending(static slot => Factory.engineerManager.GetApplicant(slot)?.ovr ?? 0).ToArray();
+        for (var row = 0; row < applicants.Length; row++)
         {
-            applicants[slot].SetActive(slot < Factory.engineerManager.applicantSlots);
-            if (slot < Factory.engineerManager.applicantSlots) applicants[slot].Setup(slot, Setup, OnEngineerHired);
+            applicants[row].SetActive(row < slots.Length);
+            if (row < slots.Length) applicants[row].Setup(slots[row], row == 0, Setup);
         }
         engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlots}";
     }
-
-    private static void OnEngineerHired() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
 }
 
 /// <summary>One place among the applicants: somebody to hire or to send away, or nobody yet.</summary>
@@ -84,38 +69,40 @@ public class UIEngineerApplicant : UIElement
 {
     public UIEngineer engineer;
     public Node filledObject, emptyObject;
-    public UIPurchaseButton hireEngineerButton, fillSlotButton;
-    public Button rejectEngineerButton, compareButton;
+    public UIPurchaseButton fillSlotButton;
+    public Button hireEngineerButton, rejectEngineerButton;
+    private Label mHire = null!, mFee = null!;
+    private ButtonFace mHireFace = null!;
     private int mSlotIndex;
     private Action? mChanged;
 
     protected override void Layout(Ui ui)
     {
-        var rows = ui.Node.Add<VerticalGroup>();
-        (rows.FitHeight, rows.PaddingTop, rows.PaddingBottom) = (true, 10, 10);
-        ui.Column(filled =>
+        ui.Node.Rect.Height = UIEngineer.RowHeight;
+        ui.Node.Add<SurfaceLook>();
+        ui.Box(filled =>
         {
             engineer = filled.Node.Add<UIEngineer>();
-            filled.Press(out compareButton, row => row.Column(who => engineer.Lay(who, ""), 4).Fill()).Tall(98);
-            filled.Row(choice =>
-            {
-                choice.Add(out hireEngineerButton).Grow(2).Tall(44);
-                choice.Button(out rejectEngineerButton, Texts.RejectApplicant).Grow().Tall(44);
-            }, 12).Tall(44);
-        }, 4).Fit().As(out filledObject);
-        ui.Column(empty =>
+            engineer.LayRow(filled);
+            filled.Pay(out hireEngineerButton, Texts.HireEngineer).Right(62, 34, 276, 48).Label(out mHire).Part(out mFee, "Price").Part(out mHireFace);
+            new Placed(mHire.Node).Shrinks(14);
+            filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Bare).Right(14, 38, 40, 40);
+        }).As(out filledObject);
+        ui.Row(empty =>
         {
-            empty.Body(Texts.NobodyApplies);
-            empty.Add(out fillSlotButton).Tall(44);
-        }, 8).Fit().As(out emptyObject);
-        compareButton.Clicked.Wire(() => ReplaceStaffScreen.OpenWithApplicant(mSlotIndex));
+            empty.Words(Texts.NobodyApplies).Grow();
+            empty.Add(out fillSlotButton).Size(320, 48);
+        }, 24).Fill(24, 0, 24).As(out emptyObject);
+        hireEngineerButton.Clicked.Wire(() => ReplaceStaffScreen.OpenWithApplicant(mSlotIndex));
         rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged));
     }
 
-    public void Setup(int slot, Action changed, Action hired)
+    /// <param name="isBest">Of all who apply.</param>
+    public void Setup(int slot, bool isBest, Action changed)
     {
         (mSlotIndex, mChanged) = (slot, changed);
-        var applicant = Game.instance.headquarters.engineerManager.GetApplicant(slot);
+        var factory = Game.instance.headquarters.engineerManager;
+        var applicant = factory.GetApplicant(slot);
         filledObject.SetActive(applicant != null);
         emptyObject.SetActive(applicant == null);
         if (applicant == null)
@@ -127,7 +114,18 @@ public class UIEngineerApplicant : UIElement
             return;
         }
         engineer.SetupApplicant(slot);
-        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, money = applicant.signOnFee, transactionType = Transaction.Type.Debit },
-            () => HeadquartersUpgrade.HireEngineer(mSlotIndex, hired), true);
+        engineer.CompareWith(applicant, factory.engineer);
+        mFee.Text = ContractLooks.Money(applicant.signOnFee);
+        ShowAsAdvice(isBest && applicant.ovr > (factory.engineer?.ovr ?? 0));
+    }
+
+    private void ShowAsAdvice(bool on)
+    {
+        mHireFace.Kind = on ? ButtonKind.Main : ButtonKind.Normal;
+        foreach (var label in new[] { mHire, mFee })
+        {
+            label.TintSprites = on;
+            mHireFace.Writes(label, on ? Theme.OnAmber : Theme.Bone);
+        }
     }
 }

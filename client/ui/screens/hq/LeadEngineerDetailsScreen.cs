@@ -34,14 +34,11 @@ public class LeadEngineerDetailsScreen : UIScreen
         {
             stats.Heading(Texts.Skills).Tall(30);
             skills = new UIEngineerStatBar[3];
-            foreach (var (name, sign, use, i) in new[]
-            {
-                (Texts.Performance, "speed", Texts.EngineerPerformanceUse, 0), (Texts.Reliability, "spanner", Texts.EngineerReliabilityUse, 1), (Texts.PitStop, "pit", Texts.EngineerPitUse, 2),
-            })
+            foreach (var (use, i) in new[] { (Texts.EngineerPerformanceUse, 0), (Texts.EngineerReliabilityUse, 1), (Texts.EngineerPitUse, 2) })
             {
                 if (i > 0) stats.Line();
                 stats.Add(out skills[i]).Grow(1.2f);
-                skills[i].Means(name, sign);
+                skills[i].Means(i);
                 stats.Body(use).Grow();
             }
         });
@@ -119,6 +116,8 @@ public class LeadEngineerDetailsScreen : UIScreen
         _bestSlot = Enumerable.Range(0, engineers.applicantSlots).Where(slot => engineers.GetApplicant(slot) != null).OrderByDescending(slot => engineers.GetApplicant(slot)!.ovr).FirstOrDefault(-1);
         compareButton.SetActive(_bestSlot >= 0);
         nobodyApplies.SetActive(_bestSlot < 0);
-        if (_bestSlot >= 0) bestApplicant.SetupApplicant(_bestSlot);
+        if (_bestSlot < 0) return;
+        bestApplicant.SetupApplicant(_bestSlot);
+        bestApplicant.CompareWith(engineers.GetApplicant(_bestSlot)!, engineers.engineer);
     }
 }

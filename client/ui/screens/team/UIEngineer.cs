@@ -12,6 +12,9 @@ public class UIEngineer : Component
     public Flag flag;
     public Node contractExpired;
     public Label[] stats = [];
+    /// <summary>How far he is above or below somebody else: overall, then skill by skill.</summary>
+    public Label[] gains = [];
+    public HeadPicture head;
     public Icon bonusIcon;
     public Segments racesRemaningSlider;
     public UIPurchaseButton renewButton;
@@ -36,14 +39,16 @@ public class UIEngineer : Component
                 names.Row(skills =>
                 {
                     stats = new Label[3];
-                    foreach (var (sign, i) in new[] { ("speed", 0), ("spanner", 1), ("clock", 2) })
+                    for (var i = 0; i < stats.Length; i++)
                     {
-                        skills.Icon(sign, 14, Ink.Faint);
+                        skills.Icon(UIEngineerStatBar.Skills[i].Sign, 14, Ink.Faint);
                         skills.Small(out stats[i], "", Ink.Bone).Wide(26);
                     }
                 }, 5).Tall(18);
             }, 0).Grow();
             who.Title(out ovr);
+            who.Name(out var gain).Hidden();
+            gains = [gain];
         }, 14).Tall(62);
         firstName.Plain = lastName.Plain = true;
         LayContract(ui);
@@ -65,6 +70,55 @@ public class UIEngineer : Component
             name.Title(out lastName).Grow();
         }, 12).At(24, tall - 76, 360, 44);
         firstName.Plain = lastName.Plain = true;
+    }
+
+    public const float RowHeight = 116;
+    private const float Rating = 408, FirstSkill = 532, SkillWide = 122;
+
+    /// <summary>What stands in the columns of <see cref="LayRow"/>.</summary>
+    public static void LayHeads(Ui heads)
+    {
+        heads.Text(out _, Texts.Overall, Cut.NameS, Ink.Soft).At(Rating, 0, SkillWide, 18).Shrinks(12);
+        for (var i = 0; i < UIEngineerStatBar.Skills.Length; i++)
+        {
+            var (name, sign) = UIEngineerStatBar.Skills[i];
+            heads.Row(head =>
+            {
+                head.Icon(sign, 16, Ink.Faint);
+                head.Text(out _, name, Cut.NameS, Ink.Soft).Grow().Shrinks(12);
+            }, 6).At(FirstSkill + i * SkillWide, 0, SkillWide - 8, 18);
+        }
+    }
+
+    /// <summary>One line of a table: face, name and what he brings; rating and skills in columns.</summary>
+    public void LayRow(Ui row)
+    {
+        (stats, gains) = (new Label[3], new Label[4]);
+        row.Add(out portrait).Hidden();
+        row.Put("Head", out head).AlongLeft(124);
+        head.Corner = Theme.PanelCorner;
+        row.Words(out firstName).At(144, 17, 250, 23);
+        row.Heading(out lastName).At(144, 39, 250, 26).Shrinks(16);
+        firstName.Plain = lastName.Plain = true;
+        row.Row(bonus =>
+        {
+            bonus.Icon(out bonusIcon, "upgrade", 16, Ink.Good);
+            bonus.Words(out bonusName, "", Ink.Bone).Grow();
+        }, 6).At(144, 73, 250, 23);
+        row.Row(rating =>
+        {
+            rating.Title(out ovr);
+            rating.Name(out gains[0]);
+        }).At(Rating, 38, SkillWide, 40);
+        for (var i = 0; i < stats.Length; i++)
+        {
+            var skill = i;
+            row.Row(figure =>
+            {
+                figure.Heading(out stats[skill]);
+                figure.Name(out gains[skill + 1]);
+            }).At(FirstSkill + i * SkillWide, 45, SkillWide, 26);
+        }
     }
 
     /// <summary>What he brings beside his skills, and how long he stays.</summary>
@@ -95,6 +149,17 @@ public class UIEngineer : Component
 
     public void Show(Engineer? engineer) => SetupCommon(engineer);
 
+    public void CompareWith(Engineer engineer, Engineer? other)
+    {
+        int[] more = other == null ? new int[gains.Length] :
+            [engineer.ovr - other.ovr, engineer.performance - other.performance, engineer.reliability - other.reliability, engineer.pitstop - other.pitstop];
+        foreach (var (label, gain) in gains.Zip(more))
+        {
+            label.SetActive(gain != 0);
+            (label.Text, label.Color) = ($"{gain:+0;−0}", gain > 0 ? Theme.Good : Theme.Bad);
+        }
+    }
+
     private void SetupCommon(Engineer? engineer)
     {
         if (engineer == null) return;
@@ -104,6 +169,7 @@ public class UIEngineer : Component
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
         if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
+        if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, DriverBalanceData.QualityOf(engineer.ovr));
         racesRemainingText?.Say(Texts.ContractRacesLeft, engineer.contractRaces);
         GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
         foreach (var (label, value) in stats.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) label.Text = $"{value}";
