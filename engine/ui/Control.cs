@@ -176,6 +176,9 @@ public sealed class Toggle : Control
 
     public Signal<bool> Changed { get; } = new();
 
+    /// <summary>A press that leaves it on, because one of its group has to be.</summary>
+    public Signal PressedAgain { get; } = new();
+
     public bool On
     {
         get => _on;
@@ -221,7 +224,12 @@ public sealed class Toggle : Control
         if (raise) Changed.Raise(false);
     }
 
-    protected override void Press() => On = !On;
+    protected override void Press()
+    {
+        var was = _on;
+        On = !On;
+        if (was && _on) PressedAgain.Raise();
+    }
 }
 
 /// <summary>At most one of its toggles is on.</summary>
