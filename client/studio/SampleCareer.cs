@@ -105,7 +105,11 @@ public static class SampleCareer
                 start.Show();
                 return true;
             case ContractNegotiationDialogBox answer:
-                answer.Show(game.player.team.driver1!, () => { });
+                var candidates = new List<DriverInventoryItem>();
+                game.inventoryManager.GetAllValidUnhiredDrivers(candidates);
+                var candidate = candidates.MaxBy(card => card.GetOverallStat())!;
+                candidate.UpdateContractData(new() { Patience = 4, DealPoint = 45, DealOffer = [52, 1, 2, 2, 2] });
+                answer.Show(candidate, $"{ContractLooks.Money(450)}   {ContractLooks.Staff(4)}   {ContractLooks.Races(14)}", () => { });
                 answer.AcceptedOffer();
                 return true;
             case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3, transactionType = Transaction.Type.Debit }, null); return true;

@@ -87,6 +87,23 @@ public class CareerPageTests : InterfaceTest
         Assert.Equal(driver.itemId, stored);
     }
 
+    [Fact]
+    public void A_trained_driver_costs_what_the_talks_say()
+    {
+        var driver = Free();
+        driver.state.Stats = [9, 9, 9, 9, 9, 9];
+        Run.Account.Arrange(call => (call.Driver(driver.itemId).State.Stats, call.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
+        Game.instance.financeManager.SetMoney(5000, false);
+        ContractNegotiationScreen.OpenWithDriver(driver);
+        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen));
+        var cost = ((ContractNegotiationScreen)Manager.currentScreen!).costSelection;
+        cost.SetToIndex(4);
+        var (price, signed) = (cost.currentValue, false);
+        DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { });
+        Assert.True(Until(() => signed));
+        Assert.Equal(5000 - price, Game.instance.financeManager.money);
+    }
+
     [Theory]
     [InlineData(2, (int)Place.C, 2, (int)Place.B)]
     [InlineData(2, (int)Place.A, 3, (int)Place.D)]

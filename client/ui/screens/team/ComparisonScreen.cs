@@ -18,6 +18,7 @@ public class ComparisonScreen : UIScreen
     private readonly UIEditDeckDriverStatBar[][] _skills = new UIEditDeckDriverStatBar[3][];
     private HeadPicture _head = null!;
     private Label _firstName = null!, _lastName = null!, _overall = null!;
+    private readonly Label[] _gains = new Label[2];
     private DriverBalanceData? _candidate;
 
     /// <param name="candidate">Whom the player thinks of signing, if it is about one.</param>
@@ -73,7 +74,11 @@ public class ComparisonScreen : UIScreen
         driver.head.Corner = Theme.PanelCorner;
         half.Name(out driver.firstName, "", Ink.Soft).At(128, 12, 260, 22);
         half.Title(out driver.lastName).At(128, 34, 320, 42).Shrinks(24);
-        half.Text(out driver.overall, "", Cut.Title, align: Align.End).Right(24, 34, 100, 42);
+        half.Row(rating =>
+        {
+            rating.Heading(out _gains[car]);
+            rating.Title(out driver.overall);
+        }, 12, Align.End).Right(24, 34, 140, 42);
         driver.firstName.Plain = driver.lastName.Plain = true;
         half.Add(out playerCars[car]).Fill(24, 96, 24, 12);
         Skills(half, car).Fill(24, 104, 24, 12);
@@ -127,6 +132,7 @@ public class ComparisonScreen : UIScreen
         for (var car = 0; car < 2; car++)
         {
             playerCars[car].SetActive(!compares);
+            _gains[car].SetActive(compares);
             _skills[car][0].Node.Parent!.SetActive(compares);
         }
         if (_candidate == null) return;
@@ -138,6 +144,11 @@ public class ComparisonScreen : UIScreen
         (_head.Quality, _head.Look) = (face.Quality, face.Portrait);
         (_firstName.Text, _lastName.Text) = (face.First, face.Last);
         GameUtility.SetOptionalTextIntValue(_overall, face.Rating);
+        for (var car = 0; car < 2; car++)
+        {
+            var more = (Game.instance.player.team.GetCar(car).driver?.GetOverallStat() ?? face.Rating) - face.Rating;
+            (_gains[car].Text, _gains[car].Color) = (more == 0 ? "" : $"{more:+0;−0}", more > 0 ? Theme.Good : Theme.Bad);
+        }
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
@@ -147,7 +158,7 @@ public class ComparisonScreen : UIScreen
             {
                 if (Game.instance.player.team.GetCar(car).driver is not { } own) continue;
                 _skills[car][i].SetupDriverStat(own.GetStat(stat), stat);
-                _skills[car][i].ShowChange(offered - own.GetStat(stat));
+                _skills[car][i].ShowChange(own.GetStat(stat) - offered);
             }
         }
     }

@@ -9,7 +9,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public OfferGauge offer;
     public Segments patience;
     public Node finalOfferObject;
-    public Label title, answer;
+    public Label title, terms, answer;
     private DriverInventoryItem? mDriver;
     private readonly AnimatedFloat mLerp = new();
     private Action? mOnOfferRejected;
@@ -29,11 +29,16 @@ public class ContractNegotiationDialogBox : UIDialogBox
                 driver.fullName.Plain = true;
             }, 2).Grow();
         }, 20).Tall(84);
-        dialog.Content.Add(out offer).Tall(72);
+        dialog.Content.Row(row =>
+        {
+            row.Words(Texts.Contract).Grow();
+            row.Name(out terms);
+        }, 12).Tall(26);
+        dialog.Content.Add(out offer).Tall(64);
         dialog.Content.Row(row =>
         {
             row.Words(Texts.Patience).Grow();
-            row.Text(out _, Texts.LastOffer, Cut.NameS, Ink.Bad).As(out finalOfferObject);
+            row.Text(out _, Texts.LastChance, Cut.NameS, Ink.Bad).As(out finalOfferObject);
             row.Segments(out patience, 4, true);
         }, 12).Tall(26);
         dialog.Content.Box(words => words.Heading(out answer).Fill()).Tall(56);
@@ -41,13 +46,15 @@ public class ContractNegotiationDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
 
-    public void Show(DriverInventoryItem inDriver, Action inOnOfferRejected)
+    /// <param name="inTerms">What is offered.</param>
+    public void Show(DriverInventoryItem inDriver, string inTerms, Action inOnOfferRejected)
     {
         (mDriver, mOnOfferRejected, mState, mUpdate) = (inDriver, inOnOfferRejected, State.Thinking, false);
         Open();
         mDriver = inDriver;
         continueButtonInteractable = false;
         driver.Setup(inDriver);
+        terms.Text = inTerms;
         title.Say(Texts.Considering);
         title.Color = Theme.Bone;
         answer.Text = "";
@@ -130,7 +137,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         {
             UIManager.instance.OnBackButton();
             // Whoever talks to him again begins afresh.
-            if (card.dealOffer.Count > 0) card.dealOfferValue = 0;
+            card.UpdateContractData(new() { DealPoint = 0, DealOffer = [] });
             TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card);
         }
         else rejected?.Invoke();

@@ -14,9 +14,11 @@ public class ContractNegotiationScreen : UIScreen
     public Node carStatusObject, finalOffer;
     public Segments patience;
     public OfferGauge offer;
+    public UIDriverDemands demands;
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
     public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, taste;
+    private Node mLastOffer = null!;
 
     private DriverInventoryItem mDriver = null!;
     private ContractBalanceData mContractBalanceData = new();
@@ -53,20 +55,21 @@ public class ContractNegotiationScreen : UIScreen
         });
         page.Upper(answer =>
         {
-            answer.Heading(Texts.RatingOfOffer);
-            answer.Space(8);
-            answer.Add(out offer).Tall(72);
-            answer.Space();
+            answer.Column(last =>
+            {
+                last.Heading(Texts.YourLastOffer);
+                last.Add(out offer).Tall(62);
+            }, 0).Fit().As(out mLastOffer);
+            answer.Add(out demands).Grow(3);
             answer.Row(row =>
             {
-                row.Icon("chat", 20, Ink.Faint);
-                row.Body(out taste, "", Ink.Bone).Grow();
-            }, 12).Tall(46);
-            answer.Space();
+                row.Icon("chat", 18, Ink.Faint);
+                row.Words(out taste, "", Ink.Bone).Grow();
+            }).Tall(26).Grow();
             answer.Row(row =>
             {
                 row.Words(Texts.Patience).Grow();
-                row.Text(out _, Texts.LastOffer, Cut.NameS, Ink.Bad).As(out finalOffer);
+                row.Text(out _, Texts.LastChance, Cut.NameS, Ink.Bad).As(out finalOffer);
                 row.Segments(out patience, 4, true);
             }, 12).Tall(26);
         });
@@ -78,9 +81,8 @@ public class ContractNegotiationScreen : UIScreen
                 head.Heading(out freeStaff);
             }).Tall(30);
             people.Space(6);
-            people.Add(out driver1StaffWidget).Tall(52);
-            people.Add(out driver2StaffWidget).Tall(52);
-            people.Space();
+            people.Add(out driver1StaffWidget).Grow();
+            people.Add(out driver2StaffWidget).Grow();
         });
         page.Second(out myDriversButton, Texts.YourDrivers);
         page.Main(out offerButton, Texts.MakeOffer);
@@ -141,7 +143,7 @@ public class ContractNegotiationScreen : UIScreen
         var table = Game.instance.titleDataManager.balanceDataTable;
         carSelection.Setup(EqualCars, SetContinueButtonActiveOnValueChange);
         lengthSelection.Setup(table.driverContractRaces, ContractLooks.Races, OnContractLengthChanged);
-        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractLooks.Cost(mDriver, cost))], ContractLooks.Money, SetContinueButtonActiveOnValueChange);
+        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractLooks.Cost(mDriver, cost))], ContractLooks.Money, OnCostChanged);
         staffSelection.Setup(mContractBalanceData.Staff, ContractLooks.Staff, OnStaffChanged);
     }
 
@@ -154,11 +156,20 @@ public class ContractNegotiationScreen : UIScreen
         SetContractCostTitle();
     }
 
+    private void OnCostChanged()
+    {
+        SetContinueButtonActiveOnValueChange();
+        TickDemands();
+    }
+
     private void OnStaffChanged()
     {
         SetContinueButtonActiveOnValueChange();
+        TickDemands();
         UpdateStaffWarnings();
     }
+
+    private void TickDemands() => demands.Tick(costSelection.currentValue, staffSelection.currentValue);
 
     private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
 
@@ -182,6 +193,9 @@ public class ContractNegotiationScreen : UIScreen
         ContractLooks.ShowPatience(patience, mDriver);
         finalOffer.SetActive(mDriver.patience == 1);
         var rating = mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
+        // What he makes of an offer is only known once he has had one.
+        mLastOffer.SetActive(rating > 0);
+        demands.Setup(mDriver.data, inLine: rating > 0);
         if (instant) offer.Show(rating, mDriver.dealPoint);
         else
         {
@@ -202,6 +216,7 @@ public class ContractNegotiationScreen : UIScreen
         carSelection.SetToIndex(promisesCar && before ? mDriver.dealOfferCarQuality : EqualCars);
         SetContractCostTitle();
         UpdateStaffWarnings();
+        TickDemands();
     }
 
     public override void OnUpdate()
@@ -236,7 +251,7 @@ public class ContractNegotiationScreen : UIScreen
     private void OfferContract()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
-        dialog.Show(mDriver, RejectedOffer);
+        dialog.Show(mDriver, $"{ContractLooks.Money(costSelection.currentValue)}   {ContractLooks.Staff(staffSelection.currentValue)}   {ContractLooks.Races(lengthSelection.currentValue)}", RejectedOffer);
         offerButton.Interactable = false;
         DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.FailedOffer);
     }
@@ -259,14 +274,7 @@ public static class ContractLooks
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
-    /// <summary>What a driver of his rating may be offered. Ratings beyond the table take its nearest row.</summary>
-    public static ContractBalanceData Row(DriverInventoryItem driver) => Row(driver.GetOverallStat(false));
-
-    public static ContractBalanceData Row(int overall)
-    {
-        var rows = Title.career.Balance.ContractBalanceData;
-        return Title.GetContractBalanceData(overall) ?? rows[overall < TitleDataManager.MIN_BALANCE_LOOKUP_OVR ? 0 : ^1];
-    }
+    public static ContractBalanceData Row(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.career, driver.itemId, driver.state);
 
     /// <summary>What weighs most with him.</summary>
     public static string Taste(DriverInventoryItem driver) => DriverRules.GetTaste(driver.itemId) switch
@@ -277,9 +285,16 @@ public static class ContractLooks
     /// <summary>Some drivers are easier on the purse.</summary>
     public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost);
 
-    /// <summary>Somewhere in the middle of what he can be offered he says yes.</summary>
-    public static (string Cost, string Staff) Demands(ContractBalanceData terms) =>
-        (Money(terms.Costs[terms.Costs.Length / 2]), Staff(terms.Staff[terms.Staff.Length / 2]));
+    /// <summary>For the middle of what he can be offered he signs for the usual time; only the best want more.</summary>
+    public static (int Cost, int Staff) Demands(DriverBalanceData driver)
+    {
+        var card = Game.instance.inventoryManager.GetDriverCard(driver.ID)?.state ?? new();
+        var terms = DriverRules.GetContractTerms(Title.career, driver.ID, card);
+        var (pay, staff) = (terms.Costs.Length / 2, terms.Staff.Length / 2);
+        var length = Title.balanceDataTable.defaultDriverContractLengthIndex;
+        while (pay < terms.Costs.Length - 1 && DriverRules.RateOffer(driver.ID, (int)GameEnums.CarQuality.Equal, pay, staff, length) < terms.DealPoint) pay++;
+        return (DriverRules.GetSigningCost(Title.career, driver.ID, card, terms.Costs[pay]), terms.Staff[staff]);
+    }
 
     public static int TotalPatience(DriverInventoryItem driver) =>
         Row(driver).BasePatience + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
@@ -333,10 +348,71 @@ public class UIContractScreenCarQuality : UIContractScreenSelection
     }
 }
 
+/// <summary>What a driver asks for. The player's terms are ticked off as soon as they reach it.</summary>
+public class UIDriverDemands : UIElement
+{
+    public Label cost, staff, costInLine, staffInLine;
+    private Node mRows = null!, mLine = null!;
+    private Icon mCostTick = null!, mStaffTick = null!;
+    private (int Cost, int Staff) mAsks;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Column(rows =>
+        {
+            rows.Heading(Texts.AsksAbout);
+            Demand(rows, Texts.SigningCost, out cost, out mCostTick);
+            rows.Line();
+            Demand(rows, Texts.TermStaff, out staff, out mStaffTick);
+            rows.Line();
+        }, 0).Fill().As(out mRows);
+        ui.Row(line =>
+        {
+            line.Words(Texts.AsksAbout).Grow();
+            line.Name(out costInLine);
+            line.Name(out staffInLine);
+        }, 16).Fill().As(out mLine);
+    }
+
+    private static void Demand(Ui rows, string name, out Label value, out Icon tick)
+    {
+        Label amount = null!;
+        Icon reached = null!;
+        rows.Row(row =>
+        {
+            row.Words(name).Grow();
+            row.Icon(out reached, "check", 20, Ink.Good);
+            row.Heading(out amount);
+        }, 12).Grow();
+        (value, tick) = (amount, reached);
+        tick.SetActive(false);
+    }
+
+    /// <param name="inLine">Short, where something else matters more.</param>
+    public void Setup(DriverBalanceData driver, bool inLine = false)
+    {
+        mAsks = ContractLooks.Demands(driver);
+        cost.Text = costInLine.Text = ContractLooks.Money(mAsks.Cost);
+        staff.Text = staffInLine.Text = ContractLooks.Staff(mAsks.Staff);
+        mRows.SetActive(!inLine);
+        mLine.SetActive(inLine);
+    }
+
+    public void Tick(int offeredCost, int offeredStaff)
+    {
+        var (pays, helps) = (offeredCost >= mAsks.Cost, offeredStaff >= mAsks.Staff);
+        mCostTick.SetActive(pays);
+        mStaffTick.SetActive(helps);
+        cost.Color = costInLine.Color = pays ? Theme.Good : Theme.Bone;
+        staff.Color = staffInLine.Color = helps ? Theme.Good : Theme.Bone;
+    }
+}
+
 /// <summary>One of the current drivers with the people who work for him.</summary>
 public class UIContractStaffWidget : UIElement
 {
-    public Label staffNameLabel, staffNumberLabel;
+    public Label staffNameLabel, staffNumberLabel, overall;
+    public HeadPicture head;
     private Icon _warning = null!;
 
     protected override void Layout(Ui ui)
@@ -344,7 +420,12 @@ public class UIContractStaffWidget : UIElement
         ui.Line().Along(1);
         ui.Row(row =>
         {
-            row.Words(out staffNameLabel).Grow();
+            row.Put("Head", out head).Size(62, 56);
+            row.Column(words =>
+            {
+                words.Words(out staffNameLabel, "", Ink.Bone);
+                words.Small(out overall);
+            }, 0).Grow();
             row.Icon(out _warning, "warning", 20, Ink.Bad);
             row.Name(out staffNumberLabel);
         }, 12).Fill();
@@ -355,6 +436,12 @@ public class UIContractStaffWidget : UIElement
     {
         var staff = driver?.contractDetails?.Staff ?? 0;
         staffNameLabel.Say(Texts.StaffOf, 0, driver?.lastName ?? "");
+        if (driver != null)
+        {
+            var face = DriverFaces.Of(driver);
+            (head.Quality, head.Look) = (face.Quality, face.Portrait);
+            overall.Text = $"{Localisation.Localise(Texts.Overall)} {face.Rating}";
+        }
         GameUtility.SetOptionalTextIntValue(staffNumberLabel, staff, UIConstants.STAFF_ICON);
         ShowWarning(false);
         return staff;
@@ -366,7 +453,7 @@ public class UIContractStaffWidget : UIElement
 /// <summary>What a driver makes of an offer, 0 to 100, against the mark from which on he signs.</summary>
 public sealed class OfferGauge : UIElement
 {
-    private const float Low = 30, High = 14;
+    private const float Low = 16, High = 14, Words = 18;
 
     public Graphic gauge;
     private Label _mark = null!;
@@ -386,7 +473,7 @@ public sealed class OfferGauge : UIElement
             using var core = Shapes.LeanBox(Shapes.At(x - 2.5f, Low - 6, 5, High + 12), 1);
             canvas.Fill(core, Theme.Good);
         };
-        ui.Text(out _mark, Texts.SignsFromHere, Cut.Small, Ink.Good).AlongFoot(18);
+        ui.Text(out _mark, Texts.SignsFromHere, Cut.Small, Ink.Good);
     }
 
     public void Show(float offer, float deal)
@@ -394,9 +481,9 @@ public sealed class OfferGauge : UIElement
         (_offer, _deal) = (offer, deal);
 
         // The words stand on the side of the mark that has room for them.
-        var (width, at) = (Node.Rect.Width, Node.Rect.Width * deal / 100);
-        _mark.Horizontal = deal < 50 ? Align.Start : Align.End;
-        _mark.Node.Rect.AlongBottom(18, 0, deal < 50 ? at : 0, deal < 50 ? 0 : width - at);
+        var (after, at) = (deal < 50, deal / 100);
+        _mark.Horizontal = after ? Align.Start : Align.End;
+        new Placed(_mark.Node).Share(after ? at : 0, 0, after ? 1 : at, 0, Words, Words / 2);
         gauge.Repaint();
     }
 }

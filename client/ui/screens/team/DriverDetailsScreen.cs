@@ -13,7 +13,8 @@ public class DriverDetailsScreen : UIScreen
     public Button changeStrategyButton, hireButton, levelUpButton, newTermsButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, taste, cost, staff, lockedUntilSeries, lockedUntilClass;
+    public Label cooldownTimeRemaining, patienceText, taste, lockedUntilSeries, lockedUntilClass, gain, comparedWith;
+    public UIDriverDemands demands;
     public Segments patience;
     public ClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -23,6 +24,7 @@ public class DriverDetailsScreen : UIScreen
     private int mCarIndex;
     private DriverBalanceData? mDriverBalanceData;
     private DriverInventoryItem? mDriverInventoryItem;
+    private Node _talks = null!;
 
     private static UserDataManager User => Game.instance.userDataManager;
 
@@ -60,6 +62,7 @@ public class DriverDetailsScreen : UIScreen
         page.Subject(subject =>
         {
             driver.LayOutSubject(subject, below: 42);
+            subject.Text(out gain, "", Cut.Title).At(104, 20, 100, 40);
             subject.Name(out driver.level).Foot(0, 39, 200, 22);
             subject.Row(xp =>
             {
@@ -78,6 +81,7 @@ public class DriverDetailsScreen : UIScreen
             stats.Row(head =>
             {
                 head.Heading(Texts.Skills).Grow();
+                head.Words(out comparedWith);
                 head.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false);
             }).Tall(30);
             driver.driverStats = new UIEditDeckDriverStatBar[6];
@@ -107,27 +111,23 @@ public class DriverDetailsScreen : UIScreen
             }, 0).Grow().As(out yourDriverPanel);
             upper.Column(approach =>
             {
-                approach.Heading(Texts.Patience);
-                approach.Segments(out patience, 4);
-                approach.Words(out patienceText);
-                approach.Line();
+                approach.Add(out demands).Grow(3);
                 approach.Row(wish =>
                 {
                     wish.Icon("chat", 18, Ink.Faint);
                     wish.Words(out taste, "", Ink.Bone).Grow();
-                }).Tall(26);
-                approach.Row(asks =>
+                }).Tall(26).Grow();
+                approach.Row(patient =>
                 {
-                    asks.Words(Texts.AsksAbout).Grow();
-                    asks.Name(out cost);
-                    asks.Name(out staff);
-                }).Tall(26);
+                    patient.Words(out patienceText).Grow();
+                    patient.Segments(out patience, 4, true);
+                }).Tall(26).As(out _talks);
                 approach.Row(wait =>
                 {
                     wait.Icon("clock", 18, Ink.Faint);
                     wait.Words(out cooldownTimeRemaining, "", Ink.Bone).Grow();
                 }).Tall(26).As(out cooldownObjects);
-            }, 14).Grow().As(out approachDriverPanel);
+            }, 0).Grow().As(out approachDriverPanel);
             upper.Column(locked =>
             {
                 locked.Row(head =>
@@ -198,12 +198,43 @@ public class DriverDetailsScreen : UIScreen
             driver.Setup(mDriverBalanceData);
             UIDriver.SetupAdjustedDriverUnlocksAt(mDriverBalanceData, lockedUntilSeries, lockedUntilClassBackground.Node, lockedUntilClass, lockedUntilClassBackground);
             modifiers.Setup(mDriverBalanceData);
+            CompareWithOwn(mDriverBalanceData.GetOverallStat(), mDriverBalanceData.GetStat);
             return;
         }
         if (mDriverInventoryItem is not { } card) return;
-        driver.Setup(card);
         modifiers.Setup(card);
+        ShowCard(card);
         if (mState == State.OwnedDriver) SetupApproach(card);
+    }
+
+    private void ShowCard(DriverInventoryItem card)
+    {
+        driver.Setup(card);
+        CompareWithOwn(card.GetOverallStat(), stat => card.GetStat(stat));
+    }
+
+    private void Retrained(DriverInventoryItem card)
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        ShowCard(card);
+    }
+
+    /// <summary>Somebody from outside is measured against the weaker one of the player's drivers: he would go.</summary>
+    private void CompareWithOwn(int overall, Func<DriverBalanceData.DriverStats, int> skill)
+    {
+        var team = Game.instance.player.team;
+        var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOverallStat());
+        comparedWith.SetActive(own != null);
+        gain.SetActive(own != null);
+        if (own == null) return;
+        comparedWith.Say(Texts.BesideDriver, 0, own.lastName);
+        var more = overall - own.GetOverallStat();
+        (gain.Text, gain.Color) = (more == 0 ? "" : $"{more:+0;−0}", more > 0 ? Theme.Good : Theme.Bad);
+        for (var i = 0; i < driver.driverStats.Length; i++)
+        {
+            var stat = (DriverBalanceData.DriverStats)i;
+            driver.driverStats[i].ShowChange(skill(stat) - own.GetStat(stat));
+        }
     }
 
     // ---- Somebody to approach ----
@@ -212,10 +243,11 @@ public class DriverDetailsScreen : UIScreen
     {
         var waits = User.IsDriverInCooldown(card, out var races);
         taste.Say(ContractLooks.Taste(card));
-        (cost.Text, staff.Text) = ContractLooks.Demands(ContractLooks.Row(card));
+        demands.Setup(card.data);
         GameUtility.SetActive(hireButton, !waits);
         GameUtility.SetActive(skipButton, waits);
         cooldownObjects.SetActive(waits);
+        _talks.SetActive(!waits);
         if (waits)
         {
             cooldownTimeRemaining.Say(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
@@ -234,10 +266,8 @@ public class DriverDetailsScreen : UIScreen
     {
         TalkingToPlayfabDialogBox.HideModal();
         if (mDriverInventoryItem is not { } card) return;
-        var most = (Game.instance.titleDataManager.GetContractBalanceData(card.GetOverallStat(false))?.BasePatience ?? 0)
-            + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
-        (patience.Count, patience.Filled) = (Math.Max(most, 1), Math.Clamp(card.patience, 0, most));
-        patienceText.Say(card.patience == 1 ? Texts.LastOffer : Texts.PatienceLeft, card.patience);
+        ContractLooks.ShowPatience(patience, card);
+        patienceText.Say(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
     }
 
     private void SetupSkipButton(DriverInventoryItem card) =>
@@ -257,7 +287,7 @@ public class DriverDetailsScreen : UIScreen
     private void OnHireButton()
     {
         if (mDriverInventoryItem is not { } card) return;
-        if (!UpgradeCard.RespecDriverIfRequired(card, true, driver.RefreshDriver) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
+        if (!UpgradeCard.RespecDriverIfRequired(card, true, () => Retrained(card)) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
     }
 }
 

@@ -33,6 +33,8 @@ public class MyDriversDialogBox : UIDialogBox
                     }, 5).Grow();
                     row.Title(out driver.overall);
                 }, 16).Tall(84);
+                rows.Add<UIDriverContractLine>(out var terms).Tall(52);
+                driver.driverContractDetails = terms;
                 rows.Row(row =>
                 {
                     row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).As(out var renewal);

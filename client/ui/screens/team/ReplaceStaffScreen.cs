@@ -9,17 +9,17 @@ public class ReplaceStaffScreen : UIScreen
     public enum Mode { Engineer, Driver }
 
     private const int FirstSigningStepsAhead = 5;
+    private const float AboveTerms = 196, AboveButton = 96;
 
     public UIReplaceEngineer leadEngineer, applicant;
     public UIMainPurchaseButton hireEngineerButton;
     public Node[] engineerOnlyObjects, driverOnlyObjects;
     public UIReplaceDriver newDriver, driverToReplace;
-    public Button leftButton, rightButton, signButton;
-    public Label selectionText, contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
-    public Segments contractSlider;
+    public UIReplaceChoice[] choices;
+    public Button signButton;
+    public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
     private DriverInventoryItem mDriverToHire = null!;
     private int mCarIndex;
-    private bool mCanReplaceBothDrivers;
     private Mode mMode = Mode.Driver;
     private int mEngineerApplicantIndex;
     private TwoCarsPage mPage = null!;
@@ -41,8 +41,8 @@ public class ReplaceStaffScreen : UIScreen
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false };
         mPage = page;
-        page.Foot = 248;
-        Node joins = null!, leaves = null!, terms = null!, length = null!;
+        page.Foot = AboveTerms;
+        Node joins = null!, leaves = null!, terms = null!;
         page.First(half =>
         {
             half.Box(driver =>
@@ -57,9 +57,12 @@ public class ReplaceStaffScreen : UIScreen
             half.Box(driver =>
             {
                 driver.Add(out driverToReplace).Fill();
-                driver.IconButton(out leftButton, "back").Foot(24, 24, 48, 48);
-                driver.IconButton(out rightButton, "forward").FootRight(24, 24, 48, 48);
-                driver.Text(out selectionText, "", Cut.NameM, Ink.Soft, Align.Centre).AlongFoot(22, 37, 80, 80);
+                driver.Row(row =>
+                {
+                    choices = row.Many<UIReplaceChoice>(2);
+                    foreach (var choice in choices) new Placed(choice.Node).Shares();
+                    Ui.JoinGroup(row.Node);
+                }, 16, stretch: true).AlongFoot(60, 20, 24, 24);
             }).Fill().As(out leaves);
             half.Add(out leadEngineer).Fill();
         });
@@ -69,11 +72,10 @@ public class ReplaceStaffScreen : UIScreen
             Term(row, Texts.SigningCost, out contractCost);
             Term(row, Texts.TermStaff, out contractStaff);
             Term(row, Texts.Car, out contractCarQuality);
-        }, 16, stretch: true).Pad(24, 16, 24, 16).On(Surface.Panel).AlongFoot(128, 96, 24, 24).As(out terms);
-        page.Ui.Segments(out contractSlider, 8).AlongFoot(10, 112, 48, 48).As(out length);
+        }, 16, stretch: true).Pad(24, 16, 24, 16).On(Surface.Panel).AlongFoot(84, AboveButton, 24, 24).As(out terms);
         page.Main(out signButton, Texts.Sign, "contract");
         page.Add(out hireEngineerButton).FootRight(24, 16, 320, 56);
-        driverOnlyObjects = [joins, leaves, terms, length, signButton.Node];
+        driverOnlyObjects = [joins, leaves, terms, signButton.Node];
         engineerOnlyObjects = [applicant.Node, leadEngineer.Node, hireEngineerButton.Node];
     });
 
@@ -84,20 +86,27 @@ public class ReplaceStaffScreen : UIScreen
         {
             column.Small(name);
             column.Heading(out made);
-        }, 2).Grow();
+        }, 2).Shares();
         value = made;
     }
 
     public override void OnStart()
     {
         base.OnStart();
-        leftButton.Clicked.Add(OnDriverChange);
-        rightButton.Clicked.Add(OnDriverChange);
+        for (var i = 0; i < choices.Length; i++)
+        {
+            var car = i;
+            choices[i].toggle.Changed.Add(on =>
+            {
+                if (on) OnDriverChange(car);
+            });
+        }
         signButton.Clicked.Add(HireDriver);
     }
 
     public override void OnEnter()
     {
+        screenName = mMode == Mode.Engineer ? Texts.Compare : Texts.WhoMakesRoom;
         base.OnEnter();
         dontAddToBackStack = true;
         Setup();
@@ -105,7 +114,7 @@ public class ReplaceStaffScreen : UIScreen
 
     private void Setup()
     {
-        mPage.MoveFoot(mMode == Mode.Driver ? 248 : 96);
+        mPage.MoveFoot(mMode == Mode.Driver ? AboveTerms : AboveButton);
         GameUtility.SetActive(driverOnlyObjects, mMode == Mode.Driver);
         GameUtility.SetActive(engineerOnlyObjects, mMode == Mode.Engineer);
         if (mMode == Mode.Engineer) SetupEngineers();
@@ -133,14 +142,14 @@ public class ReplaceStaffScreen : UIScreen
         contractStaff.Text = ContractLooks.Staff(staff);
         contractCost.Text = ContractLooks.Money(ContractLooks.Cost(mDriverToHire, cost));
         contractRacesRemaining.Text = ContractLooks.Races(length);
-        (contractSlider.Count, contractSlider.Filled) = (length, length);
 
         var free = Game.instance.headquarters.GetAvalibleStaff();
         var (first, second) = (Team.GetCar(0).driver, Team.GetCar(1).driver);
         var (firstCan, secondCan) = (free + (first?.contractDetails?.Staff ?? 0) >= staff, free + (second?.contractDetails?.Staff ?? 0) >= staff);
-        mCanReplaceBothDrivers = firstCan && secondCan;
-        mCarIndex = mCanReplaceBothDrivers ? LeavesFirst(first, second) : firstCan ? 0 : 1;
-        leftButton.Interactable = rightButton.Interactable = mCanReplaceBothDrivers;
+        mCarIndex = firstCan && secondCan ? LeavesFirst(first, second) : firstCan ? 0 : 1;
+        choices[0].Setup(0, first, firstCan);
+        choices[1].Setup(1, second, secondCan);
+        choices[mCarIndex].toggle.SetQuietly(true);
         newDriver.Setup(mDriverToHire, Texts.Joins);
         SetupDriverToReplace();
     }
@@ -154,15 +163,13 @@ public class ReplaceStaffScreen : UIScreen
 
     private void SetupDriverToReplace()
     {
-        selectionText.Text = mCanReplaceBothDrivers ? $"{mCarIndex + 1}/2" : "1/1";
         driverToReplace.Setup(Team.GetCar(mCarIndex).driver, Texts.Leaves);
         newDriver.CompareWith(Team.GetCar(mCarIndex).driver);
     }
 
-    private void OnDriverChange()
+    private void OnDriverChange(int car)
     {
-        if (!mCanReplaceBothDrivers) return;
-        mCarIndex = 1 - mCarIndex;
+        mCarIndex = car;
         SetupDriverToReplace();
     }
 
@@ -217,7 +224,7 @@ public class UIReplaceEngineer : UIElement
 {
     public UIEngineer engineer;
     public UIEngineerStatBar[] skills;
-    public Label role, gain;
+    public Label role;
 
     protected override void Layout(Ui ui)
     {
@@ -225,18 +232,19 @@ public class UIReplaceEngineer : UIElement
         ui.Box(head =>
         {
             engineer.LayHead(head, "");
-            head.Plate(out role, "", Theme.Ink4).Fit(true, false).At(24, 98, 120, 26);
-            head.Text(out gain, "", Cut.NameL).At(130, 46, 90, 26);
+            head.Words(out role, "", Ink.Bone).At(24, 100, 280, 23);
+            head.Text(out var gain, "", Cut.Title).At(128, 32, 120, 40);
+            engineer.gains = [gain];
         }).Along(200);
         ui.Column(own =>
         {
             engineer.LayContract(own);
             own.Segments(out engineer.racesRemaningSlider, 8);
             skills = own.Many<UIEngineerStatBar>(3);
-            foreach (var (skill, name, sign) in new[] { (0, Texts.Performance, "speed"), (1, Texts.Reliability, "spanner"), (2, Texts.PitStop, "pit") })
+            for (var i = 0; i < skills.Length; i++)
             {
-                skills[skill].Node.GetOrAdd<LayoutElement>().FlexibleHeight = 1;
-                skills[skill].Means(name, sign);
+                skills[i].Node.GetOrAdd<LayoutElement>().FlexibleHeight = 1;
+                skills[i].Means(i);
             }
         }, 12).Fill(24, 212, 24, 20);
     }
@@ -246,11 +254,42 @@ public class UIReplaceEngineer : UIElement
     {
         engineer.Show(who);
         role.Say(what);
-        gain.Text = "";
         if (who == null) return;
         for (var i = 0; i < skills.Length; i++) skills[i].Setup(who, i);
-        if (other == null || who.ovr == other.ovr) return;
-        (gain.Text, gain.Color) = ($"{who.ovr - other.ovr:+0;−0}", who.ovr > other.ovr ? Theme.Good : Theme.Bad);
+        if (other == null) return;
+        engineer.CompareWith(who, other);
+        foreach (var (skill, change) in skills.Zip([who.performance - other.performance, who.reliability - other.reliability, who.pitstop - other.pitstop])) skill.ShowChange(change);
+    }
+}
+
+/// <summary>One of the two who could make room. Whoever has too few people to leave behind has to stay.</summary>
+public class UIReplaceChoice : UIElement
+{
+    public Toggle toggle;
+    public HeadPicture head;
+    public Label lastName, car, overall;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Choice(out toggle, ChoiceFace.Form.Option, plate =>
+        {
+            plate.Put("Head", out head).AlongLeft(66);
+            plate.Name(out lastName).Along(22, 9, 80, 60).Shrinks(14);
+            plate.Small(out car).Along(18, 32, 80, 60);
+            plate.Text(out overall, "", Cut.NameL, align: Align.End).AlongRight(44, 14);
+        }).Fill();
+        lastName.Plain = true;
+    }
+
+    public void Setup(int index, DriverInventoryItem? driver, bool canLeave)
+    {
+        toggle.Interactable = canLeave;
+        car.Say(!canLeave ? Texts.MustStay : index == 0 ? Texts.Car1 : Texts.Car2);
+        if (driver == null) return;
+        var face = DriverFaces.Of(driver);
+        (head.Quality, head.Look) = (face.Quality, face.Portrait);
+        lastName.Text = face.Last;
+        GameUtility.SetOptionalTextIntValue(overall, face.Rating);
     }
 }
 
@@ -272,13 +311,23 @@ public class UIReplaceDriver : UIElement
             driver.portrait.Crop = Crop.Bust;
             head.Plate(out role, "", Theme.Ink4).Fit(true, false).At(24, 20, 120, 26);
             head.Numeral(out driver.overall).At(24, 50, 140, 84);
-            head.Name(out driver.rarity).At(150, 84, 180, 22);
-            head.Text(out gain, "", Cut.NameL).At(150, 58, 90, 26);
+            head.Title(out gain).At(128, 62, 120, 40);
+            head.Name(out driver.rarity).At(128, 102, 180, 22);
             head.Title(out driver.lastName).At(24, 134, 350, 44).Shrinks(24);
             driver.lastName.Plain = true;
         }).Along(184);
-        ui.Grid(grid => driver.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
-            .With<GridGroup>(grid => grid.RowSpacing = 10).Along(82, 204, 24, 24);
+        ui.Column(rows => driver.driverStats = [.. Skills(rows), .. Skills(rows)], 0).Fill(24, 196, 24, 92);
+    }
+
+    private static UIEditDeckDriverStatBar[] Skills(Ui rows)
+    {
+        UIEditDeckDriverStatBar[] made = [];
+        rows.Row(row =>
+        {
+            made = row.Many<UIEditDeckDriverStatBar>(3);
+            foreach (var skill in made) new Placed(skill.Node).Shares();
+        }, 24, stretch: true).Grow();
+        return made;
     }
 
     public void Setup(DriverInventoryItem? card, string what)

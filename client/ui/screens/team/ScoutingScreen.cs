@@ -150,6 +150,7 @@ public class UIScoutingScreenTableSort : UIElement
         face.Writes(label, Theme.Bone2, Theme.Bone);
         face.Writes(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
         toggle.Changed.Wire(OnToggle);
+        toggle.PressedAgain.Wire(() => OnToggle(true));
     }
 
     public void Setup(ScoutingScreen.Sorts sort, ScoutingScreen screen)
@@ -370,7 +371,8 @@ public class UIScoutingDetail : UIElement
             (traitIcon.Name, traitIcon.Color) = (trait.iconName, trait.isPositiveTrait ? Theme.Good : Theme.Bad);
         }
 
-        (cost.Text, staff.Text) = ContractLooks.Demands(ContractLooks.Row(card?.GetOverallStat(false) ?? driver.GetOverallStat()));
+        var asks = ContractLooks.Demands(driver);
+        (cost.Text, staff.Text) = (ContractLooks.Money(asks.Cost), ContractLooks.Staff(asks.Staff));
         races.Text = ContractLooks.Races(Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength());
     }
 }

@@ -304,6 +304,28 @@ public class UIDriverContractDetails : UIElement
     }
 }
 
+/// <summary>The same side by side.</summary>
+public class UIDriverContractLine : UIDriverContractDetails
+{
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        Term(row, Texts.RenewContract, out renewalFee);
+        Term(row, Texts.StaffSupport, out staffSupport);
+        Term(row, Texts.Car, out carQuality);
+    }, 16).Fill();
+
+    private static void Term(Ui row, string name, out Label value)
+    {
+        Label made = null!;
+        row.Column(term =>
+        {
+            term.Small(name);
+            term.Name(out made);
+        }, 0).Shares();
+        value = made;
+    }
+}
+
 /// <summary>Whether the promise of the better car is kept. Two cars alike keep it.</summary>
 public class UIPromisedBestCar : UIElement
 {
