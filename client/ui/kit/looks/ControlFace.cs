@@ -82,6 +82,17 @@ public sealed class ButtonFace : ControlFace
 
     public ButtonKind Kind { get; set { field = value; Repaint(); } }
 
+    /// <summary>Of several buttons alike one can be the main one, and another one later.</summary>
+    public void Stress(bool main)
+    {
+        Kind = main ? ButtonKind.Main : ButtonKind.Normal;
+        foreach (var label in Node.Below<Label>())
+        {
+            label.TintSprites = main;
+            Writes(label, main ? Theme.OnAmber : Theme.Bone);
+        }
+    }
+
     /// <summary>How far a bare button lights up beside itself, so that its signs don't touch the edge of the light.</summary>
     public float Bleed { get; set; }
 

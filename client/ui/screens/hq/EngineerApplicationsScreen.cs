@@ -17,14 +17,15 @@ public class EngineerApplicationsScreen : UIScreen
         screenName = Texts.Engineers;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Box(UIEngineer.LayHeads).Along(18, 88, 24, 24);
+        page.Ui.Heading(Texts.LeadEngineer).At(24, 82, 390, 26).Shrinks(16);
         page.Ui.Box(lead =>
         {
             leadEngineer = lead.Node.Add<UIEngineer>();
             leadEngineer.LayRow(lead);
-            lead.Words(out var role, Texts.LeadEngineer, Ink.Bone).Right(24, 35, 300, 23);
-            lead.Words(out leadEngineer.racesRemainingText).Right(24, 58, 300, 23);
-            role.Horizontal = leadEngineer.racesRemainingText.Horizontal = Align.End;
-        }).Along(UIEngineer.RowHeight, 112, 24, 24).On(Surface.Panel);
+            lead.Add(out leadEngineer.renewButton).Right(62, 34, 276, 48);
+        }).Along(UIEngineer.RowHeight, 116, 24, 24).On(Surface.Panel);
+        page.Ui.Words(out leadEngineer.racesRemainingText).Right(24, 84, 300, 23);
+        leadEngineer.racesRemainingText.Horizontal = Align.End;
         page.Ui.Row(head =>
         {
             head.Heading(Texts.Applicants);
@@ -33,8 +34,8 @@ public class EngineerApplicationsScreen : UIScreen
             head.Words(Texts.NewApplicantsIn);
             refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
             head.Name(out refreshTimer.refreshCountdown);
-        }, 12).Along(30, 244, 24, 24);
-        page.Ui.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots)).Fill(24, 282, 24, 60);
+        }, 12).Along(30, 246, 24, 24);
+        page.Ui.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots)).Fill(24, 284, 24, 60);
         page.Ui.Words(Texts.EngineerUse).AlongFoot(23, 20, 24, 24).Shrinks(14);
     });
 
@@ -53,13 +54,21 @@ public class EngineerApplicationsScreen : UIScreen
     private void Setup()
     {
         if (!Node.Active) return;
-        leadEngineer.SetupLeadEngineer();
+        leadEngineer.SetupLeadEngineer(Setup);
         var slots = Enumerable.Range(0, Factory.engineerManager.applicantSlots).OrderByDescending(static slot => Factory.engineerManager.GetApplicant(slot)?.ovr ?? 0).ToArray();
         for (var row = 0; row < applicants.Length; row++)
         {
             applicants[row].SetActive(row < slots.Length);
-            if (row < slots.Length) applicants[row].Setup(slots[row], row == 0, Setup);
+            if (row < slots.Length) applicants[row].Setup(slots[row], Setup);
         }
+
+        // The best one is the advice; where he is the present one, his contract is.
+        var (ovr, ends) = (Factory.engineerManager.engineer?.ovr ?? 0, Factory.engineerManager.engineer is { contractRaces: < 2 });
+        var better = Factory.engineerManager.GetApplicant(slots[0])?.ovr > ovr;
+        for (var row = 0; row < applicants.Length; row++) applicants[row].hireFace.Stress(better && row == 0);
+        leadEngineer.racesRemainingText.Color = ends ? Theme.Bad : Theme.Bone2;
+        leadEngineer.renewButton.SetActive(ends);
+        leadEngineer.renewButton.Stress(!better);
         engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlots}";
     }
 }
@@ -71,8 +80,8 @@ public class UIEngineerApplicant : UIElement
     public Node filledObject, emptyObject;
     public UIPurchaseButton fillSlotButton;
     public Button hireEngineerButton, rejectEngineerButton;
-    private Label mHire = null!, mFee = null!;
-    private ButtonFace mHireFace = null!;
+    public ButtonFace hireFace;
+    private Label mFee = null!;
     private int mSlotIndex;
     private Action? mChanged;
 
@@ -84,8 +93,8 @@ public class UIEngineerApplicant : UIElement
         {
             engineer = filled.Node.Add<UIEngineer>();
             engineer.LayRow(filled);
-            filled.Pay(out hireEngineerButton, Texts.HireEngineer).Right(62, 34, 276, 48).Label(out mHire).Part(out mFee, "Price").Part(out mHireFace);
-            new Placed(mHire.Node).Shrinks(14);
+            filled.Pay(out hireEngineerButton, Texts.HireEngineer).Right(62, 34, 276, 48).Label(out var hire).Part(out mFee, "Price").Part(out hireFace);
+            new Placed(hire.Node).Shrinks(14);
             filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Bare).Right(14, 38, 40, 40);
         }).As(out filledObject);
         ui.Row(empty =>
@@ -97,8 +106,7 @@ public class UIEngineerApplicant : UIElement
         rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged));
     }
 
-    /// <param name="isBest">Of all who apply.</param>
-    public void Setup(int slot, bool isBest, Action changed)
+    public void Setup(int slot, Action changed)
     {
         (mSlotIndex, mChanged) = (slot, changed);
         var factory = Game.instance.headquarters.engineerManager;
@@ -116,16 +124,5 @@ public class UIEngineerApplicant : UIElement
         engineer.SetupApplicant(slot);
         engineer.CompareWith(applicant, factory.engineer);
         mFee.Text = ContractLooks.Money(applicant.signOnFee);
-        ShowAsAdvice(isBest && applicant.ovr > (factory.engineer?.ovr ?? 0));
-    }
-
-    private void ShowAsAdvice(bool on)
-    {
-        mHireFace.Kind = on ? ButtonKind.Main : ButtonKind.Normal;
-        foreach (var label in new[] { mHire, mFee })
-        {
-            label.TintSprites = on;
-            mHireFace.Writes(label, on ? Theme.OnAmber : Theme.Bone);
-        }
     }
 }

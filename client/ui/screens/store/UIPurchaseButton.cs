@@ -49,9 +49,14 @@ public class UIPurchaseButton : UIElement
         row.Text(out currency, "", Cut.Button);
         currency2.Node.MoveTo(button.Node, button.Node.Children.Count - 1);
         currency2Object = currency2.Node;
-        if (!IsMain) return;
-        (canAffordCurrency, cannotAffordCurrency) = (Theme.OnAmber, Theme.BadOnBone);
-        foreach (var label in button.Node.Below<Label>()) label.TintSprites = true;
+        if (IsMain) Stress(true);
+    }
+
+    public void Stress(bool main)
+    {
+        (canAffordCurrency, cannotAffordCurrency) = main ? (Theme.OnAmber, Theme.BadOnBone) : (Theme.Bone, Theme.Bad);
+        mFace.Stress(main);
+        Refresh();
     }
 
     protected override void OnCreate() => button.Clicked.Wire(OnButton);

@@ -51,7 +51,11 @@ public class ContractNegotiationScreen : UIScreen
             Term(terms, out _, Texts.TermStaff, out staffSelection);
             terms.Line();
             Term(terms, out _, Texts.TermLength, out lengthSelection);
-            Term(terms, out _, Texts.TermCar, out carSelection).As(out carStatusObject);
+            terms.Column(car =>
+            {
+                car.Line();
+                Term(car, out _, Texts.TermCar, out carSelection);
+            }, 0).Grow().As(out carStatusObject);
         });
         page.Upper(answer =>
         {

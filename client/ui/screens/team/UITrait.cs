@@ -23,15 +23,15 @@ public class UITrait : UIElement
         }, 6).Fill();
     }
 
-    protected virtual void After(Ui row)
+    protected virtual void After(Ui row) => row.Column(growth =>
     {
-        row.Text(out levelText, "", Cut.NameS, Ink.Soft);
-        row.Row(chance =>
+        growth.Text(out levelText, "", Cut.NameS, Ink.Soft, Align.End);
+        growth.Row(chance =>
         {
             chance.Icon("upgrade", 14, Ink.Good);
             chance.Text(out upgradeChance, "", Cut.NameS, Ink.Good);
-        }, 4).As(out upgradeChanceObject);
-    }
+        }, 4, Align.End).As(out upgradeChanceObject);
+    }, 2);
 
     /// <param name="inLevel">Counted from 1.</param>
     /// <param name="next_driver_level">Below 0 where nothing can grow.</param>
