@@ -143,6 +143,20 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         _icon = ui.Node.FirstBelow<Icon>()!;
     }
 
+    /// <summary>All six, in rows that share the height there is.</summary>
+    public static Placed LayAll(Ui ui, out UIEditDeckDriverStatBar[] skills, int columns)
+    {
+        var made = new List<UIEditDeckDriverStatBar>();
+        var placed = ui.Column(rows =>
+        {
+            while (made.Count < Names.Length)
+                rows.Row(row => made.AddRange(row.Many<UIEditDeckDriverStatBar>(columns)), 24, stretch: true).Grow();
+        }, 0);
+        foreach (var skill in made) new Placed(skill.Node).Shares();
+        skills = [.. made];
+        return placed;
+    }
+
     public void SetupDriverStat(Career.DriverBalanceData driver, Career.DriverBalanceData.DriverStats stat) => SetupDriverStat(driver.GetStat(stat), stat);
 
     public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)

@@ -35,8 +35,11 @@ public class EngineerApplicationsScreen : UIScreen
             refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
             head.Name(out refreshTimer.refreshCountdown);
         }, 12).Along(30, 246, 24, 24);
-        page.Ui.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots)).Fill(24, 284, 24, 60);
-        page.Ui.Words(Texts.EngineerUse).AlongFoot(23, 20, 24, 24).Shrinks(14);
+        page.Ui.Column(list =>
+        {
+            list.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots)).Grow();
+            list.Words(Texts.EngineerUse).Shrinks(14).Drops();
+        }, 16).Fill(24, 284, 24, 20);
     });
 
     public override void OnStart()

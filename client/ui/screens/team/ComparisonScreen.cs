@@ -19,6 +19,7 @@ public class ComparisonScreen : UIScreen
     private HeadPicture _head = null!;
     private Label _firstName = null!, _lastName = null!, _overall = null!;
     private readonly Label[] _gains = new Label[2];
+    private readonly Node[] _skillAreas = new Node[2];
     private DriverBalanceData? _candidate;
 
     /// <param name="candidate">Whom the player thinks of signing, if it is about one.</param>
@@ -81,7 +82,7 @@ public class ComparisonScreen : UIScreen
         }, 12, Align.End).Right(24, 34, 140, 42);
         driver.firstName.Plain = driver.lastName.Plain = true;
         half.Add(out playerCars[car]).Fill(24, 96, 24, 12);
-        Skills(half, car).Fill(24, 104, 24, 12);
+        UIEditDeckDriverStatBar.LayAll(half, out _skills[car], 2).Fill(24, 92, 24, 8).As(out _skillAreas[car]);
     }
 
     private void Candidate(Ui panel)
@@ -92,11 +93,8 @@ public class ComparisonScreen : UIScreen
         panel.Title(out _lastName).At(128, 34, 320, 42).Shrinks(24);
         panel.Text(out _overall, "", Cut.Title, align: Align.End).Right(24, 34, 100, 42);
         _firstName.Plain = _lastName.Plain = true;
-        Skills(panel, 2, 3).AlongFoot(92, 16, 24, 24);
+        UIEditDeckDriverStatBar.LayAll(panel, out _skills[2], 3).AlongFoot(112, 8, 24, 24);
     }
-
-    private Placed Skills(Ui ui, int who, int columns = 2) =>
-        ui.Grid(grid => _skills[who] = grid.Many<UIEditDeckDriverStatBar>(6), 180, 36, columns, 24, true).With<GridGroup>(grid => grid.RowSpacing = columns == 2 ? 48 : 16);
 
     public override void OnStart()
     {
@@ -133,7 +131,7 @@ public class ComparisonScreen : UIScreen
         {
             playerCars[car].SetActive(!compares);
             _gains[car].SetActive(compares);
-            _skills[car][0].Node.Parent!.SetActive(compares);
+            _skillAreas[car].SetActive(compares);
         }
         if (_candidate == null) return;
 

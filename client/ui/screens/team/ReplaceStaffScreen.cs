@@ -48,7 +48,7 @@ public class ReplaceStaffScreen : UIScreen
             half.Box(driver =>
             {
                 driver.Add(out newDriver).Fill();
-                driver.Add(out newDriver.driver.permanentTrait).AlongFoot(60, 20, 24, 24).Drops();
+                driver.Add(out newDriver.driver.permanentTrait).AlongFoot(60, 20, 24, 24);
             }).Fill().As(out joins);
             half.Add(out applicant).Fill();
         });
@@ -316,18 +316,7 @@ public class UIReplaceDriver : UIElement
             head.Title(out driver.lastName).At(24, 134, 350, 44).Shrinks(24);
             driver.lastName.Plain = true;
         }).Along(184);
-        ui.Column(rows => driver.driverStats = [.. Skills(rows), .. Skills(rows)], 0).Fill(24, 196, 24, 92);
-    }
-
-    private static UIEditDeckDriverStatBar[] Skills(Ui rows)
-    {
-        UIEditDeckDriverStatBar[] made = [];
-        rows.Row(row =>
-        {
-            made = row.Many<UIEditDeckDriverStatBar>(3);
-            foreach (var skill in made) new Placed(skill.Node).Shares();
-        }, 24, stretch: true).Grow();
-        return made;
+        UIEditDeckDriverStatBar.LayAll(ui, out driver.driverStats, 3).Fill(24, 196, 24, 92);
     }
 
     public void Setup(DriverInventoryItem? card, string what)
