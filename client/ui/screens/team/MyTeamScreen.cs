@@ -61,10 +61,14 @@ public class MyTeamScreen : UIScreen, IHasMode
             facts.Row(skills =>
             {
                 engineer.stats = new Label[3];
-                foreach (var (sign, i) in new[] { ("speed", 0), ("spanner", 1), ("clock", 2) })
+                for (var i = 0; i < engineer.stats.Length; i++)
                 {
-                    skills.Icon(sign, 20, Ink.Soft);
-                    skills.Heading(out engineer.stats[i]).Wide(52);
+                    var skill = i;
+                    skills.Column(named =>
+                    {
+                        named.Small(UIEngineerStatBar.Skills[skill].Name);
+                        named.Heading(out engineer.stats[skill]);
+                    }, 0).Shares();
                 }
             }, 8).Tall(44);
             engineer.LayContract(facts);
