@@ -58,7 +58,7 @@ public class EngineerApplicationsScreen : UIScreen
     {
         if (!Node.Active) return;
         leadEngineer.SetupLeadEngineer(Setup);
-        var slots = Enumerable.Range(0, Factory.engineerManager.applicantSlots).OrderByDescending(static slot => Factory.engineerManager.GetApplicant(slot)?.ovr ?? 0).ToArray();
+        var slots = Factory.engineerManager.GetSlotsBestFirst();
         for (var row = 0; row < applicants.Length; row++)
         {
             applicants[row].SetActive(row < slots.Length);
@@ -100,11 +100,11 @@ public class UIEngineerApplicant : UIElement
             new Placed(hire.Node).Shrinks(14);
             filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Bare).Right(14, 38, 40, 40);
         }).As(out filledObject);
-        ui.Row(empty =>
+        ui.Box(empty =>
         {
-            empty.Words(Texts.NobodyApplies).Grow();
-            empty.Add(out fillSlotButton).Size(320, 48);
-        }, 24).Fill(24, 0, 24).As(out emptyObject);
+            empty.Words(Texts.NobodyApplies).At(24, 46, 600, 23);
+            empty.Add(out fillSlotButton).Right(62, 34, 276, 48);
+        }).As(out emptyObject);
         hireEngineerButton.Clicked.Wire(() => ReplaceStaffScreen.OpenWithApplicant(mSlotIndex));
         rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged));
     }

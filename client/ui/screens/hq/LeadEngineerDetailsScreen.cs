@@ -113,11 +113,12 @@ public class LeadEngineerDetailsScreen : UIScreen
     private void ShowBestApplicant()
     {
         var engineers = Factory.engineerManager;
-        _bestSlot = Enumerable.Range(0, engineers.applicantSlots).Where(slot => engineers.GetApplicant(slot) != null).OrderByDescending(slot => engineers.GetApplicant(slot)!.ovr).FirstOrDefault(-1);
-        compareButton.SetActive(_bestSlot >= 0);
-        nobodyApplies.SetActive(_bestSlot < 0);
-        if (_bestSlot < 0) return;
-        bestApplicant.SetupApplicant(_bestSlot);
-        bestApplicant.CompareWith(engineers.GetApplicant(_bestSlot)!, engineers.engineer);
+        _bestSlot = engineers.GetSlotsBestFirst()[0];
+        var best = engineers.GetApplicant(_bestSlot);
+        compareButton.SetActive(best != null);
+        nobodyApplies.SetActive(best == null);
+        if (best == null) return;
+        bestApplicant.Show(best);
+        bestApplicant.CompareWith(best, engineers.engineer);
     }
 }

@@ -18,7 +18,7 @@ public class ContractNegotiationScreen : UIScreen
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
     public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, taste;
-    private Node mLastOffer = null!;
+    private Node mLastOffer = null!, mRoomOfOther = null!;
 
     private DriverInventoryItem mDriver = null!;
     private ContractBalanceData mContractBalanceData = new();
@@ -87,6 +87,7 @@ public class ContractNegotiationScreen : UIScreen
             people.Space(6);
             people.Add(out driver1StaffWidget).Grow();
             people.Add(out driver2StaffWidget).Grow();
+            people.Space().As(out mRoomOfOther);
         });
         page.Second(out myDriversButton, Texts.YourDrivers);
         page.Main(out offerButton, Texts.MakeOffer);
@@ -124,6 +125,7 @@ public class ContractNegotiationScreen : UIScreen
         mCarIndex = Team.GetCarIndex(mDriver);
         driver1StaffWidget.SetActive(mCarIndex != 1);
         driver2StaffWidget.SetActive(mCarIndex != 0);
+        mRoomOfOther.SetActive(mCarIndex != null);
         mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
         mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
 

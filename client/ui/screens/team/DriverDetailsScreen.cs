@@ -160,7 +160,8 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
         page.Second(out newTermsButton, Texts.NewTerms);
         page.Priced(out skipButton);
-        page.Priced(out driver.renewButton).As(out var renewal);
+        page.Priced(out UIMainPurchaseButton renew).As(out var renewal);
+        driver.renewButton = renew;
         page.Main(out levelUpButton, Texts.LevelUp, "upgrade");
         page.Main(out hireButton, Texts.TalkTerms);
         (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [newTermsButton]);
