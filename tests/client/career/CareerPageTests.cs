@@ -104,6 +104,19 @@ public class CareerPageTests : InterfaceTest
         Assert.Equal(5000 - price, Game.instance.financeManager.money);
     }
 
+    [Fact]
+    public void Whoever_gets_what_he_asks_for_signs()
+    {
+        var (content, length) = (Game.instance.titleDataManager.career, Game.instance.titleDataManager.balanceDataTable.defaultDriverContractLengthIndex);
+        Assert.All(content.Cards.Drivers, driver =>
+        {
+            var card = Game.instance.inventoryManager.GetDriverCard(driver.ID)?.state ?? new();
+            var (asks, terms) = (ContractLooks.Demands(driver), DriverRules.GetContractTerms(content, driver.ID, card));
+            var pay = Array.FindIndex(terms.Costs, cost => DriverRules.GetSigningCost(content, driver.ID, card, cost) == asks.Cost);
+            Assert.True(DriverRules.RateOffer(driver.ID, 1, pay, Array.IndexOf(terms.Staff, asks.Staff), length) >= terms.DealPoint);
+        });
+    }
+
     [Theory]
     [InlineData(2, (int)Place.C, 2, (int)Place.B)]
     [InlineData(2, (int)Place.A, 3, (int)Place.D)]

@@ -64,12 +64,12 @@ public class ContractNegotiationScreen : UIScreen
                 last.Heading(Texts.YourLastOffer);
                 last.Add(out offer).Tall(62);
             }, 0).Fit().As(out mLastOffer);
-            answer.Add(out demands).Grow(3);
+            answer.Add(out demands).Grow();
             answer.Row(row =>
             {
                 row.Icon("chat", 18, Ink.Faint);
                 row.Words(out taste, "", Ink.Bone).Grow();
-            }).Tall(26).Grow();
+            }).Tall(32);
             answer.Row(row =>
             {
                 row.Words(Texts.Patience).Grow();
@@ -160,6 +160,7 @@ public class ContractNegotiationScreen : UIScreen
     {
         SetContinueButtonActiveOnValueChange();
         SetContractCostTitle();
+        TickDemands();
     }
 
     private void OnCostChanged()
@@ -175,7 +176,7 @@ public class ContractNegotiationScreen : UIScreen
         UpdateStaffWarnings();
     }
 
-    private void TickDemands() => demands.Tick(costSelection.currentValue, staffSelection.currentValue);
+    private void TickDemands() => demands.Tick(costSelection.currentValue, staffSelection.currentValue, lengthSelection.currentValue);
 
     private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
 
@@ -292,14 +293,14 @@ public static class ContractLooks
     public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost);
 
     /// <summary>For the middle of what he can be offered he signs for the usual time; only the best want more.</summary>
-    public static (int Cost, int Staff) Demands(DriverBalanceData driver)
+    public static (int Cost, int Staff, int Races) Demands(DriverBalanceData driver)
     {
         var card = Game.instance.inventoryManager.GetDriverCard(driver.ID)?.state ?? new();
         var terms = DriverRules.GetContractTerms(Title.career, driver.ID, card);
         var (pay, staff) = (terms.Costs.Length / 2, terms.Staff.Length / 2);
         var length = Title.balanceDataTable.defaultDriverContractLengthIndex;
         while (pay < terms.Costs.Length - 1 && DriverRules.RateOffer(driver.ID, (int)GameEnums.CarQuality.Equal, pay, staff, length) < terms.DealPoint) pay++;
-        return (DriverRules.GetSigningCost(Title.career, driver.ID, card, terms.Costs[pay]), terms.Staff[staff]);
+        return (DriverRules.GetSigningCost(Title.career, driver.ID, card, terms.Costs[pay]), terms.Staff[staff], Title.balanceDataTable.GetDefaultDriverContractLength());
     }
 
     public static int TotalPatience(DriverInventoryItem driver) =>
@@ -354,63 +355,61 @@ public class UIContractScreenCarQuality : UIContractScreenSelection
     }
 }
 
-/// <summary>What a driver asks for. The player's terms are ticked off as soon as they reach it.</summary>
+/// <summary>What a driver asks for. The player's terms are ticked off as soon as they are good enough.</summary>
 public class UIDriverDemands : UIElement
 {
-    public Label cost, staff, costInLine, staffInLine;
+    private static readonly string[] Names = [Texts.SigningCost, Texts.TermStaff, Texts.TermLength];
+
+    public readonly Label[] values = new Label[3], valuesInLine = new Label[3];
+    private readonly Icon[] mTicks = new Icon[3];
     private Node mRows = null!, mLine = null!;
-    private Icon mCostTick = null!, mStaffTick = null!;
-    private (int Cost, int Staff) mAsks;
+    private (int Cost, int Staff, int Races) mAsks;
 
     protected override void Layout(Ui ui)
     {
         ui.Column(rows =>
         {
             rows.Heading(Texts.AsksAbout);
-            Demand(rows, Texts.SigningCost, out cost, out mCostTick);
-            rows.Line();
-            Demand(rows, Texts.TermStaff, out staff, out mStaffTick);
-            rows.Line();
+            for (var i = 0; i < Names.Length; i++)
+            {
+                if (i > 0) rows.Line();
+                Demand(rows, i);
+            }
         }, 0).Fill().As(out mRows);
-        ui.Row(line =>
+        ui.Column(line =>
         {
-            line.Words(Texts.AsksAbout).Grow();
-            line.Name(out costInLine);
-            line.Name(out staffInLine);
-        }, 16).Fill().As(out mLine);
+            line.Words(Texts.AsksAbout);
+            line.Row(row =>
+            {
+                for (var i = 0; i < Names.Length; i++) row.Name(out valuesInLine[i]);
+            }, 20);
+        }, 0, Align.Centre).Fill().As(out mLine);
     }
 
-    private static void Demand(Ui rows, string name, out Label value, out Icon tick)
+    private void Demand(Ui rows, int demand) => rows.Row(row =>
     {
-        Label amount = null!;
-        Icon reached = null!;
-        rows.Row(row =>
-        {
-            row.Words(name).Grow();
-            row.Icon(out reached, "check", 20, Ink.Good);
-            row.Heading(out amount);
-        }, 12).Grow();
-        (value, tick) = (amount, reached);
-        tick.SetActive(false);
-    }
+        row.Words(Names[demand]).Grow();
+        row.Icon(out mTicks[demand], "check", 18, Ink.Good).Hidden();
+        row.Name(out values[demand]);
+    }, 12).Grow();
 
     /// <param name="inLine">Short, where something else matters more.</param>
     public void Setup(DriverBalanceData driver, bool inLine = false)
     {
         mAsks = ContractLooks.Demands(driver);
-        cost.Text = costInLine.Text = ContractLooks.Money(mAsks.Cost);
-        staff.Text = staffInLine.Text = ContractLooks.Staff(mAsks.Staff);
+        foreach (var labels in new[] { values, valuesInLine })
+            (labels[0].Text, labels[1].Text, labels[2].Text) = (ContractLooks.Money(mAsks.Cost), ContractLooks.Staff(mAsks.Staff), ContractLooks.Races(mAsks.Races));
         mRows.SetActive(!inLine);
         mLine.SetActive(inLine);
     }
 
-    public void Tick(int offeredCost, int offeredStaff)
+    public void Tick(int cost, int staff, int races)
     {
-        var (pays, helps) = (offeredCost >= mAsks.Cost, offeredStaff >= mAsks.Staff);
-        mCostTick.SetActive(pays);
-        mStaffTick.SetActive(helps);
-        cost.Color = costInLine.Color = pays ? Theme.Good : Theme.Bone;
-        staff.Color = staffInLine.Color = helps ? Theme.Good : Theme.Bone;
+        foreach (var (enough, i) in new[] { (cost >= mAsks.Cost, 0), (staff >= mAsks.Staff, 1), (races <= mAsks.Races, 2) })
+        {
+            mTicks[i].SetActive(enough);
+            values[i].Color = valuesInLine[i].Color = enough ? Theme.Good : Theme.Bone;
+        }
     }
 }
 

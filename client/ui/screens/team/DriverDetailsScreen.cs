@@ -111,12 +111,12 @@ public class DriverDetailsScreen : UIScreen
             }, 0).Grow().As(out yourDriverPanel);
             upper.Column(approach =>
             {
-                approach.Add(out demands).Grow(3);
+                approach.Add(out demands).Grow();
                 approach.Row(wish =>
                 {
                     wish.Icon("chat", 18, Ink.Faint);
                     wish.Words(out taste, "", Ink.Bone).Grow();
-                }).Tall(26).Grow();
+                }).Tall(32);
                 approach.Row(patient =>
                 {
                     patient.Words(out patienceText).Grow();

@@ -372,7 +372,6 @@ public class UIScoutingDetail : UIElement
         }
 
         var asks = ContractLooks.Demands(driver);
-        (cost.Text, staff.Text) = (ContractLooks.Money(asks.Cost), ContractLooks.Staff(asks.Staff));
-        races.Text = ContractLooks.Races(Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength());
+        (cost.Text, staff.Text, races.Text) = (ContractLooks.Money(asks.Cost), ContractLooks.Staff(asks.Staff), ContractLooks.Races(asks.Races));
     }
 }
