@@ -369,7 +369,7 @@ public class UIDriverDemands : UIElement
     {
         ui.Column(rows =>
         {
-            rows.Heading(Texts.AsksAbout);
+            rows.Heading(Texts.WouldSignFor);
             for (var i = 0; i < Names.Length; i++)
             {
                 if (i > 0) rows.Line();
