@@ -80,8 +80,7 @@ public class UIFrontendStatBar : UIElement
     /// <summary>What has just been added or taken, beside the number and on the bar.</summary>
     public void ShowChange(int change)
     {
-        changeLabel.Text = change == 0 ? "" : $"{change:+0;−0}";
-        changeLabel.Color = change < 0 ? Theme.Bad : Theme.Good;
+        changeLabel.ShowGain(change);
         slider.Change = mMax == mMin ? 0 : change / (float)(mMax - mMin);
     }
 

@@ -143,10 +143,7 @@ public class ComparisonScreen : UIScreen
         (_firstName.Text, _lastName.Text) = (face.First, face.Last);
         GameUtility.SetOptionalTextIntValue(_overall, face.Rating);
         for (var car = 0; car < 2; car++)
-        {
-            var more = (Game.instance.player.team.GetCar(car).driver?.GetOverallStat() ?? face.Rating) - face.Rating;
-            (_gains[car].Text, _gains[car].Color) = (more == 0 ? "" : $"{more:+0;−0}", more > 0 ? Theme.Good : Theme.Bad);
-        }
+            _gains[car].ShowGain((Game.instance.player.team.GetCar(car).driver?.GetOverallStat() ?? face.Rating) - face.Rating);
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;

@@ -220,7 +220,7 @@ public class DriverDetailsScreen : UIScreen
         ShowCard(card);
     }
 
-    /// <summary>Somebody from outside is measured against the weaker one of the player's drivers: he would go.</summary>
+    /// <summary>Somebody from outside is measured against the weaker one of the player's drivers.</summary>
     private void CompareWithOwn(int overall, Func<DriverBalanceData.DriverStats, int> skill)
     {
         var team = Game.instance.player.team;
@@ -229,8 +229,7 @@ public class DriverDetailsScreen : UIScreen
         gain.SetActive(own != null);
         if (own == null) return;
         comparedWith.Say(Texts.BesideDriver, 0, own.lastName);
-        var more = overall - own.GetOverallStat();
-        (gain.Text, gain.Color) = (more == 0 ? "" : $"{more:+0;−0}", more > 0 ? Theme.Good : Theme.Bad);
+        gain.ShowGain(overall - own.GetOverallStat());
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;

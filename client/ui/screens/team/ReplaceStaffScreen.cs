@@ -331,9 +331,7 @@ public class UIReplaceDriver : UIElement
     public void CompareWith(DriverInventoryItem? other)
     {
         if (_card == null || other == null) return;
-        var more = _card.GetOverallStat() - other.GetOverallStat();
-        gain.Text = more == 0 ? "" : $"{more:+0;−0}";
-        gain.Color = more > 0 ? Theme.Good : Theme.Bad;
+        gain.ShowGain(_card.GetOverallStat() - other.GetOverallStat());
         for (var i = 0; i < driver.driverStats.Length; i++)
             driver.driverStats[i].ShowChange(_card.GetStat((DriverBalanceData.DriverStats)i) - other.GetStat((DriverBalanceData.DriverStats)i));
     }

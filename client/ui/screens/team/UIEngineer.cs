@@ -156,7 +156,7 @@ public class UIEngineer : Component
         foreach (var (label, gain) in gains.Zip(more))
         {
             label.SetActive(gain != 0);
-            (label.Text, label.Color) = ($"{gain:+0;−0}", gain > 0 ? Theme.Good : Theme.Bad);
+            label.ShowGain(gain);
         }
     }
 
