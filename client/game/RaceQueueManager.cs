@@ -31,6 +31,19 @@ public sealed class RaceQueueManager
     private static UINavigationBars? Bars => UI?.navigationBars is { isReady: true } bars ? bars : null;
 
     public bool isInQueue { get; private set; }
+
+    /// <summary>The kind of race that the player has entered and waits for.</summary>
+    public GameModes? waitsFor => isInQueue ? Mode : null;
+
+    /// <summary>Where that race is held. An exhibition's place is drawn when it begins.</summary>
+    public Circuit? GetEnteredCircuit() => waitsFor switch
+    {
+        GameModes.Championship => Run.player.playerChampionshipData.GetCurrentRace(),
+        GameModes.Event => Run.eventManager.GetCircuit(),
+        GameModes.Tournament => Run.tournamentManager.GetCircuit(Run.tournamentManager.DayIndex),
+        _ => null,
+    };
+
     public int nextRaceIndex { get; private set; }
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
@@ -57,13 +70,42 @@ public sealed class RaceQueueManager
     public TimeSpan GetRaceEventCountdownSeconds() => mNextEventRaceTime - Now;
     public TimeSpan GetMastersTournamentCountdownSeconds() => mNextMastersTournamentTime - Now;
 
-    public TimeSpan GetTimeToRace() => Mode switch
+    public TimeSpan GetTimeToRace() => GetTimeTo(Mode);
+
+    /// <summary>Until the next start of that kind.</summary>
+    public TimeSpan GetTimeTo(GameModes mode) => mode switch
     {
         GameModes.Championship => GetCalendarCountdownSeconds(),
         GameModes.Event => GetRaceEventCountdownSeconds(),
         GameModes.Tournament => GetMastersTournamentCountdownSeconds(),
         _ => GetExhibitionCountdownSeconds(),
     };
+
+    /// <summary>
+    /// How many starts of the championship pass before one that the player may enter: its races open one after the other, and
+    /// the clock goes through all of them.
+    /// </summary>
+    public int startsUntilOpenRace
+    {
+        get
+        {
+            if (Run.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } place || championship.IsTutorialChampionship()) return 0;
+            return Enumerable.Range(0, championship.Races.Count).FirstOrDefault(starts => !place.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
+        }
+    }
+
+    /// <summary>Where the next race of the championship is held that the player may enter.</summary>
+    public Circuit? GetNextCircuit()
+    {
+        if (Run.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
+        var next = championship.IsTutorialChampionship() ? Run.tutorialManager.nextTrialRace : nextRaceIndex + startsUntilOpenRace;
+        var race = championship.Races[next % championship.Races.Count];
+        return Run.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
+    }
+
+    /// <summary>Until the start of the next race of the championship that the player may enter.</summary>
+    public TimeSpan GetTimeToOpenRace() => GetCalendarCountdownSeconds()
+        + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Run.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
     /// <summary>Slots are counted from the server's midnight.</summary>
     private static DateTime NextSlot(int seconds, out int slot)
@@ -289,6 +331,7 @@ public sealed class RaceQueueManager
         if (state == notifyState) return;
         notifyState = state;
         if (state == TournamentNotifyState.Notifying && Run.player.team != null && Team.IsReadyToRace()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
+        if (state == TournamentNotifyState.NotSet && !isInQueue) Bars?.frontendTopBar.HideRaceCountdown();
         if (state == TournamentNotifyState.Set)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);

@@ -14,7 +14,7 @@ public sealed partial class FrontendCarDisplay : Component
     [
         ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(0, .12f), 8.2f), ("LiveryStoreScreen", new(0, .12f), 8.2f), ("PlayerScreen", new(.42f, .24f), 11.5f),
         ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f), ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
-        ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f),
+        ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f), ("ExhibitionRaceScreen", new(-.4f, .04f), 10.6f),
     ];
 
     public PodiumDisplay podiumDisplay = null!;

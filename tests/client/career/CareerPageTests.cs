@@ -59,6 +59,30 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
+    public void Home_offers_the_next_race_that_is_open()
+    {
+        Player.data!.Results.Remove(Player.currentChampionship!.IDString);
+        var (home, first) = (Open<HomeScreen>(), Player.currentChampionship.Races[0]);
+        Assert.Equal(Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name), home.RaceTrackText.Text);
+    }
+
+    [Theory]
+    [InlineData(GameModes.Exhibition, true)]
+    [InlineData(GameModes.Tournament, false)]
+    public void A_page_leaves_no_queue_but_its_own(GameModes entered, bool isItsOwn)
+    {
+        var queue = Game.instance.raceQueueManager;
+        Open<HomeScreen>();
+        MultiplayerClient.instance.data.SetGameMode(entered);
+        queue.AddToQueue();
+        var page = Open<ExhibitionRaceScreen>();
+        Assert.Equal(isItsOwn, page.enteredRace.Node.ActiveSelf);
+        Assert.False(page.raceButton.button.Node.Active && page.raceButton.button.Interactable);
+        page.OnCancelRaceButton();
+        Assert.Equal(!isItsOwn, queue.isInQueue);
+    }
+
+    [Fact]
     public void An_offer_of_more_than_the_wallet_holds_is_not_sent()
     {
         var driver = Free();

@@ -412,9 +412,10 @@ public class UITopBar : UIBarBase
     public void ShowRaceCountdownNotReady() => ShowCountdown(false);
     public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
 
+    /// <summary>Pages about the race itself have a clock of their own.</summary>
     private void ShowCountdown(bool ready)
     {
-        raceCountdownObject.SetActive(true);
+        raceCountdownObject.SetActive(UIManager.instance.currentScreen is not { navBarSettings.showRaceCountdown: false });
         raceCountdownReadyObject.SetActive(ready);
         raceCountdownNotReadyObject.SetActive(!ready);
         mLastSecond = -1;

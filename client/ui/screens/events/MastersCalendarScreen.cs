@@ -206,10 +206,6 @@ public class UITournamentDay : UIElement
         notifyToggle.SetQuietly(Queue.isNotifyActive);
         if (on) UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,
             () => Queue.SetTournamentNotifyTime(Queue.tournamentNextRaceTime.AddSeconds(-Balance.tournamentNotificationTimeOffset)));
-        else
-        {
-            Queue.SetTournamentNotifyTime(DateTime.MinValue);
-            UIManager.instance.navigationBars.frontendTopBar.HideRaceCountdown();
-        }
+        else Queue.SetTournamentNotifyTime(DateTime.MinValue);
     }
 }

@@ -23,12 +23,12 @@ public class MastersEventScreen : UIScreen
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     /// <summary>The player waits for a race of the tournament.</summary>
-    public static bool IsQueued => Queue.isInQueue && MultiplayerClient.instance.data.mGameMode == GameModes.Tournament;
+    public static bool IsQueued => Queue.waitsFor == GameModes.Tournament;
 
     protected override void Layout(Ui ui) => ui.Hub(page =>
     {
         screenName = Texts.Tournament;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showRaceCountdown = false };
         page.Ui.Put("Circuit", out circuit).Fill(330, 204, 420, 180);
         circuit.Next = true;
         page.Ui.Row(head =>
@@ -179,7 +179,7 @@ public class MastersEventScreen : UIScreen
 
     private void OnCancelQueuedRaceButton()
     {
-        if (!Queue.isInQueue) return;
+        if (!IsQueued) return;
         Queue.RemoveFromQueue(false);
         RefreshScreen();
     }

@@ -16,7 +16,7 @@ public class CalendarScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
         screenName = Texts.Calendar;
-        navBarSettings = new() { showContinueButton = false };
+        navBarSettings = new() { showContinueButton = false, showRaceCountdown = false };
         page.Standing(row =>
         {
             row.Add(out standing).Grow();
@@ -64,22 +64,8 @@ public class CalendarScreen : UIScreen
     {
         championshipWidget.Setup(Place.currentChampionship);
         seriesWidget.Setup(Place.currentSeries);
-        if (!Queue.isInQueue) SetupRaces();
-        else ShowEntry();
-    }
-
-    /// <summary>The race that the player waits for, in whichever mode that is.</summary>
-    private void ShowEntry()
-    {
-        var mode = MultiplayerClient.instance.data.mGameMode;
-        var circuit = mode switch
-        {
-            GameModes.Championship => Place.GetCurrentRace(),
-            GameModes.Event => Game.instance.eventManager.GetCircuit(),
-            GameModes.Tournament => Game.instance.tournamentManager.GetCircuit(Game.instance.tournamentManager.DayIndex),
-            _ => null,
-        };
-        OnEnteredRace(circuit, (int)mode);
+        if (Queue.waitsFor is { } mode) OnEnteredRace(Queue.GetEnteredCircuit(), (int)mode);
+        else SetupRaces();
     }
 
     /// <summary>From the next race on, round the whole calendar, until the next race comes again or the slots are full.</summary>
@@ -375,10 +361,14 @@ public class CalendarScreenEnteredRace : UIElement
     public Node tipContainer;
     public Button cancelButton;
     public UIHomeScreenCircuitDetails circuitDetails;
+    private RaceScene mScene = null!;
     private Node mPlace = null!;
     private GameModes mMode;
     private int mLastSecond;
     private bool mUpdate;
+
+    /// <summary>How wide the picture of the place is; pages with a picture of their own have none here.</summary>
+    protected virtual float Picture => 480;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
@@ -391,14 +381,18 @@ public class CalendarScreenEnteredRace : UIElement
         {
             place.Put<FieldLook>("Sky", out var sky).Fill();
             (sky.Kind, sky.Radius, sky.Sinks) = (Field.Dusk, Theme.PanelCorner, 60);
+            place.Put("Race", out mScene).Fill();
+            mScene.Sinks = 130;
             place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
             trackImage.Next = true;
             place.Flag(out flag, 40).At(24, 24, 40, 28);
             place.Title(out trackName).AlongFoot(40, 88, 24, 24);
             place.Words(Texts.RaceStartsByItself).AlongFoot(23, 58, 24, 24);
-        }).AlongLeft(480);
+        }).AlongLeft(480).As(out var picture);
+        picture.SetActive(Picture > 0);
         ui.Column(column =>
         {
+            if (Picture == 0) column.Words(Texts.RaceStartsByItself).Shrinks(13);
             column.Row(row =>
             {
                 row.Column(time =>
@@ -430,7 +424,7 @@ public class CalendarScreenEnteredRace : UIElement
             }).Fit().As(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);
-        }, 16).Pad(24).Fill(480);
+        }, 16).Pad(24).Fill(Picture);
     }
 
     public void Setup(Circuit? circuit, int inMode)
@@ -441,18 +435,21 @@ public class CalendarScreenEnteredRace : UIElement
         animator.SetBool(ANIM_BOOL, true);
         flag.SetActive(circuit != null);
         trackImage.SetActive(circuit != null);
-        // Where an exhibition is held is drawn when it begins.
-        if (circuit == null) trackName.Say(Texts.ExhibitionRace);
+        mScene.SetActive(circuit == null);
+        // Where an exhibition is held is drawn when it begins: the own car stands for it.
+        if (circuit == null)
+        {
+            trackName.Say(Texts.ExhibitionRace);
+            mScene.Show(Game.instance.player.team.GetLiveryData());
+        }
         else
         {
             trackName.Say(circuit.Name);
             flag.SetNationality(Countries.ByIndex(circuit.Country));
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
-        if (mMode == GameModes.Event) prizeMoneyLabel.Text = ChampionshipLooks.Money(Game.instance.eventManager.GetPayments().FirstOrDefault(), true);
-        if (mMode == GameModes.Exhibition) prizeMoneyLabel.Text = ExhibitionRaceScreen.FirstPrize();
-        if (mMode == GameModes.Championship && Place.currentChampionship is { } championship)
-            GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true));
+        prizeMoneyLabel.Text = ChampionshipLooks.FirstPrize(mMode);
+        prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
 
         var beginner = Place.currentChampionshipID < FirstWithStrategies;
         // Whoever was lent a team leaves his own at home.
@@ -475,11 +472,7 @@ public class CalendarScreenEnteredRace : UIElement
             if (UIManager.instance.currentScreen is CalendarScreen calendar) calendar.OnRemovedFromRaceQueue();
             return;
         }
-        var left = mMode switch
-        {
-            GameModes.Exhibition => queue.GetExhibitionCountdownSeconds(), GameModes.Event => queue.GetRaceEventCountdownSeconds(), GameModes.Tournament => queue.GetMastersTournamentCountdownSeconds(),
-            _ => queue.GetCalendarCountdownSeconds(),
-        };
+        var left = queue.GetTimeTo(mMode);
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         raceCountdown.Text = RaceClock.Text(left);

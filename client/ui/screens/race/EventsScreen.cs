@@ -20,7 +20,7 @@ public class EventsScreen : UIScreen
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
         screenName = Texts.Event;
-        navBarSettings = new() { showContinueButton = false };
+        navBarSettings = new() { showContinueButton = false, showRaceCountdown = false };
         page.Ui.Box(place =>
         {
             place.Put<FieldLook>("Sky", out var sky).Fill();
@@ -104,7 +104,7 @@ public class EventsScreen : UIScreen
     {
         var data = Event.GetEventChampionshipData();
         var chosen = data is { hasTeamSelect: false } || Event.selectedTeamID >= 0;
-        var queued = Queue.isInQueue;
+        var queued = Queue.waitsFor == GameModes.Event;
         if (Event.GetEventData() is { state: EventData.State.Disabled }) data = null;
         disabled.SetActive(data == null);
         teamSelection.SetActive(data != null && !chosen);
@@ -141,7 +141,7 @@ public class EventsScreen : UIScreen
         if (!Event.IsEventRunning())
         {
             // Its last day is over.
-            if (!Queue.isInQueue && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();
+            if (Queue.waitsFor != GameModes.Event && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();
             return;
         }
         var left = Queue.GetRaceEventCountdownSeconds();
@@ -153,7 +153,7 @@ public class EventsScreen : UIScreen
 
     private void OnCancelRaceButton()
     {
-        if (!Queue.isInQueue) return;
+        if (Queue.waitsFor != GameModes.Event) return;
         Queue.RemoveFromQueue(false);
         SetupRace();
     }

@@ -47,64 +47,59 @@ public class UIExhibitionRace : RaceKind
     public static void OnRespec() => UIHomeScreenRaceButton.OnRespec();
 }
 
-/// <summary>What an exhibition race pays, and the way onto its grid.</summary>
+/// <summary>The player's car, what an exhibition race can pay it, and the way onto the grid.</summary>
 public class ExhibitionRaceScreen : UIScreen
 {
+    private const float PanelWidth = 480;
+
     /// <summary>The places whose prizes are shown, counted from 0.</summary>
     private static readonly int[] Shown = [0, 1, 5, 10, 15];
 
+    public CarStage stage;
     public UIMainPurchaseButton raceButton;
     public Label enterRaceTimer, maxReward;
     public Label[] brackets;
     public CalendarScreenEnteredRace enteredRace;
     public Button cancelButton;
+    private readonly Label[] mPlaces = new Label[Shown.Length];
     private Node mEntry = null!;
-    private RaceScene mScene = null!;
     private int mLastSecond, mDisableSeconds;
 
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.ExhibitionRace;
-        navBarSettings = new() { showContinueButton = false };
-        page.Ui.Box(entry =>
+        navBarSettings = new() { showContinueButton = false, showRaceCountdown = false };
+        page.Ui.Add(out stage).Fill();
+        page.Ui.Box(panel =>
         {
-            entry.Box(prize =>
+            panel.Title(out maxReward).Along(44, 20, 24, 24);
+            panel.Words(Texts.BestResult).Along(23, 66, 24, 24);
+            panel.Column(list =>
             {
-                prize.Put("Race", out mScene).Fill();
-                prize.Text(out maxReward, "", Cut.Title).AlongFoot(44, 44, 24, 24);
-                prize.Text(out _, Texts.BestResult, Cut.Text, Ink.Soft).AlongFoot(23, 20, 24, 24);
-            }).Fill(0, 0, 448, 0).On(Surface.Panel);
-            entry.Box(panel =>
-            {
-                panel.Column(list =>
-                {
-                    brackets = new Label[Shown.Length];
-                    for (var i = 0; i < Shown.Length; i++)
+                brackets = new Label[Shown.Length];
+                for (var i = 0; i < Shown.Length; i++)
+                    list.Row(row =>
                     {
-                        if (i > 0) list.Line();
-                        list.Row(row =>
-                        {
-                            row.Heading(out var place).Grow();
-                            place.Text = GameUtility.OrdinalString(Shown[i] + 1);
-                            row.Value(out brackets[i]);
-                        }).Grow();
-                    }
-                }, 0).Fill(24, 12, 24, 168);
-                panel.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
-                panel.Clock(out enterRaceTimer).Foot(24, 93, 200, 40);
-                panel.Add(out raceButton).AlongFoot(56, 16, 16, 6);
-            }).AlongRight(432).On(Surface.Panel);
-        }).Fill(24, 88, 24, 24).As(out mEntry);
-        page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden();
+                        row.Name(out mPlaces[i]).Grow();
+                        row.Value(out brackets[i]);
+                    }).Tall(38);
+            }, 0).Fill(24, 106, 24, 168);
+            panel.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
+            panel.Clock(out enterRaceTimer).Foot(24, 93, 200, 40);
+            panel.Add(out raceButton).AlongFoot(56, 16, 16, 6);
+        }).FootRight(24, 24, PanelWidth, 436).On(Surface.Panel).As(out mEntry);
+        page.Add(out ExhibitionEntry entry).FootRight(24, 24, PanelWidth, 436).Hidden();
+        enteredRace = entry;
         cancelButton = enteredRace.cancelButton;
     });
 
     public override void OnStart()
     {
         base.OnStart();
+        stage.Prepare(this);
         cancelButton.Clicked.Add(OnCancelRaceButton);
     }
 
@@ -112,15 +107,21 @@ public class ExhibitionRaceScreen : UIScreen
     {
         base.OnEnter();
         OwnMatchServer.Open();
-        (mDisableSeconds, mLastSecond) = (Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, int.MinValue);
-        mScene.Show(Game.instance.player.team.GetLiveryData());
+        mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
+        stage.Open(Game.instance.player.team.GetLiveryData());
         SetupRace();
         SetupRewards();
     }
 
+    public override void OnExit()
+    {
+        stage.Close();
+        base.OnExit();
+    }
+
     public void SetupRace()
     {
-        if (Queue.isInQueue)
+        if (Queue.waitsFor == GameModes.Exhibition)
         {
             ShowTravelArrangements();
             return;
@@ -130,8 +131,9 @@ public class ExhibitionRaceScreen : UIScreen
         backButtonInteractable = true;
         if (Place.currentSeries is not { } series) return;
         raceButton.Setup(new() { title = Texts.EnterRace, money = series.ExCost, tokens = series.ExCostTokens, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
-        raceButton.SetInteractable(true);
         raceButton.OverrideShowFinanceDialogBox(false);
+        mLastSecond = int.MinValue;
+        OnUpdate();
     }
 
     private static List<int> Payments => Place.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
@@ -141,10 +143,19 @@ public class ExhibitionRaceScreen : UIScreen
     /// <summary>First and second place together.</summary>
     public static string BestResult() => ChampionshipLooks.Money(Payments.Take(2).Sum(), true);
 
+    /// <summary>From the place on from which all get the same there is one line for them.</summary>
     public void SetupRewards()
     {
         var pay = Payments;
-        for (var i = 0; i < brackets.Length; i++) brackets[i].Text = ChampionshipLooks.Money(pay.ElementAtOrDefault(Shown[i]), true);
+        for (var i = 0; i < brackets.Length; i++)
+        {
+            var prize = pay.ElementAtOrDefault(Shown[i]);
+            var isLast = pay.Skip(Shown[i]).All(later => later == prize);
+            brackets[i].Text = ChampionshipLooks.Money(prize, true);
+            if (isLast) mPlaces[i].Say(Texts.FromPlaceOn, 0, GameUtility.OrdinalString(Shown[i] + 1));
+            else mPlaces[i].Text = GameUtility.OrdinalString(Shown[i] + 1);
+            mPlaces[i].Node.Parent!.SetActive(i == 0 || prize != pay.ElementAtOrDefault(Shown[i - 1]));
+        }
         maxReward.Text = BestResult();
     }
 
@@ -182,9 +193,14 @@ public class ExhibitionRaceScreen : UIScreen
 
     public void OnCancelRaceButton()
     {
-        if (!Queue.isInQueue) return;
+        if (Queue.waitsFor != GameModes.Exhibition) return;
         Queue.RemoveFromQueue(false);
-        enteredRace.SetActive(false);
         SetupRace();
     }
+}
+
+/// <summary>The entered race beside the car that stands on the page.</summary>
+public sealed class ExhibitionEntry : CalendarScreenEnteredRace
+{
+    protected override float Picture => 0;
 }

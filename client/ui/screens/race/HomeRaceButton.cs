@@ -9,10 +9,12 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
 {
     private const float FADE_IN_DURATION = .5f, LobbyFade = 1.5f;
 
-    public Button raceButton, cancelButton, viewLobby, leaveLobby;
+    public Button raceButton, viewLobby, leaveLobby;
+    [NotBuilt("The large entry leads out of every queue.")] public Button? cancelButton;
     public GameModes raceMode = GameModes.Championship;
     public Node raceCountdownObject, lobbyContainer;
-    public Label raceCountdown, lobbyFriendsCounter;
+    [NotBuilt("The large entry has the clock.")] public Label? raceCountdown;
+    public Label lobbyFriendsCounter;
     protected bool mIsInQueue, mIsInLooby;
     protected int mLastSecond = -1;
 
@@ -21,24 +23,24 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
     protected static PlayerChampionship Place => Live.player.playerChampionshipData;
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
 
-    /// <summary>A row: its name, and while the player waits the clock and the way out.</summary>
+    /// <summary>A row: its name, and a flag while the player waits for it.</summary>
     protected override void Layout(Ui ui)
     {
-        ui.Press(out raceButton, row => Sign(row)).Fill();
-        ui.Row(waiting =>
+        ui.Press(out raceButton, row => row.Row(line =>
         {
-            waiting.Text(out raceCountdown, "", Cut.LiveM);
-            waiting.IconButton(out cancelButton, "close", 40);
-        }, 8, Align.End).AlongRight(150).As(out raceCountdownObject);
+            line.Icon(out var icon, "", 26);
+            line.Space(10);
+            Label name = null!, text = null!;
+            line.Column(words =>
+            {
+                words.Name(out name);
+                words.Small(out text);
+            }, -2).Grow();
+            Node.Add<RaceKindWords>().Set(icon, name, text);
+            line.Row(waiting => waiting.Icon("flag", 18, Ink.Good)).As(out raceCountdownObject);
+        }, 6).Fill()).Fill();
+        raceButton.Node.Get<ButtonFace>()!.Bleed = 12;
         Lobby(ui);
-    }
-
-    private void Sign(Ui row)
-    {
-        row.Icon(out var icon, "").Middle(26, 26).Share(0, 0, 0, 1, padRight: -26);
-        row.Name(out var name).Along(22, 14, 48, 150);
-        row.Small(out var text).Along(18, 36, 48, 150).Shrinks(12);
-        Node.Add<RaceKindWords>().Set(icon, name, text);
     }
 
     protected void Lobby(Ui ui) => ui.Row(lobby =>
@@ -51,7 +53,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
     protected override void OnCreate()
     {
         raceButton.Clicked.Wire(OnRaceButton);
-        cancelButton.Clicked.Wire(OnCancelButton);
+        cancelButton?.Clicked.Wire(OnCancelButton);
         viewLobby.Clicked.Wire(OnViewLobbyButton);
         leaveLobby.Clicked.Wire(OnLeaveLobbyButton);
     }
@@ -189,13 +191,17 @@ public sealed class RaceKindWords : Component
     public void Say(string text, int number, int second) => _text.Say(text, number, second);
 }
 
-/// <summary>The next race of the championship, large: where it is, when it starts and what it pays.</summary>
+/// <summary>
+/// The next race, large: where it is, when it starts and what it pays. Whoever has entered one of another kind sees that one.
+/// </summary>
 public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
 {
     public Label trackName, details, prizeMoney, startsIn;
     public Flag flag;
     public CircuitSign circuit;
     public Button calendarButton;
+    private Label mFirst = null!;
+    private Icon mSign = null!;
     private bool _ready;
 
     protected override void Layout(Ui ui)
@@ -208,10 +214,11 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         ui.Title(out trackName).Along(40, 42, 24, 24).Shrinks(24);
         ui.Put("Circuit", out circuit).Fill(60, 86, 60, 146);
         circuit.Next = true;
+        ui.Icon(out mSign, "cash", 96).Fill(60, 86, 60, 146);
         ui.Small(out startsIn, Texts.StartsIn).Foot(24, 127, 140, 18);
         ui.Clock(out raceCountdown).Foot(24, 88, 200, 40);
-        ui.Small(out var first, Texts.FirstPlace).FootRight(24, 127, 140, 18);
-        first.Horizontal = Align.End;
+        ui.Small(out mFirst, Texts.FirstPlace).FootRight(24, 127, 140, 18);
+        mFirst.Horizontal = Align.End;
         ui.Value(out prizeMoney).FootRight(24, 97, 180, 22);
         ui.Main(out raceButton, Texts.Race).AlongFoot(56, 16, 16, 7);
         ui.Row(waiting =>
@@ -230,19 +237,25 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         _ready = Place.currentChampionship is { Races.Count: > 0 };
         if (!_ready) return;
         var championship = Place.currentChampionship!;
-        var waits = mIsInQueue && MultiplayerClient.instance.data.mGameMode == raceMode;
-        var race = championship.Races[(championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTrialRace : waits && Place.raceIndex >= 0 ? Place.raceIndex : Queue.nextRaceIndex) % championship.Races.Count];
-        if (Live.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is { } place)
+        var mode = Queue.waitsFor ?? GameModes.Championship;
+        var place = mIsInQueue ? Queue.GetEnteredCircuit() : Queue.GetNextCircuit();
+        flag.SetActive(place != null);
+        circuit.SetActive(place != null);
+        mSign.SetActive(place == null);
+        if (place == null) trackName.Say(Texts.ExhibitionRace);
+        else
         {
             trackName.Say(place.Name);
             flag.SetNationality(Countries.ByIndex(place.Country));
             circuit.Outline = CircuitLooks.OutlineOf(place);
-            details.Say(waits ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
         }
-        prizeMoney.Text = ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true);
+        if (mode == GameModes.Championship && place != null) details.Say(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
+        else details.Say(Texts.YourRaceStarts);
+        prizeMoney.Text = ChampionshipLooks.FirstPrize(mode);
+        mFirst.SetActive(prizeMoney.Text.Length > 0);
         // The trial's races start when a newcomer comes: a countdown would only hurry him.
         startsIn.SetActive(!championship.IsTutorialChampionship());
-        raceCountdown.SetActive(!championship.IsTutorialChampionship());
+        raceCountdown!.SetActive(!championship.IsTutorialChampionship());
         OnFrame();
     }
 
@@ -250,8 +263,9 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     private void PlaceCircuit()
     {
         var low = Node.Rect.Height < 330;
-        if (low) circuit.Node.Rect.TopRight(20, 44, 124, 92);
-        else circuit.Node.Rect.Fill(60, 86, 60, 146);
+        foreach (var picture in new[] { circuit.Node.Rect, mSign.Node.Rect })
+            if (low) picture.TopRight(20, 44, 124, 92);
+            else picture.Fill(60, 86, 60, 146);
         trackName.Node.Rect.AlongTop(40, 42, 24, low ? 144 : 24);
     }
 
@@ -259,10 +273,10 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     protected override void OnFrame()
     {
         if (!_ready || !Game.IsActive()) return;
-        var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetCalendarCountdownSeconds();
+        var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToOpenRace();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
-        raceCountdown.Text = RaceClock.Text(left);
+        raceCountdown!.Text = RaceClock.Text(left);
         if (mIsInQueue != Queue.isInQueue) Refresh();
     }
 }

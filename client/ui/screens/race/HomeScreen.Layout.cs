@@ -37,7 +37,7 @@ public partial class HomeScreen
         headline.Style = Cut.Small;
         headline.Plain = true;
         page.Entry(entry => entry.Add(out careerRace).Fill());
-        (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.raceCountdownObject, careerRace.trackName);
+        (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);
         page.Entries(LayOutEntries);
         page.Tiles(tiles =>
         {
@@ -75,7 +75,7 @@ public partial class HomeScreen
             ExhibitionRaceCountdown = ExhibitionButton.raceCountdownObject;
             (TournamentRaceButton, TournamentRaceCountdown) = (TournamentButton.raceButton, TournamentButton.raceCountdownObject);
             races.Icon("star", 16, Ink.Soft).Right(0, 0, 16, 16).Hidden().As(out ExhibitionEvent);
-            races.Row(tournament =>
+            new Ui(TournamentButton.Node).Row(tournament =>
             {
                 TournamentRacesResults = Marks(tournament);
                 tournament.Text(out var ends, "", Cut.NameS, Ink.Soft);

@@ -36,12 +36,9 @@ public class RaceEventsScreen : UIScreen
         var title = Game.instance.titleDataManager;
         exhibitionObject.SetActive(title.IsFeatureActive(FeatureToggle.Exhibition));
         eventObject.SetActive(title.IsFeatureActive(FeatureToggle.ShowEvent));
-        championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, NextCircuit(), true);
+        championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, Game.instance.raceQueueManager.GetNextCircuit(), true);
         if (eventObject.ActiveSelf) eventRace.Setup();
     }
-
-    public static Circuit? NextCircuit() => Place.currentChampionship?.Races.ElementAtOrDefault(Game.instance.raceQueueManager.nextRaceIndex) is { } race
-        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
 
     public void OnExhibitionRaceButton()
     {

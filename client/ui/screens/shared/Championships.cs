@@ -145,6 +145,15 @@ public static class ChampionshipLooks
 
     public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
+    /// <summary>What the winner of the next race of that kind gets; a tournament pays for its whole board instead.</summary>
+    public static string FirstPrize(GameModes mode) => mode switch
+    {
+        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => Money(FirstPrize(championship), true),
+        GameModes.Exhibition => ExhibitionRaceScreen.FirstPrize(),
+        GameModes.Event => Money(Game.instance.eventManager.GetPayments().FirstOrDefault(), true),
+        _ => "",
+    };
+
     /// <summary>"2 drivers · 1 strategy"; empty when there is nothing new.</summary>
     public static string Unlocks(int drivers, int strategies)
     {

@@ -100,8 +100,9 @@ public class UIPurchaseButton : UIElement
     /// <summary>Of a race that is about to start: a button that nobody can press says why.</summary>
     public void SetOpenForEntries(bool on)
     {
-        SetInteractable(on);
-        title.Say(on ? Texts.EnterRace : Texts.EntriesClosed);
+        var elsewhere = Game.raceQueueManager.isInQueue;
+        SetInteractable(on && !elsewhere);
+        title.Say(elsewhere ? Texts.InAnotherRace : on ? Texts.EnterRace : Texts.EntriesClosed);
     }
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
