@@ -22,7 +22,7 @@ public static class SampleCareer
         var (place, player) = (call.Place, call.Player);
         (place.Series, place.Championship, place.ChampInterview, place.HasJoinedSeries) = (2, Championship, Championship, true);
         place.ChampionshipPoints[$"C{Championship}"] = 212;
-        place.Results[$"C{Championship}"] = [38, 44, 27];
+        place.Results[$"C{Championship}"] = [38, 44];
         place.Results["C5"] = [40, 35, 41, 38];
         player.Earn(CurrencyType.Money, Money - player.Money);
         player.Earn(CurrencyType.Tokens, Tokens - player.Tokens);

@@ -6,9 +6,11 @@ public class UIEventRace : RaceKind
     private const int Features = 3;
 
     public Node runningState, disabledState, startTimeContainer, endTimeContainer;
-    public Label endTime, startTime, raceTimer;
+    public Label endTime, startTime;
     public UIEventFeatureEntry[] featureEntries;
     private int mLastSecond;
+
+    public Label raceTimer => clock;
 
     private static EventManager Events => Game.instance.eventManager;
 
@@ -17,8 +19,6 @@ public class UIEventRace : RaceKind
         base.Layout(ui);
         ui.Row(running =>
         {
-            running.Icon("clock", 16, Ink.Soft);
-            running.Name(out raceTimer).Grow();
             running.Row(end =>
             {
                 end.Small(Texts.EndsIn);
@@ -32,7 +32,7 @@ public class UIEventRace : RaceKind
             announced.Name(out startTime);
         }).Along(40, 14, 24, 24).As(out startTimeContainer);
         ui.Words(Texts.NoEvent).Along(40, 14, 24, 24).As(out disabledState);
-        ui.Column(list => featureEntries = list.Many<UIEventFeatureEntry>(Features), 2).AlongFoot(82, 172, 24, 24);
+        ui.Column(list => featureEntries = list.Many<UIEventFeatureEntry>(Features), 2).AlongFoot(82, 256, 24, 24);
     }
 
     protected override void OnCreate() => button.Clicked.Wire(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
@@ -45,8 +45,8 @@ public class UIEventRace : RaceKind
         if (!known) return;
         var running = data!.state is EventData.State.Running or EventData.State.Finished;
         var about = Events.GetEventLocalData();
-        Setup(about?.logo is { Length: > 0 } sign ? sign : "star", about?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running);
-        circuit.Node.Rect.Fill(56, 56, 56, 340);
+        Setup(about?.logo is { Length: > 0 } sign ? sign : "star", about?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running,
+            ChampionshipLooks.FirstPrize(GameModes.Event));
         runningState.SetActive(running);
         disabledState.SetActive(data.state == EventData.State.Disabled);
         startTimeContainer.SetActive(!running && !disabledState.ActiveSelf && Events.GetEventStartTimeSpan() > TimeSpan.Zero);
@@ -59,13 +59,13 @@ public class UIEventRace : RaceKind
         mLastSecond = -1;
     }
 
+    protected override TimeSpan Left => Queue.GetRaceEventCountdownSeconds();
+
     protected override void OnFrame()
     {
-        if (!Game.IsActive()) return;
-        var left = Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
-        GameUtility.FormatTimeSpan(left, raceTimer);
+        base.OnFrame();
+        if (!Game.IsActive() || Services.Current.Clock.UtcNow.Second is var second && second == mLastSecond) return;
+        mLastSecond = second;
         endTimeContainer.SetActive(Events.GetEventEndTimeSpan() > TimeSpan.Zero);
         if (endTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);
         if (startTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventStartTimeSpan(), startTime);

@@ -4,9 +4,9 @@ public class UIMastersTournamentRace : RaceKind
     private const int Leaders = 3;
 
     public Button leaderboardButton;
-    public Label timer;
     public UITournamentLeader[] leaders;
-    private int mLastSecond;
+
+    public Label timer => clock;
 
     private static Game Now => Game.instance;
     private static TournamentManager Tournament => Now.tournamentManager;
@@ -16,14 +16,8 @@ public class UIMastersTournamentRace : RaceKind
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Row(row =>
-        {
-            row.Icon("clock", 16, Ink.Soft);
-            row.Name(out timer).Grow();
-            row.IconButton(out leaderboardButton, "podium", 40);
-        }).Along(40, 14, 24, 16);
-        ui.Column(rows => leaders = rows.Many<UITournamentLeader>(Leaders), 4).AlongFoot(100, 160, 24, 24);
-        circuit.Node.Rect.Fill(56, 56, 56, 340);
+        ui.IconButton(out leaderboardButton, "podium", 40).Right(16, 14, 40, 40);
+        ui.Column(rows => leaders = rows.Many<UITournamentLeader>(Leaders), 4).AlongFoot(100, 250, 24, 24);
     }
 
     protected override void OnCreate()
@@ -46,31 +40,29 @@ public class UIMastersTournamentRace : RaceKind
 
     public void RefreshPanel()
     {
-        mLastSecond = -1;
         var (open, active) = (IsUnlocked, Tournament.TournamentActive);
-        Setup("tournament", Texts.Tournament, Texts.TournamentStartsIn, open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null, open);
+        Setup("tournament", Texts.Tournament, Texts.NextTournament, open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null, open, BestPrize());
+        startsIn.Say(active && !Tournament.RaceAvailable ? Texts.NextDayIn : Texts.StartsIn);
         icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
         if (!open) text.Say(Texts.TournamentOpensInTier, Now.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
-        timer.Node.Parent!.SetActive(open);
+        leaderboardButton.SetActive(open);
         var rows = open && active ? TournamentLeaderboards.GetRows(Now.tournamentLeaderboards.Current) : [];
         for (var i = 0; i < Leaders; i++)
         {
             leaders[i].SetActive(i < rows.Count);
             if (i < rows.Count) leaders[i].Setup(rows[i]);
         }
+        // Who leads stands where the circuit would reach down to.
+        circuit.Node.Rect.Fill(56, 56, 56, rows.Count > 0 ? 362 : 352);
     }
 
+    private static string BestPrize() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
+        && Array.IndexOf(first.types, Career.TournamentRewardType.Cash) is >= 0 and var cash ? ChampionshipLooks.Money(first.values[cash], true) : "";
+
     /// <summary>Towards the next start, the next day, or the next tournament.</summary>
-    protected override void OnFrame()
-    {
-        if (!Game.IsActive()) return;
-        var left = !Tournament.TournamentActive ? Tournament.GetTournamentStartCountdown()
-            : Tournament.RaceAvailable ? Now.raceQueueManager.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
-        GameUtility.FormatTimeSpan(left, timer);
-    }
+    protected override TimeSpan Left => !Tournament.TournamentActive ? Tournament.GetTournamentStartCountdown()
+        : Tournament.RaceAvailable ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
 
     private static void OnRaceButton()
     {

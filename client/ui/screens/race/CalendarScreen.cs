@@ -163,8 +163,8 @@ public class CalendarScreenRace : UIElement
                 time.Icon("clock", 16, Ink.Soft);
                 time.Name(out upcomingTimer);
             }).As(out var open);
-            foot.Words(out lockedText, "", Ink.Faint).As(out var locked);
-            (openObjects, lockedObjects) = ([open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
+            foot.Words(out lockedText, "", Ink.Faint).Grow().Shrinks(13).As(out var locked);
+            (openObjects, lockedObjects) = ([details.Node, open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
             upcomingRaceObjects = [upcomingTimer.Node.Parent!];
         }).AlongFoot(24, 14, 18, 14);
         detailsButton.Clicked.Wire(OnDetailsButton);
@@ -226,11 +226,10 @@ public class CalendarScreenRace : UIElement
         ShowLock(false);
     }
 
-    private void ShowLock(bool locked)
+    protected virtual void ShowLock(bool locked)
     {
         GameUtility.SetActive(lockedObjects, locked);
         GameUtility.SetActive(openObjects, !locked);
-        GameUtility.SetInteractable(enterRaceButton?.button, !locked);
         Node.Pale(locked ? .62f : 1);
     }
 
@@ -246,10 +245,8 @@ public class CalendarScreenRace : UIElement
         else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceClock.Text(left));
         else if (enterRaceTimer != null)
         {
-            enterRaceTimer.Text = RaceClock.Text(left);
-            var tutorial = Place.currentChampionship?.IsTutorialChampionship() == true;
-            var locked = mMode == (int)GameModes.Championship && !tutorial && Place.IsRaceLockedInCurrentChampionship(mRaceIndex);
-            enterRaceButton?.SetOpenForEntries(!locked && (left.TotalSeconds > mDisableSeconds || tutorial));
+            enterRaceTimer.Text = RaceClock.Text(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace());
+            enterRaceButton?.SetOpenForEntries(left.TotalSeconds > mDisableSeconds || Place.currentChampionship?.IsTutorialChampionship() == true);
         }
     }
 
@@ -292,9 +289,14 @@ public static class RaceClock
     }
 }
 
-/// <summary>The next race: large, with its prize, its clock and the way in.</summary>
+/// <summary>
+/// The next race: large, with its prize, its clock and the way in. While it is locked, the clock runs towards the next one
+/// that isn't.
+/// </summary>
 public sealed class CalendarPoleRace : CalendarScreenRace
 {
+    private Label mStartsIn = null!;
+
     protected override void Layout(Ui ui)
     {
         ui.Box(picture =>
@@ -311,20 +313,33 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         ui.Title(out trackName).AlongFoot(40, 200, 24, 24);
         ui.Words(out details).AlongFoot(23, 176, 24, 24).Shrinks(13);
 
-        ui.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
+        ui.Small(out mStartsIn, Texts.StartsIn).Foot(24, 132, 236, 18).Shrinks(11);
         ui.Clock(out var timer).Foot(24, 93, 200, 40).As(out var starts);
         ui.Clock(out raceCountdown).Foot(24, 93, 200, 40).As(out var queued);
         enterRaceTimer = timer;
         ui.Small(Texts.FirstPlace).FootRight(24, 132, 104, 18);
         ui.Name(out prizeMoneyLabel).FootRight(24, 102, 104, 22);
         ui.Add(out UIMainPurchaseButton pay).AlongFoot(56, 16, 16, 6);
-        ui.Words(out lockedText, "", Ink.Soft).AlongFoot(23, 80, 24, 24).Hidden();
+        ui.Row(closed =>
+        {
+            closed.Icon("lock", 18, Ink.Soft);
+            closed.Words(out lockedText).Grow().Shrinks(13);
+        }, 12).Pad(20, 0, 20, 0).AlongFoot(56, 16, 16, 16).On(Surface.Well).Hidden().As(out var locked);
         enterRaceButton = pay;
         (enterRaceObjects, raceCountdownObjects) = ([starts, pay.Node], [queued]);
-        (openObjects, lockedObjects) = ([], [lockedText.Node]);
+        (openObjects, lockedObjects) = ([pay.Node], [locked]);
         lockedTrackImage = openTrackImage;
         upcomingTimer = timer;
         detailsButton.Clicked.Wire(OnDetailsButton);
+    }
+
+    protected override void ShowLock(bool locked)
+    {
+        base.ShowLock(locked);
+        Node.Pale(1);
+        openTrackImage.Locked = locked;
+        if (locked) mStartsIn.Say(Texts.CircuitStartsIn, 0, Localisation.WordsOf(Game.instance.raceQueueManager.GetNextCircuit()?.Name ?? ""));
+        else mStartsIn.Say(Texts.StartsIn);
     }
 
     protected override void SayDetails(Circuit circuit, int laps)

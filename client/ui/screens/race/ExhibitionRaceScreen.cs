@@ -1,42 +1,22 @@
 using Career;
 
-/// <summary>The way to a race that is only about money: when the next one starts and what it can pay.</summary>
+/// <summary>The way to a race that is only about money.</summary>
 public class UIExhibitionRace : RaceKind
 {
-    public Label maxReward, nextRaceTimer;
-    private int mLastSecond;
-    private bool mUpdate;
+    [NotBuilt("All entries name what their winner gets.")] public Label? maxReward;
 
+    public Label nextRaceTimer => clock;
     public Button raceButton => button;
 
-    protected override void Layout(Ui ui)
-    {
-        base.Layout(ui);
-        ui.Row(row =>
-        {
-            row.Icon("clock", 16, Ink.Soft);
-            row.Name(out nextRaceTimer).Grow();
-            row.Heading(out maxReward);
-        }).Along(26, 20, 24, 24);
-    }
+    protected override TimeSpan Left => Queue.GetExhibitionCountdownSeconds();
 
     protected override void OnCreate() => button.Clicked.Wire(OnRaceButton);
 
     protected override void OnActivate()
     {
         if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
-        (mLastSecond, mUpdate) = (-1, nextRaceTimer != null);
-        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, true);
+        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, true, ChampionshipLooks.FirstPrize(GameModes.Exhibition));
         GameUtility.SetOptionalText(maxReward, ExhibitionRaceScreen.BestResult());
-    }
-
-    protected override void OnFrame()
-    {
-        if (!mUpdate) return;
-        var left = Game.instance.raceQueueManager.GetExhibitionCountdownSeconds();
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
-        GameUtility.FormatTimeSpan(left, nextRaceTimer);
     }
 
     public static void OnRaceButton()

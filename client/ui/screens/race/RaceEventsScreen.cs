@@ -36,7 +36,8 @@ public class RaceEventsScreen : UIScreen
         var title = Game.instance.titleDataManager;
         exhibitionObject.SetActive(title.IsFeatureActive(FeatureToggle.Exhibition));
         eventObject.SetActive(title.IsFeatureActive(FeatureToggle.ShowEvent));
-        championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, Game.instance.raceQueueManager.GetNextCircuit(), true);
+        championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, Game.instance.raceQueueManager.GetNextCircuit(), true,
+            ChampionshipLooks.FirstPrize(GameModes.Championship));
         if (eventObject.ActiveSelf) eventRace.Setup();
     }
 
@@ -99,14 +100,24 @@ public class RaceEventsScreen : UIScreen
     }
 }
 
-/// <summary>One kind of race as a large entry: its sign, its words, and a road.</summary>
+/// <summary>One kind of race as a large entry: its sign, when the next one starts, and what its winner gets.</summary>
 public class RaceKind : UIElement
 {
+    /// <summary>What the words take of the foot; the cars race above them.</summary>
+    private const float Foot = 144;
+
     public Button button;
     public Icon icon;
-    public Label name, text;
+    public Label name, text, startsIn, clock, prize;
     public CircuitSign circuit;
     private RaceScene _scene = null!;
+    private Node _facts = null!;
+    private int _lastSecond;
+
+    protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
+
+    /// <summary>Until the next start, or until something else that the entry waits for.</summary>
+    protected virtual TimeSpan Left => Queue.GetTimeToOpenRace();
 
     protected override void Layout(Ui ui)
     {
@@ -114,15 +125,23 @@ public class RaceKind : UIElement
         ui.Press(out button, card =>
         {
             card.Put("Race", out _scene).Fill();
-            card.Put("Circuit", out circuit).Fill(40, 56, 40, 300);
+            _scene.Sinks = Foot;
+            card.Put("Circuit", out circuit).Fill(56, 56, 56, Foot + 208);
             circuit.Next = true;
-            card.Icon(out icon, "trophy", 96).Fill(0, 56, 0, 300);
-            card.Title(out name).AlongFoot(40, 68, 24, 24).Shrinks(24);
-            card.Words(out text).AlongFoot(23, 40, 24, 24).Shrinks(13);
+            card.Icon(out icon, "trophy", 96).Fill(0, 56, 0, Foot + 208);
+            card.Title(out name).AlongFoot(44, 102, 24, 24).Shrinks(24);
+            card.Words(out text).AlongFoot(23, 80, 24, 24).Shrinks(13);
+            card.Box(facts =>
+            {
+                facts.Small(out startsIn, Texts.StartsIn).At(0, 0, 180, 18);
+                facts.Text(out clock, "", Cut.LiveL).At(0, 20, 180, 26);
+                facts.Text(out _, Texts.FirstPlace, Cut.Small, Ink.Soft, Align.End).Right(0, 0, 160, 18);
+                facts.Value(out prize).Right(0, 22, 200, 22);
+            }).AlongFoot(46, 20, 24, 24).As(out _facts);
         }).Fill();
     }
 
-    public void Setup(string sign, string what, string about, Circuit? place, bool open)
+    public void Setup(string sign, string what, string about, Circuit? place, bool open, string wins = "")
     {
         _scene.Show(Game.instance.player.team.GetLiveryData());
         icon.Name = place == null ? sign : "";
@@ -130,7 +149,18 @@ public class RaceKind : UIElement
         if (place != null) circuit.Outline = CircuitLooks.OutlineOf(place);
         name.Say(what);
         text.Say(about);
+        prize.Text = wins;
         button.Interactable = open;
+        _facts.SetActive(open);
+        _lastSecond = -1;
         Node.Pale(open ? 1 : .62f);
+    }
+
+    protected override void OnFrame()
+    {
+        if (!Game.IsActive() || !_facts.ActiveSelf || Left is var left && (int)left.TotalSeconds == _lastSecond) return;
+        _lastSecond = (int)left.TotalSeconds;
+        if (left.TotalHours < 1) clock.Text = RaceClock.Text(left);
+        else GameUtility.FormatTimeSpan(left, clock);
     }
 }
