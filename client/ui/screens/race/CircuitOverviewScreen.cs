@@ -43,7 +43,7 @@ public class CircuitOverviewScreen : UIScreen
             }, "Place").Foot(24, 24, 780, 190).On(Surface.Panel).As(out mPlace);
             page.Ui.Row(row =>
             {
-                row.Icon("contract", 28, Ink.Amber);
+                row.Icon("target", 28);
                 row.Column(words =>
                 {
                     words.Small(Texts.SponsorsTarget);

@@ -1,23 +1,43 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The sponsors, one after the other: sign, race, collect.</summary>
+/// <summary>The sponsors, one after the other: sign, race, collect. The one whose turn it is has the page; a strip counts them.</summary>
 public class SponsorsScreen : UIScreen
 {
     private const int FirstTiers = 4, MostTiers = 6;
 
     public CarStage stage;
     public SponsorObjectiveWidget[] widgets;
-    public Label sponsorComplete;
+    public Node sponsorComplete;
+    private Label mTurn = null!;
+    private Segments mSteps = null!;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Sponsors;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Add(out stage).Fill();
-        page.Ui.Row(row => widgets = row.Many<SponsorObjectiveWidget>(MostTiers), 16, Align.Centre, name: "Tiers").AlongFoot(SponsorObjectiveWidget.Tall, 24, 24, 24);
-        widgets[0].Node.Parent!.Get<HorizontalGroup>()!.Across = Align.End;
-        page.Ui.Name(out sponsorComplete, Texts.SponsorsAllPaid, Ink.Good).Along(24, 88, 24, 24);
+        page.Ui.Column(tiers =>
+        {
+            tiers.Row(steps =>
+            {
+                steps.Words(out mTurn, "", Ink.Bone);
+                steps.Segments(out mSteps, MostTiers).Grow();
+            }, 16).Pad(24, 0, 24, 0).Tall(44).On(Surface.Panel);
+            tiers.Box(place =>
+            {
+                widgets = place.Many<SponsorObjectiveWidget>(MostTiers);
+                foreach (var widget in widgets) widget.Node.Rect.Fill();
+                place.Column(done =>
+                {
+                    done.Space();
+                    done.Row(sign => sign.Icon("check", 44, Ink.Good), along: Align.Centre);
+                    done.Body(out var text, Texts.SponsorsAllPaid, Ink.Bone);
+                    (text.Style, text.Horizontal) = (Cut.NameL, Align.Centre);
+                    done.Space();
+                }, 16).Pad(24).Fill().On(Surface.Panel).As(out sponsorComplete);
+            }).Grow();
+        }, 12, name: "Tiers").FootRight(24, 24, 420, 312);
     });
 
     public override void OnStart()
@@ -46,9 +66,12 @@ public class SponsorsScreen : UIScreen
         for (var i = 0; i < widgets.Length; i++)
         {
             widgets[i].SetActive(i < tiers);
-            if (i < tiers) widgets[i].Setup(i, sponsorData, tiers);
+            if (i < tiers) widgets[i].Setup(i, sponsorData);
         }
-        sponsorComplete.SetActive(sponsorData.state == SponsorState.Locked);
+        var isOver = sponsorData.state == SponsorState.Locked;
+        sponsorComplete.SetActive(isOver);
+        (mSteps.Count, mSteps.Filled) = (tiers, Math.Min(sponsorData.tier + 1, tiers));
+        mTurn.Say(Texts.SponsorNumber, mSteps.Filled, tiers);
     }
 
     /// <summary>What came back replaces what was known.</summary>
@@ -83,16 +106,12 @@ public static class SponsorPay
     public static int Tokens(SponsorSeriesData reward) => reward.tokens + (Game.instance.headquarters.bonuses?.GetSponsorPaddockBonus() ?? 0);
 }
 
-/// <summary>One sponsor of the row, from the first offer to the money.</summary>
+/// <summary>One sponsor, from the first offer to the money; seen while it is his turn.</summary>
 public class SponsorObjectiveWidget : UIElement
 {
     public enum State { NotReady, Ready, WaitRaceToCollect, ReadyToCollect, Collected, Loading, InProgress }
 
-    /// <summary>The one that matters now stands higher than those before and after it.</summary>
-    public const float Tall = 270, Low = 150;
-    private const float Wide = 400, Narrow = 190, Gap = 16;
-
-    public Label title, logoImages, about;
+    public Label logoImages, about;
     public UICurrencyPopWidget collectCashReward, collectPaddockReward;
     public Node rewards;
     public UITextCountdown inProgressCountdown;
@@ -104,17 +123,14 @@ public class SponsorObjectiveWidget : UIElement
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
-    private int mIndex, mCount = 4;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
         ui.Put("Board", out mBoard).Along(76, 0);
-        ui.Small(out title).AlongFoot(18, 18, 20, 20);
         ui.Icon(out mSign, "contract", 44).Along(44, 26);
         ui.Text(out logoImages, "", Cut.NameL).Hidden();
         ui.Text(out about, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 40, 8, 8);
-        title.Horizontal = Align.Centre;
         ui.Column(column =>
         {
             column.Row(pay =>
@@ -135,7 +151,7 @@ public class SponsorObjectiveWidget : UIElement
                 wait.Clock(out mCountdown);
             }).Tall(44).As(out mWaits);
             column.Space();
-            column.Button(out signBtn, Texts.SeeOffers).Tall(48);
+            column.Main(out signBtn, Texts.SeeOffers, "").Tall(56);
             column.Main(out collectBtn, Texts.Collect, "").Tall(56);
         }, 8).Fill(24, 92, 24, 24);
         inProgressCountdown = mCountdown.Node.Add<UITextCountdown>();
@@ -148,11 +164,9 @@ public class SponsorObjectiveWidget : UIElement
         collectBtn.Clicked.Wire(OnCollect);
     }
 
-    /// <param name="count">How many share the row.</param>
-    public void Setup(int index, SponsorPlayerData inSponsorData, int count)
+    public void Setup(int index, SponsorPlayerData inSponsorData)
     {
-        (mSponsorData, mIndex, mCount) = (inSponsorData, index, count);
-        title.Say(Texts.SponsorNumber, index + 1);
+        mSponsorData = inSponsorData;
         var mine = index == inSponsorData.tier;
         var objective = mine ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
         mReward = objective?.GetSeriesReward(Game.instance.player.playerChampionshipData.currentSeriesID);
@@ -175,35 +189,20 @@ public class SponsorObjectiveWidget : UIElement
     private void SetState(State inState)
     {
         mState = inState;
-        about.Say(inState switch
-        {
-            State.NotReady => Texts.SponsorComesAfter, State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace,
-            State.InProgress => Texts.SponsorPaysIn, State.Collected => Texts.SponsorPaid, _ => "",
-        }, mIndex);
-        (mSign.Name, mSign.Color) = inState switch
-        {
-            State.NotReady => ("lock", Theme.Bone), State.Collected => ("check", Theme.Good), State.Ready => ("contract", Theme.Amber),
-            State.ReadyToCollect => ("cash", Theme.Good), State.WaitRaceToCollect => ("flag", Theme.Bone), _ => ("clock", Theme.Bone),
-        };
+        SetActive(inState is not (State.NotReady or State.Collected));
+        about.Say(inState switch { State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => "" });
         signBtn.SetActive(inState == State.Ready);
         collectBtn.SetActive(inState == State.ReadyToCollect);
         collectBtn.Interactable = true;
         mWaits.SetActive(inState == State.InProgress);
 
-        // Before and after it they are small; the whole page is about the one in the middle.
-        var mine = inState is not (State.NotReady or State.Collected);
-        new Placed(Node).Wide(mine ? Wide : Math.Min(Narrow, (Node.Parent!.Rect.Width - Wide) / (mCount - 1) - Gap)).Tall(mine ? Tall : Low);
-        mBoard.SetActive(mine);
-        title.SetActive(!mine);
-        about.SetActive(!mine || inState is State.Ready or State.WaitRaceToCollect);
-
         // Without a board yet, what it is about stands in its place.
         var asks = inState == State.Ready;
-        mSign.SetActive(!mine || asks);
+        mBoard.SetActive(!asks);
+        mSign.SetActive(asks);
         (about.Style, about.Wrap, about.MaxLines) = (asks ? Cut.NameL : Cut.NameM, asks, asks ? 2 : 1);
-        if (asks) new Placed(about.Node).Along(60, 96, 24, 24);
-        else new Placed(about.Node).AlongFoot(22, 40, 8, 8);
-        Node.Pale(inState == State.NotReady ? .62f : 1);
+        if (asks) new Placed(about.Node).Along(60, 86, 24, 24);
+        else new Placed(about.Node).AlongFoot(22, 32, 24, 24);
         if (inState == State.InProgress) inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime), UITextCountdown.TextUpdateRate.Seconds);
         var pays = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
         rewards.SetActive(pays);
