@@ -122,7 +122,7 @@ public class Label : Graphic, IMeasured
         var lines = MaxLines;
         if (Wrap)
         {
-            var room = Math.Max(1, (int)((size.Y + _style.LineHeight * 0.3f) / _style.LineHeight));
+            var room = Math.Max(1, (int)((size.Y + _style.Between + _style.LineHeight * 0.3f) / _style.Step));
             lines = lines == 0 ? room : Math.Min(lines, room);
         }
         return _block = new TextBlock(_text, _style, Plain, size.X + 0.5f, lines, Wrap);
@@ -169,7 +169,7 @@ public class Label : Graphic, IMeasured
         private record struct Run(string Text, bool Bold, float Scale, SKColor? Color, string? Link, Sprite? Sprite);
 
         public float Width { get; private set; }
-        public float Height => Math.Max(1, _lineWidths.Count) * _style.LineHeight;
+        public float Height => _style.LineHeight + Math.Max(0, _lineWidths.Count - 1) * _style.Step;
         public bool Truncated { get; private set; }
 
         public TextBlock(string text, TextStyle style, bool plain, float width, int maxLines, bool wrap)
@@ -432,7 +432,7 @@ public class Label : Graphic, IMeasured
                 var x = Start(align, width, _lineWidths[piece.Line]) / _squeeze + piece.X;
 
                 // Capitals of this typeface are 0.711 high: their middle stands in the middle of the line.
-                var baseline = top + (piece.Line + 0.5f) * _style.LineHeight + _style.Size * 0.3555f;
+                var baseline = top + piece.Line * _style.Step + _style.LineHeight / 2 + _style.Size * 0.3555f - _style.Lift;
                 var tint = piece.Color is { } own ? own.WithAlpha((byte)(own.Alpha * color.Alpha / 255)) : color;
                 if (piece.Sprite is { } sprite)
                 {
@@ -448,7 +448,7 @@ public class Label : Graphic, IMeasured
 
         public string? LinkAt(float x, float y, float width, Align align)
         {
-            var line = (int)MathF.Floor(y / _style.LineHeight);
+            var line = (int)MathF.Floor(y / _style.Step);
             foreach (var piece in _pieces)
             {
                 if (piece.Line != line || piece.Link == null) continue;

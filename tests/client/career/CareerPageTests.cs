@@ -83,6 +83,17 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
+    public void The_clock_of_an_automatic_entry_goes_with_it()
+    {
+        Open<DriverScreen>();
+        var (queue, clock) = (Game.instance.raceQueueManager, Manager.navigationBars.frontendTopBar.raceCountdownObject);
+        queue.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(1));
+        Assert.True(clock.ActiveSelf);
+        queue.SetTournamentNotifyTime(DateTime.MinValue);
+        Assert.False(clock.ActiveSelf);
+    }
+
+    [Fact]
     public void An_offer_of_more_than_the_wallet_holds_is_not_sent()
     {
         var driver = Free();
