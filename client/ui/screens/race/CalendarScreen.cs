@@ -421,9 +421,9 @@ public class CalendarScreenEnteredRace : UIElement
                     prize.Name(out prizeMoneyLabel);
                 }, 0);
             }).Tall(60);
-            column.Row(circuitDetails.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84).As(out mPlace);
-            column.Add(out drivers1).Tall(92);
-            column.Add(out drivers2).Tall(92);
+            column.Row(circuitDetails.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(78).As(out mPlace);
+            column.Add(out drivers1).Tall(76);
+            column.Add(out drivers2).Tall(76);
             column.Column(tips =>
             {
                 tips.Body(out var about, "", Ink.Bone);
@@ -439,7 +439,7 @@ public class CalendarScreenEnteredRace : UIElement
             }).Fit().As(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);
-        }, 16).Pad(24).Fill(Picture);
+        }, 12).Pad(24).Fill(Picture);
     }
 
     public void Setup(Circuit? circuit, int inMode)
