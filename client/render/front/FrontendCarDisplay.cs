@@ -14,7 +14,8 @@ public sealed partial class FrontendCarDisplay : Component
     [
         ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(0, .12f), 8.2f), ("LiveryStoreScreen", new(0, .12f), 8.2f), ("PlayerScreen", new(.42f, .24f), 11.5f),
         ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f), ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
-        ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f), ("ExhibitionRaceScreen", new(-.4f, .04f), 10.6f),
+        ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f),
+        ("ExhibitionRaceScreen", new(-.4f, .04f), 10.6f), ("SponsorsScreen", new(-.34f, .04f), 9.8f),
     ];
 
     public PodiumDisplay podiumDisplay = null!;
@@ -67,7 +68,6 @@ public sealed partial class FrontendCarDisplay : Component
         LayRail();
         screenCameraParent = new Node("ScreenCameras", Node);
         foreach (var (screen, place, zoom) in ScreenViews) mScreenCameras[screen] = LiveCamera(screen, screenCameraParent, place, zoom);
-        mScreenCameras["SponsorsScreen"] = LiveCamera("SponsorsScreen", screenCameraParent, new(0, .17f), 10.4f);
         sideCamera = StillCamera("SideCamera", 26).Node.Add<SideCamera>();
         sideCamera.Setup();
         podiumDisplay.Prepare(StillCamera("PodiumCamera", 34));

@@ -310,8 +310,8 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         ui.Text(out position, "", Cut.Board with { Lean = Theme.Lean }).At(20, 12, 110, 84);
         ui.Flag(out flag, 40).Right(20, 20, 40, 28);
         ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(76, 25, 120, 18);
-        ui.Title(out trackName).AlongFoot(40, 200, 24, 24);
-        ui.Words(out details).AlongFoot(23, 176, 24, 24).Shrinks(13);
+        ui.Title(out trackName).AlongFoot(40, 210, 24, 24);
+        ui.Body(out details).AlongFoot(46, 163, 24, 24);
 
         ui.Small(out mStartsIn, Texts.StartsIn).Foot(24, 132, 236, 18).Shrinks(11);
         ui.Clock(out var timer).Foot(24, 93, 200, 40).As(out var starts);
