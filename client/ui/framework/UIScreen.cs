@@ -43,6 +43,9 @@ public abstract class UIScreen : UIElement
     /// <summary>Screens with a car in them are uncovered slowly when the player comes back.</summary>
     public virtual bool fadesInOnReturn => false;
 
+    /// <summary>The page itself counts down to the race that the player waits for.</summary>
+    public virtual bool hasRaceClock => false;
+
     // ---- Life ----
 
     public virtual void OnStart()

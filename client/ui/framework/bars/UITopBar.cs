@@ -216,7 +216,7 @@ public class UITopBar : UIBarBase
         SetSessionDataObjectsActive(settings.showSessionData);
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
         RefreshCurrencyValues(settings.updateCurrencyOnEnter);
-        raceCountdownObject.SetActive(settings.showRaceCountdown && (game.InRaceQueue || game.RaceQueueNotifies));
+        raceCountdownObject.SetActive(settings.showRaceCountdown && HasPlaceForCountdown && (game.InRaceQueue || game.RaceQueueNotifies));
         if (settings.showPurchaseDisabledWarning) game.WarnOfDisabledPurchases(game.InRaceQueue);
         playersOnlineObject.SetActive(settings.showPlayersOnline && game.PlayersOnline > 200);
         if (playersOnlineObject.ActiveSelf) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
@@ -412,10 +412,11 @@ public class UITopBar : UIBarBase
     public void ShowRaceCountdownNotReady() => ShowCountdown(false);
     public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
 
-    /// <summary>Pages about the race itself have a clock of their own.</summary>
+    private static bool HasPlaceForCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasRaceClock: true });
+
     private void ShowCountdown(bool ready)
     {
-        raceCountdownObject.SetActive(UIManager.instance.currentScreen is not { navBarSettings.showRaceCountdown: false });
+        raceCountdownObject.SetActive(HasPlaceForCountdown);
         raceCountdownReadyObject.SetActive(ready);
         raceCountdownNotReadyObject.SetActive(!ready);
         mLastSecond = -1;

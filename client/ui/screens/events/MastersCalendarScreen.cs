@@ -63,6 +63,7 @@ public class MastersCalendarScreen : UIScreen
 public class UITournamentDay : UIElement
 {
     private const float TodaysWidth = 396;
+    private const int LastStarts = 10;
 
     public Node pastState, currentState, futureState, countdown, notifyTick, notifyName;
     public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, opensIn;
@@ -172,7 +173,8 @@ public class UITournamentDay : UIElement
         timerText.Say(open ? Texts.NextStartIn : Texts.NextDayIn);
         if (open) nextRaceTimer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(day, nextRaceTimer);
-        racesRemaining.SetActive(open);
+        // A day has hundreds of them; they matter when the last ones come.
+        racesRemaining.SetActive(open && Tournament.RacesRemaining <= LastStarts);
         racesRemaining.Say(Texts.RacesLeftToday, Math.Max(1, Tournament.RacesRemaining));
         raceButton.Interactable = open && left.TotalSeconds > Balance.enterRaceButtonDisableSeconds && !Queue.isInQueue;
         notifyTick.SetActive(open);

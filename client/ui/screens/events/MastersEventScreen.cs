@@ -25,10 +25,12 @@ public class MastersEventScreen : UIScreen
     /// <summary>The player waits for a race of the tournament.</summary>
     public static bool IsQueued => Queue.waitsFor == GameModes.Tournament;
 
+    public override bool hasRaceClock => IsQueued;
+
     protected override void Layout(Ui ui) => ui.Hub(page =>
     {
         screenName = Texts.Tournament;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showRaceCountdown = false };
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Put("Circuit", out circuit).Fill(330, 204, 420, 180);
         circuit.Next = true;
         page.Ui.Row(head =>

@@ -13,10 +13,12 @@ public class CalendarScreen : UIScreen
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
+    public override bool hasRaceClock => true;
+
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
         screenName = Texts.Calendar;
-        navBarSettings = new() { showContinueButton = false, showRaceCountdown = false };
+        navBarSettings = new() { showContinueButton = false };
         page.Standing(row =>
         {
             row.Add(out standing).Grow();

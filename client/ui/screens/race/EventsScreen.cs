@@ -17,10 +17,12 @@ public class EventsScreen : UIScreen
     private static EventManager Event => Game.instance.eventManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
+    public override bool hasRaceClock => Queue.waitsFor == GameModes.Event;
+
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
         screenName = Texts.Event;
-        navBarSettings = new() { showContinueButton = false, showRaceCountdown = false };
+        navBarSettings = new() { showContinueButton = false };
         page.Ui.Box(place =>
         {
             place.Put<FieldLook>("Sky", out var sky).Fill();

@@ -48,10 +48,12 @@ public class ExhibitionRaceScreen : UIScreen
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
+    public override bool hasRaceClock => Queue.waitsFor == GameModes.Exhibition;
+
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.ExhibitionRace;
-        navBarSettings = new() { showContinueButton = false, showRaceCountdown = false };
+        navBarSettings = new() { showContinueButton = false };
         page.Ui.Add(out stage).Fill();
         page.Ui.Box(panel =>
         {
