@@ -38,7 +38,7 @@ public sealed class RaceQueueManager
     /// <summary>Where that race is held. An exhibition's place is drawn when it begins.</summary>
     public Circuit? GetEnteredCircuit() => waitsFor switch
     {
-        GameModes.Championship => Run.player.playerChampionshipData.GetCurrentRace(),
+        GameModes.Championship => Run.player.playerChampionshipData.GetCurrentRace() ?? GetNextCircuit(),
         GameModes.Event => Run.eventManager.GetCircuit(),
         GameModes.Tournament => Run.tournamentManager.GetCircuit(Run.tournamentManager.DayIndex),
         _ => null,

@@ -53,8 +53,6 @@ public class UIMastersTournamentRace : RaceKind
             leaders[i].SetActive(i < rows.Count);
             if (i < rows.Count) leaders[i].Setup(rows[i]);
         }
-        // Who leads stands where the circuit would reach down to.
-        circuit.Node.Rect.Fill(56, 56, 56, rows.Count > 0 ? 362 : 352);
     }
 
     private static string BestPrize() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]

@@ -166,7 +166,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         RefreshAll();
     }
 
-    private void RefreshAll()
+    protected void RefreshAll()
     {
         Refresh();
         (UIManager.instance.currentScreen as HomeScreen)?.RefreshButtons();
@@ -277,7 +277,8 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         raceCountdown!.Text = RaceClock.Text(left);
-        if (mIsInQueue != Queue.isInQueue) Refresh();
+        // What else can be entered from home follows from it.
+        if (mIsInQueue != Queue.isInQueue) RefreshAll();
     }
 }
 

@@ -10,6 +10,7 @@ public class RaceEventsScreen : UIScreen
     public UIEventRace eventRace;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
@@ -36,10 +37,19 @@ public class RaceEventsScreen : UIScreen
         var title = Game.instance.titleDataManager;
         exhibitionObject.SetActive(title.IsFeatureActive(FeatureToggle.Exhibition));
         eventObject.SetActive(title.IsFeatureActive(FeatureToggle.ShowEvent));
-        championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, Game.instance.raceQueueManager.GetNextCircuit(), true,
-            ChampionshipLooks.FirstPrize(GameModes.Championship));
         if (eventObject.ActiveSelf) eventRace.Setup();
+        ShowNextRace();
+        Queue.OnNextRaceUpdated += ShowNextRace;
     }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        Queue.OnNextRaceUpdated -= ShowNextRace;
+    }
+
+    private void ShowNextRace() => championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, Queue.GetNextCircuit(), true,
+        ChampionshipLooks.FirstPrize(GameModes.Championship));
 
     public void OnExhibitionRaceButton()
     {
