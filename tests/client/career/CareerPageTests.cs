@@ -22,6 +22,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("rush")]
     [InlineData("ladder")]
     [InlineData("calendar")]
+    [InlineData("exhibition")]
     [InlineData("sponsors")]
     [InlineData("assistant")]
     [InlineData("boards")]
