@@ -49,7 +49,7 @@ public sealed class CareerPaceCommand : ISimCommand
         var cores = arguments.Number("cores", 2);
         arguments.RequireAllRead();
 
-        Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  free staff  broke  sponsor content  tournaments: best % of the board");
+        Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  free staff  broke  sponsor content  too rich  aimless  wins held, middle of each 50 races                  tournaments: best % of the board");
         var all = types.SelectMany(type => Enumerable.Range(1, careers), (type, seed) => (type, seed)).ToArray();
         Parallel.ForEach(all, new() { MaxDegreeOfParallelism = cores }, run =>
         {
@@ -59,7 +59,7 @@ public sealed class CareerPaceCommand : ISimCommand
             var places = pace.FirstPlaces.Order().ToArray();
             var arrivals = string.Join(' ', pace.Arrivals.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
             Console.WriteLine($"{run.type,-8} {pace.FirstPromotion,14}  {arrivals,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
-                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestFreeStaff,10}  {pace.TimesBroke,5}  {100 * pace.TargetsMet / races,14} %  {string.Join(' ', pace.Tournaments)}");
+                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestFreeStaff,10}  {pace.TimesBroke,5}  {100 * pace.TargetsMet / races,14} %  {pace.LongestRich,8}  {pace.LongestAimless,7}  {string.Join(' ', pace.Wins.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.Tournaments)}");
         });
         return 0;
     }

@@ -121,12 +121,10 @@ public sealed partial class CareerRun
         var headquarters = Must<HeadquartersResponse>("HQ_CheckForHQUpdate",
             new RequestCheckForHQUpdate { EngineerCreationData = Json.Write(profiles) }).HQData!;
         Engineer(headquarters);
-        if (Spare(0.2) && IsWise) Try("HQ_UpgradeHQLevel");
-        if (Spare(0.1) && IsWise) Try("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
-        if (headquarters.ProjectInProgress == null && Spare(0.15) && IsWise
-            && _content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)
-                && project.hqLvl <= headquarters.HQLevel) is { } next)
-            if (Try("Projects_StartProject", new RequestStartProject { ProjectID = next.id })) Count("project");
+        if (CanSpare(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && IsWise) Try("HQ_UpgradeHQLevel");
+        if (CanSpare(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && IsWise) Try("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
+        if (headquarters.ProjectInProgress == null && NextProject(headquarters) is { } next && CanSpare(next.cost) && IsWise
+            && Try("Projects_StartProject", new RequestStartProject { ProjectID = next.id })) Count("project");
     }
 
     /// <summary>A better one is worth his fee; without any nothing can be built.</summary>
@@ -135,19 +133,21 @@ public sealed partial class CareerRun
         var own = headquarters.Engineer!;
         var slots = Enumerable.Range(0, headquarters.Applicants.Length).Where(slot => headquarters.Applicants[slot] != null)
             .OrderByDescending(slot => headquarters.Applicants[slot]!.ovr).ToArray();
-        if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && Spare(0.2) && IsWise
+        if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && CanSpare(0) && IsWise
             && Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slots[0] })) return;
         if (own.contractRaces >= 2 || Try("Engineer_RenewEngineer")) return;
         foreach (var slot in slots)
             if (Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slot })) return;
     }
 
-    /// <summary>Whether a purchase of that share of the last ten wins can be spared.</summary>
-    private bool Spare(double share)
+    /// <summary>Whether so much can be spared: two wins' worth stay for parts and drivers.</summary>
+    private bool CanSpare(double price)
     {
         Refresh();
-        return _balances["MN"] > 10 * share * _content.WinAt(Read<PlayerChampionshipData>("ChampionshipData"));
+        return _balances["MN"] >= price + 2 * Win;
     }
+
+    private int Win => _content.WinAt(Read<PlayerChampionshipData>("ChampionshipData"));
 
     private void Sponsors()
     {
@@ -269,7 +269,7 @@ public sealed partial class CareerRun
     /// <summary>Who is rich likes to show it.</summary>
     private void Looks()
     {
-        if (!Spare(1.5)) return;
+        if (!CanSpare(13 * Win)) return;
         var owned = Read<VehicleOwnership>("LiveriesOwned");
         foreach (var id in _backend.Server.TitleData.LiveriesOfDay(Calendar.DayIndex(_clock.UtcNow)))
             if (!owned.IsLiveryOwned(id) && owned.IsVehicleOwned(_content.Livery(id)!.VehicleID) && _content.Livery(id)!.CostMoney > 0
@@ -278,17 +278,15 @@ public sealed partial class CareerRun
 
     private int OwnPerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
 
-    /// <summary>Speed first, as far as money and materials go.</summary>
+    /// <summary>Speed first, then whatever else is open, as far as money and materials go.</summary>
     private void OwnEngine()
     {
         var engine = Must<CustomEngineResponse>("CustomEngine_TryFinishBuild").Engine!.Data;
         if (engine.Building != null) return;
-        for (var node = 0; node < 2; node++)
-            for (var column = 0; column < 9; column++)
+        foreach (var (column, index, step) in OpenSteps(engine))
+            if (CanSpare(step.MN ?? 0) && Try("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column, index = index }))
             {
-                if (engine.Completed.Exists(done => done.Col == column && done.Idx == node)) continue;
-                if (Spare(0.2) && Try("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column, index = node }))
-                    Count("own engine");
+                Count("own engine");
                 return;
             }
     }

@@ -64,7 +64,7 @@ public sealed partial class CareerRun : IDisposable
 
     public void Play(int races)
     {
-        _output.WriteLine("race  place            money  tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
+        _output.WriteLine("race  place            money  wins  next purchase           tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
         int points = 0, better = 0, worse = 0;
         for (var race = 1; race <= races; race++)
         {
@@ -77,20 +77,23 @@ public sealed partial class CareerRun : IDisposable
             if (race <= 20) Pace.FirstPlaces.Add(Math.Min(result.D1P, result.D2P));
             if (result.Promoted && Pace.FirstPromotion == 0) Pace.FirstPromotion = race;
             Repair();
-            if (_luck.Next() < _player.Care) LookAfterTeam();
+            // Whoever has plenty goes and looks what there is to buy.
+            if (_luck.Next() < _player.Care || Pace.Wins.LastOrDefault() > Plenty) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
             Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.Change(_id, HeadquartersFunctions.FreeStaff));
             var place = Read<PlayerChampionshipData>("ChampionshipData");
             if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
+            CountPurse(place, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(place.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(place.Championship)!.Class]} ({place.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(place),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Read<DevelopmentCurency>("DevelopmentCurrency").DevItems)}");
+            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(NextPurchase(place) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(place),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Read<DevelopmentCurency>("DevelopmentCurrency").DevItems)}");
             (points, better, worse) = (0, 0, 0);
         }
+        _output.WriteLine($"from tier 4 on: more than {TooRich} wins for {Pace.LongestRich} races on end, no purchase in reach for {Pace.LongestAimless}");
         _output.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
         foreach (var (function, account) in _ledger.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
@@ -114,6 +117,10 @@ public sealed partial class CareerRun : IDisposable
     private void BeginDay(int day)
     {
         _clock.Hold(FirstDay.AddDays(day));
+        // As the game does: the last series has other races every day.
+        var races = _backend.Server.TitleData.StoredKey("ChampionshipsT7Races");
+        foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(Ask(new GetTitleDataRequest([races])).Data[races]))
+            _content.Championship(today.championshipID)!.Races = today.races;
         if (_player.Collects) CollectPrizes();
         if (!_player.Shops) return;
         Refresh();

@@ -21,6 +21,12 @@ public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool 
 public sealed class CareerPace
 {
     public int FirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, TimesBroke, TargetsMet;
+
+    /// <summary>From tier 4 on: for how many races on end the team held too much, and for how many no purchase was in reach.</summary>
+    public int LongestRich, LongestAimless;
+    /// <summary>How many wins' worth it held, after every race.</summary>
+    public readonly List<double> Wins = [];
+
     /// <summary>After how many races each series was reached; 0 for those that weren't.</summary>
     public readonly int[] Arrivals = new int[7];
     /// <summary>Places of the better car in the first twenty races.</summary>
