@@ -160,19 +160,22 @@ public sealed class TitleData
 
     public int[] LiveriesOfDay(int day) => ShopRules.LiveriesOfDay(Authored<LiveryStoreEntry[]>("LiveryStore"), day);
 
+    /// <summary>Other races every day: a week leads past all layouts of all venues, and a venue's two are days apart.</summary>
     private ChampionshipData.Tier7ChampionshipData[] EndGameRaces(int week, int day)
     {
-        var series = _server.Content.Ladder.Series.Find(s => s.EndGame)!;
-        var daysLeft = (Calendar.WeekStart(week + 1) - Calendar.DayStart(day)).Days;
-        return [.. series.Championships.Select(id =>
+        var circuits = _server.Matches.LobbyCircuits;
+        var today = (Calendar.DayStart(day) - Calendar.WeekStart(week)).Days;
+        return [.. _server.Content.Ladder.Series.Find(s => s.EndGame)!.Championships.Select(id =>
         {
-            var venues = Enumerable.Range(0, 24).ToList();
+            var venues = circuits.Select(circuit => circuit.CircuitEnum).Distinct().ToList();
             new Dice("end game", week, id).Shuffle(venues);
+            var tour = circuits.OrderBy(circuit => (venues.IndexOf(circuit.CircuitEnum) + circuit.Layout * venues.Count / 2) % venues.Count).ToList();
+            var races = _server.Content.Championship(id)!.Races.Count;
             return new ChampionshipData.Tier7ChampionshipData
             {
-                championshipID = id, daysRemaining = daysLeft,
-                races = [.. venues.Take(_server.Content.Championship(id)!.Races.Count)
-                    .Select(venue => new ChampionshipData.CircuitAndLayout { circuit = venue })],
+                championshipID = id, daysRemaining = 1,
+                races = [.. Enumerable.Range(today * races, races).Select(stop => tour[stop % tour.Count])
+                    .Select(stop => new ChampionshipData.CircuitAndLayout { circuit = stop.CircuitEnum, layout = stop.Layout })],
             };
         })];
     }

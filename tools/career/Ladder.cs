@@ -30,7 +30,7 @@ public static class Ladder
 
     private static readonly double[] ExhibitionShares = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
-    private static readonly int[] RacesPerSeries = [3, 4, 4, 5, 5, 6, 3];
+    private static readonly int[] RacesPerSeries = [3, 4, 4, 5, 5, 6, 5];
 
     /// <summary>In the first two series races are short, and so are the laps, or there would be too few of them.</summary>
     private const float ShortLap = 70;

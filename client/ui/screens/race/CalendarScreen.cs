@@ -75,7 +75,8 @@ public class CalendarScreen : UIScreen
     {
         if (enteredRace.Node.ActiveSelf || Place.currentChampionship is not { Races.Count: > 0 } championship) return;
         var count = championship.Races.Count;
-        var results = Place.GetChampionshipResultsList(championship);
+        // The top tier races elsewhere every day: its old points belong to other circuits.
+        var results = Place.currentSeries is { EndGame: true } ? null : Place.GetChampionshipResultsList(championship);
         var most = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship);
         var tutorial = championship.IsTutorialChampionship();
         for (var k = 0; k < races.Length; k++)
