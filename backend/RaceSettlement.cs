@@ -168,6 +168,9 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var championship = EndGame.ChampionshipFor(call);
         if (championship == call.Place.Championship) return;
         var next = _content.Championship(championship)!;
+        // Whoever falls and rises again has had it.
+        if (championship > call.Place.Championship && !call.Place.ChampionshipPoints.ContainsKey(next.IDString))
+            _player.Earn(CurrencyType.Money, _content.Championship(call.Place.Championship)!.PromotionBonus);
         call.Place.Championship = championship;
         // About a new rank the press asks at the next start.
         if (Dilemmas.Interview(call) == null) call.Place.ChampInterview = championship;

@@ -21,4 +21,29 @@ public class TopTierTests
         }
         Assert.Equal(career.Server.Matches.LobbyCircuits.Count, seen.Count);
     }
+
+    [Fact]
+    public void Whoever_falls_and_rises_again_has_had_the_bonus_of_his_rank()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            var place = call.Place;
+            (place.Series, place.Championship, place.HasJoinedSeries) = (6, 64, true);
+            call.Player.Earn(CurrencyType.Money, 10_000);
+        });
+
+        Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWith(590, 1, 2));
+        Assert.Equal((64, 0), RaceWith(450, 19, 20));
+        Assert.Equal((65, 0), RaceWith(590, 1, 2));
+
+        // Championship afterwards, and what came on top of the race's prizes.
+        (int, int) RaceWith(int points, int first, int second)
+        {
+            career.Arrange(call => call.Player.Set("RankPoints", points));
+            var (before, fee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
+            var result = career.Race(first, second).RewardsResult;
+            return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - before + fee - result.RewardsDelta.MN!.Value);
+        }
+    }
 }

@@ -18,6 +18,9 @@ public static class Economy
     /// <summary>What a win pays at a step.</summary>
     public static int Win(int step) => Round2(100 * Math.Pow(Growth, step));
 
+    /// <summary>What a win pays in a rank group of the end game.</summary>
+    public static int RankWin(int group) => Round2(Win(EndGameStep) * Math.Pow(1.12, group));
+
     /// <summary>The win in the middle of a series: what its bonuses are measured in.</summary>
     public static int Middle(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
@@ -38,6 +41,8 @@ public static class Economy
         }
         return (EndGameSeries, 0);
     }
+
+    public static int FirstStep(int series) => ClassesPerSeries.Take(series).Sum();
 
     /// <summary>The place of what is open from the start: below no class.</summary>
     public static readonly (int Series, int Class) FromTheStart = (0, 9);

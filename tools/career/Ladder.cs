@@ -51,8 +51,9 @@ public static class Ladder
         asset.Championships.Add(Tutorial(texts));
         for (var step = 0; step < EndGameStep; step++) Add(Class(step, texts));
         for (var group = 0; group < RankNames.Length; group++) Add(Rank(group, texts));
-        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = Prizes(0) });
-        for (var step = 0; step <= EndGameStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = Prizes(step) });
+        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = Prizes(Win(0)) });
+        for (var step = 0; step < EndGameStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = Prizes(Win(step)) });
+        for (var group = 0; group < RankNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = Prizes(RankWin(group)) });
         return asset;
 
         void Add(ChampionshipData championship)
@@ -99,7 +100,7 @@ public static class Ladder
         ID = s,
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
-        PromotionChampionship = s < EndGameSeries - 1 ? ClassesPerSeries.Take(s + 1).Sum() : 64,
+        PromotionChampionship = s < EndGameSeries - 1 ? FirstStep(s + 1) : 64,
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
         ExCost = Middle(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
@@ -137,7 +138,8 @@ public static class Ladder
         Championship(64 + group, EndGameStep, $"{SeriesNames[EndGameSeries]} {RankNames[group]}",
             ChampionshipData.ChampionshipClass.A, (440 + 15 * group, 20), texts, data =>
             {
-                data.RaceEntryFee = Round2(0.2 * Win(EndGameStep));
+                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", Round2(0.2 * RankWin(group)));
+                if (group < RankNames.Length - 1) data.PromotionBonus = 2 * RankWin(group);
                 data.Ruleset = ThreeCompounds;
                 data.AvgBrakesLevel = data.AvgGearboxLevel = data.AvgSuspensionLevel = 20 + (int)(0.8 * group);
                 data.DriverOVRMin += 2 * group;
@@ -187,7 +189,7 @@ public static class Ladder
         Races = [new() { circuit = 0 }, new() { circuit = 6 }, new() { circuit = 4 }],
     };
 
-    private static List<int> Prizes(int step) => [.. PrizeShares.Select(share => Round2(Win(step) * share))];
+    private static List<int> Prizes(int win) => [.. PrizeShares.Select(share => Round2(win * share))];
 
     private static List<int> ExhibitionPay(int series) =>
         [.. Enumerable.Range(0, 20).Select(place => Round2(Middle(series) * (place < ExhibitionShares.Length ? ExhibitionShares[place] : 0.1)))];

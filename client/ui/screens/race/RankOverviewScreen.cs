@@ -15,6 +15,7 @@ public class RankOverviewScreen : UIScreen
     public Bar[] sliders;
     public float scrollRectTarget;
     private readonly Node[] _columns = new Node[Metals];
+    private readonly UIRankPay[] _pay = new UIRankPay[Metals];
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
@@ -44,6 +45,7 @@ public class RankOverviewScreen : UIScreen
                 {
                     // The ladder leads up: the last step of a metal stands on top.
                     for (var step = steps - 1; step >= 0; step--) column.Add(out badges[first + step]).Grow();
+                    column.Add(out _pay[metal]).Tall(UIRankPay.Height);
                 }, Gap / 2, name: "Metal").As(out _columns[metal]);
                 first += steps;
             }
@@ -64,6 +66,9 @@ public class RankOverviewScreen : UIScreen
             if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold, rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
         ShowStanding(rank);
+        // Each metal is a championship of its own; whoever rises into it has completed the one before.
+        var ladder = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(Metals + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
+        for (var metal = 0; metal < Metals; metal++) _pay[metal].Setup(ladder[metal + 1]!, ladder[metal]!.PromotionBonus);
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
         Run(MoveScroll());
     }
@@ -118,4 +123,36 @@ public class UIRankOverviewWidget : UIElement
         Node.Pale(points >= rank.Threshold || current ? 1 : .5f);
         _ground.Color = _ground.Color.Alpha(1);
     }
+}
+
+/// <summary>What a metal pays and costs.</summary>
+public class UIRankPay : UIElement
+{
+    public const float Height = 86;
+    public Label firstPlaceReward, raceFee, promotionBonus;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Column(lines =>
+        {
+            Line(lines, out firstPlaceReward, Texts.FirstPlace);
+            Line(lines, out raceFee, Texts.EntryFee);
+            Line(lines, out promotionBonus, Texts.Promotion);
+        }, 2).Fill(10, 7, 10, 7);
+
+        static void Line(Ui lines, out Label value, string name)
+        {
+            lines.Box(line =>
+            {
+                line.Text(out _, name, Cut.Small, Ink.Soft).Fill(0, 0, 76).Shrinks(10);
+                line.Text(out _, "", Cut.NameS, align: Align.End).AlongRight(74).Shrinks(11).Named("Value");
+            }).Tall(22).Part(out value, "Value");
+        }
+    }
+
+    public void Setup(ChampionshipData championship, int promotion) =>
+        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (Amount(ChampionshipLooks.FirstPrize(championship)), Amount(championship.RaceEntryFee), Amount(promotion));
+
+    private static string Amount(long thousands) => $"{thousands * 1000:N0}";
 }
