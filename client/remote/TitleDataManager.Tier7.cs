@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The championships of the last series change their circuits every few days.</summary>
+/// <summary>The championships of the last series change their circuits every day.</summary>
 public sealed partial class TitleDataManager
 {
     private static readonly TimeSpan RetryAfterError = TimeSpan.FromMinutes(5);

@@ -83,13 +83,13 @@ public static class Development
 
     public static HeadquartersBalanceData Headquarters()
     {
-        int[] tiers = [0, 1, 1, 2, 2, 3, 3, 4, 5, 6];
+        int[] tiers = [0, 1, 1, 2, 2, 3, 3, 4, 5, 5];
         return new()
         {
             // A row tells what the next level costs.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : Round2(500 * Math.Pow(Growth, 2.2 * level + 1)), UpgradeTime = 10 * level,
+                UpgradeCost = level == 10 ? 0 : Round2(500 * Math.Pow(Growth, 2.2 * level + 1) * Late(FirstStep(tiers[level]), 0.1)), UpgradeTime = 10 * level,
                 MaxStaffLevel = 2 * level, UnlocksAtTier = tiers[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
@@ -261,7 +261,7 @@ public static class Development
                 {
                     id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, told, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
-                    cost = Round2(200 * Math.Pow(Growth, 2 * level)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    cost = Round2(200 * Math.Pow(Growth, 2 * level) * Late(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
                     tweet = (int)(before == 0 ? Posts[family] : ExtensionPosts[family][before - 1]),
                     parent = above.Length == 0 ? -1 : above[Math.Min(column, above.Length - 1)].id,
                 };

@@ -27,6 +27,13 @@ public static class Economy
     /// <summary>The money level that suits a driver's rating.</summary>
     public static double SuitsRating(int rating) => 100 * Math.Pow(Growth, Math.Max(0, (rating - 46) / 2.0));
 
+    /// <summary>
+    /// From tier 5 on a team earns more than parts, drivers and fees take. What the factory offers from then on costs as much more,
+    /// so that there is always something to save up for.
+    /// </summary>
+    /// <param name="more">What each step of the ladder adds, as a share.</param>
+    public static double Late(int step, double more) => 1 + more * Math.Max(0, step - 12);
+
     public static int ContractBase(int rating) => Round2(1.2 * SuitsRating(rating));
 
     public static int DriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;

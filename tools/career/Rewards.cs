@@ -233,11 +233,11 @@ public static class Rewards
 
         static CustomEngineBonus Node(int id, int k, Action<CustomEngineBonus> effect)
         {
-            // By then nothing else needs materials any more.
-            int common = 60 + 12 * k, rare = 36 + 8 * k, legendary = 5 + k;
+            // All steps together cost more money than a week brings, but no more materials.
+            int common = 15 + 3 * k, rare = 8 + 2 * k, legendary = 2 + k / 2;
             var node = new CustomEngineBonus
             {
-                ID = id, MN = Round2((4 + k) * Win(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                ID = id, MN = Round2((3 + 0.75 * k) * Win(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
                 DevItems = [common, common, common, rare, rare, rare, legendary, legendary, legendary],
             };
             effect(node);

@@ -107,7 +107,7 @@ public class UIChampionship : Component
         tyreCompounds?.Say(Texts.TyreChoice, rules.DryCompounds());
     }
 
-    /// <summary>The top tier races a new calendar every few days.</summary>
+    /// <summary>The top tier races a new calendar every day.</summary>
     public void UpdateTier7RefreshTimer()
     {
         if (rotationContainer == null) return;
