@@ -163,6 +163,8 @@ public sealed partial class Game
     public void OnAssetBundlesLoaded()
     {
         titleDataManager.OnAssetBundlesLoaded();
+        // The points came with the login, the ranks only now.
+        playerRank.CacheCurrentEndGameRank();
         inventoryManager.OnAssetBundlesLoaded();
         balanceDataManager.OnAssetBundlesLoaded();
         circuitManager.OnAssetBundlesLoaded();

@@ -63,6 +63,15 @@ public class LadderTests
     }
 
     [Fact]
+    public void The_rank_is_known_from_the_start()
+    {
+        using var run = new RaceRun();
+        Arrange(call => call.Player.Set("RankPoints", 1000));
+        run.Restart();
+        Assert.Equal(Career.GameEnums.RankGroup.Bronze, Game.instance.playerRank.GetCurrentEndGameRank()!.Group);
+    }
+
+    [Fact]
     public void An_exhibition_race_pays_its_own_prizes_and_no_points()
     {
         using var run = new RaceRun();
