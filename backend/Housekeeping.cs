@@ -112,11 +112,16 @@ public static class Housekeeping
         headquarters.FrontendBonuses = [.. bonuses];
     }
 
-    /// <summary>Other players see the badge by these tags.</summary>
+    /// <summary>Other players see the frame by these tags. The first one counts: gold.</summary>
     public static void RefreshTags(this ServerCall call)
     {
-        call.Player.Tag("VIP_GOLD", call.Player.Owns("viptoken") || call.Player.Owns("viptoken_infinite"));
-        call.Player.Tag("VIP_SILVER", call.Player.Owns("viptoken_silver"));
+        var kinds = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values;
+        var tags = kinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
+            .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now)).Select(token => MembershipTags.Write(kind, token.Expiration))).ToArray();
+        var old = call.Player.Tags.FindAll(tag => kinds.Any(kind => tag.Contains(kind.PlayerTag)));
+        if (old.SequenceEqual(tags)) return;
+        foreach (var tag in old) call.Player.Tag(tag, false);
+        foreach (var tag in tags) call.Player.Tag(tag, true);
     }
 
     /// <summary>Until the next race has been driven nobody is rescued a second time.</summary>

@@ -25,8 +25,7 @@ public sealed partial class PlayerRecord
     public string Email { get; private set; }
     public List<string> Tags { get; }
 
-    public VIPStatus Membership =>
-        Tags.Contains("VIP_GOLD") ? VIPStatus.GoldVIP : Tags.Contains("VIP_SILVER") ? VIPStatus.SilverVIP : VIPStatus.NotVIP;
+    public VIPStatus Membership => MembershipTags.Read(Tags, Calendar.Milliseconds(_now));
 
     public int DataVersion { get; private set; }
 

@@ -335,10 +335,12 @@ public class HonestyTests
         career.Clock.Move(TimeSpan.FromDays(400));
         career.Restart();
         Assert.DoesNotContain(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
-        Assert.DoesNotContain("VIP_GOLD", career.Login.Payload.Profile.Tags);
+        Assert.Equal(VIPStatus.NotVIP, SeenByOthers());
         career.Clock.Move(TimeSpan.FromDays(-400));
         career.Restart();
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
-        Assert.Contains("VIP_GOLD", career.Login.Payload.Profile.Tags);
+        Assert.Equal(VIPStatus.GoldVIP, SeenByOthers());
+
+        VIPStatus SeenByOthers() => MembershipTags.Read(career.Login.Payload.Profile.Tags, Calendar.Milliseconds(career.Clock.UtcNow));
     }
 }

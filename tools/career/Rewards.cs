@@ -42,9 +42,9 @@ public static class Rewards
 
     public static Dictionary<string, VIPData> Memberships() => new()
     {
-        ["Gold"] = Membership("viptoken", VIPType.Gold, "VIP_GOLD", 500, 6, 30, 1.5f),
-        ["Silver"] = Membership("viptoken_silver", VIPType.Silver, "VIP_SILVER", 250, 4, 7, 1),
-        ["Infinite"] = Membership("viptoken_infinite", VIPType.Gold_Infinite, "VIP_GOLD", 500, 6, 0, 1.5f),
+        ["Gold"] = Membership("viptoken", VIPType.Gold, "GOLD", 500, 6, 30, 1.5f),
+        ["Silver"] = Membership("viptoken_silver", VIPType.Silver, "SILVER", 250, 4, 7, 1),
+        ["Infinite"] = Membership("viptoken_infinite", VIPType.Gold_Infinite, "GOLD", 500, 6, 0, 1.5f),
     };
 
     private static VIPData Membership(string item, VIPType type, string tag, int money, int tokens, int days, float experience) => new()

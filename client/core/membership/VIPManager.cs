@@ -104,16 +104,7 @@ public class VIPManager(IMembershipAccount account)
     }
 
     /// <summary>The membership of another player, from tags such as SILVER_1767225600000.</summary>
-    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags)
-    {
-        foreach (var tag in tags ?? [])
-        {
-            if (!long.TryParse(tag.AsSpan(tag.IndexOf('_') + 1), out var expiry)) continue;
-            if (ServerTime.GetCurrentServerTimeUTCMS() >= expiry) continue;
-            return tag.Contains("SILVER", StringComparison.Ordinal) ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
-        }
-        return VIPStatus.NotVIP;
-    }
+    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) => MembershipTags.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
 
     private TimeSpan Left => GetVIPExpirationTime() - Now;
 }
