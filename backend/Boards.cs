@@ -56,7 +56,11 @@ public sealed class Boards(GameServer server)
 
     private LeaderboardReply Reply(string board, int version, IEnumerable<LeaderboardEntry> rows) => new()
     {
-        Leaderboard = [.. rows], Version = version, NextReset = board.StartsWith("PrizeMoney")
+        Leaderboard = [.. rows.Select(row =>
+        {
+            if (IsComputer(row.PlayerId)) row.Cosmetics = Dress(row.PlayerId);
+            return row;
+        })], Version = version, NextReset = board.StartsWith("PrizeMoney")
             ? Calendar.BoardStart(version + 1) : null,
     };
 
@@ -103,10 +107,11 @@ public sealed class Boards(GameServer server)
         return rows;
     }
 
-    private static List<LeaderboardEntry> Players(ISession session, string board, int version) => session.Query(
+    private List<LeaderboardEntry> Players(ISession session, string board, int version) => session.Query(
         "SELECT s.player, p.name, p.avatar, s.value, p.tags, looks.value FROM statistics s JOIN players p ON p.id = s.player LEFT JOIN data looks ON looks.player = s.player AND looks.key = 'CosmeticSelection' WHERE s.name = $1 AND s.version = $2 AND s.value > 0 ORDER BY s.value DESC LIMIT 1000",
         row => new LeaderboardEntry { PlayerId = row.GetString(0), DisplayName = row.GetString(1),
             AvatarUrl = row.GetString(2), StatValue = row.GetInt32(3), SanitiseName = row.GetString(4).Contains("SANITISE_NAME"),
+            Membership = MembershipTags.Read(VLTShared.Json.Read<List<string>>(row.GetString(4)), Calendar.Milliseconds(server.Clock.UtcNow)),
             Cosmetics = row.IsDBNull(5) ? [] : VLTShared.Json.Read<Dictionary<string, string>>(row.GetString(5)) },
         board, version);
 

@@ -77,7 +77,8 @@ public sealed class Leaderboards
     {
         var mine = entry.PlayerId == Player.mPlayfabPlayerID;
         var name = mine ? Player.mPlayerName : entry.SanitiseName ? RandomNameAsset.NameFor(entry.PlayerId) : entry.DisplayName;
-        return new(entry.Position, name, mine ? UICharacterPortraitBody.PlayersLogo() : CosmeticLooks.LogoOf(entry.PlayerId, name, entry.Cosmetics), entry.StatValue, mine) { PlayerId = entry.PlayerId };
+        var card = mine ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(entry.PlayerId, name, entry.Cosmetics) with { Picture = entry.AvatarUrl, Membership = entry.Membership };
+        return new(entry.Position, name, card.Logo, entry.StatValue, mine) { PlayerId = entry.PlayerId, Card = card };
     }
 
     public (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? GetLastWinner(LeaderboardType type)
@@ -94,18 +95,23 @@ public sealed class Leaderboards
 
     public IReadOnlyList<BoardBracket> GetBrackets(LeaderboardType type)
     {
-        var own = tables[type].Own;
-        if (type == LeaderboardType.Global)
-            return [.. LeaderboardRewardsTables.GetGlobalPosRewards().Select(entry => new BoardBracket(entry.positionAbs switch { 0 => Texts.First, 1 => Texts.Second, _ => Texts.Third },
-                entry.money, own is { StatValue: > 0 } && own.Position == entry.positionAbs, 0, entry.paddockTokens))];
-        if (type != LeaderboardType.League) return [];
-        var mine = own is { StatValue: > 0 } ? LeaderboardRewardsTables.GetCurrentLeagueRewards().FirstOrDefault(entry => entry.CheckPositionInRange(tables.GetCurrentLeaderboardPosition(type))) : null;
-        return [.. LeaderboardRewardsTables.GetCurrentLeagueRewards().Select(entry => new BoardBracket(NameOf(entry), entry.money, entry == mine,
-            entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens))];
+        if (type is not (LeaderboardType.League or LeaderboardType.Global)) return [];
+        // The world's first three win tokens; what its percentages win can be worn.
+        var brackets = type == LeaderboardType.League ? LeaderboardRewardsTables.GetCurrentLeagueRewards() : [.. LeaderboardRewardsTables.GetGlobalPosRewards(), .. LeaderboardRewardsTables.GetGlobalRewards()];
+        var mine = tables[type].Own is { StatValue: > 0 } own ? brackets.FirstOrDefault(entry =>
+            entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? own.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
+        return [.. brackets.Select(entry => new BoardBracket(NameOf(entry), entry.money, entry == mine,
+            entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens) { Looks = LooksOf(entry) })];
     }
 
-    public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Bottom
-        ? StoreOffer.Say(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : StoreOffer.Say(Texts.TopPercent, entry.positionPercEnd);
+    private static string LooksOf(LeaderboardRewardEntry entry) => string.Join(", ", new[]
+    {
+        (entry.liveries.Count, Texts.Livery), (entry.banners.Count, Texts.Banner), (entry.logos.Count, Texts.Logo),
+        (entry.logoBackgrounds.Count, Texts.LogoBackground), (entry.mottos.Count, Texts.Motto),
+    }.Where(static look => look.Item1 > 0).Select(static look => Localisation.Localise(look.Item2)));
+
+    public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
+        : entry.localisation == LeaderboardLocalisationType.Bottom ? StoreOffer.Say(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : StoreOffer.Say(Texts.TopPercent, entry.positionPercEnd);
 
     public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type == LeaderboardType.League ? LookOf(League) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
 

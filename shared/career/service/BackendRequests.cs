@@ -160,6 +160,8 @@ public sealed class LeaderboardEntry
     /// <summary>How the team shows itself; nothing for those who never chose.</summary>
     public Dictionary<string, string> Cosmetics = [];
 
+    public VIPStatus Membership;
+
     /// <summary>Others have complained about the name: it is not shown.</summary>
     public bool SanitiseName;
 

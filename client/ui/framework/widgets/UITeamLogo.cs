@@ -42,10 +42,16 @@ public class UITeamLogo : UIElement
         Setup(team.GetPlayfabID(), team.avatarURL, team.vipStatus);
     }
 
+    public void Setup(PlayerCard card)
+    {
+        badge.Look = card.Logo;
+        Setup(card.Id, card.Picture, card.Membership);
+    }
+
     public void Setup(string id, string address, VIPStatus status)
     {
         mPlayfabID = id;
-        if (id == MultiplayerClient.instance.data.mPlayfabPlayerID) status = Game.instance.vipManager.GetVIPStatus();
+        if (id.Length > 0 && id == MultiplayerClient.instance.data.mPlayfabPlayerID) status = Game.instance.vipManager.GetVIPStatus();
         vip.SetActive(status is VIPStatus.GoldVIP or VIPStatus.SilverVIP);
         mFrame = status == VIPStatus.SilverVIP ? UIColors.instance.vipSilverGradient : UIColors.instance.vipGoldGradient;
         vipOutline.Repaint();

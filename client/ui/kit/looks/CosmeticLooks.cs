@@ -2,7 +2,13 @@ using Career;
 using SkiaSharp;
 
 /// <summary>How a team shows itself: badge, name, a sentence, and the banner behind them.</summary>
-public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner);
+public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)
+{
+    /// <summary>Whose own picture takes the badge's place, where there is one.</summary>
+    public string Id { get; init; } = "";
+    public string Picture { get; init; } = "";
+    public VIPStatus Membership { get; init; }
+}
 
 /// <summary>Badges and banners out of the catalogues of looks: an id always means the same shape.</summary>
 public static class CosmeticLooks
@@ -43,7 +49,7 @@ public static class CosmeticLooks
         var (game, user) = (Game.instance, Game.instance.userDataManager);
         var logo = UICharacterPortraitBody.PlayersLogo(selection);
         var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, user.GetCosmeticDataID(CosmeticType.motto, selection)) ?? "";
-        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(user.GetCosmeticDataID(CosmeticType.banner, selection), logo));
+        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(user.GetCosmeticDataID(CosmeticType.banner, selection), logo)) { Id = MultiplayerClient.instance.data.mPlayfabPlayerID };
     }
 
     /// <summary>Computer teams and those who never chose one wear the badge that goes with their name.</summary>
@@ -54,13 +60,18 @@ public static class CosmeticLooks
         return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? drawn : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), drawn);
     }
 
-    /// <summary>Another team's card as that team has made it.</summary>
-    public static PlayerCard CardOf(string id, string name, Dictionary<string, string> selection)
+    /// <summary>Another team's card as that team has made it. The computer's teams stay in their own colours, like their cars.</summary>
+    public static PlayerCard CardOf(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
-        var (logo, motto) = (LogoOf(id, name, selection), selection.GetValueOrDefault("motto", ""));
+        var (logo, motto) = (badge ?? LogoOf(id, name, selection), selection.GetValueOrDefault("motto", ""));
         var words = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
-        return new(name, words.Length == 0 ? "" : Localisation.Localise(words), logo, Banner(selection.GetValueOrDefault("banner", ""), logo));
+        var banner = Banner(selection.GetValueOrDefault("banner", ""), logo);
+        if (id.Contains('-')) banner = new(logo.Primary, logo.Secondary, logo.Tertiary, banner.TiledTextureData);
+        return new(name, words.Length == 0 ? "" : Localisation.Localise(words), logo, banner) { Id = id };
     }
+
+    public static PlayerCard CardOf(Team team) => team is not OpponentTeam other ? PlayersCard()
+        : CardOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamSigns.LogoOf(team)) with { Picture = other.avatarURL, Membership = other.vipStatus };
 
     private static int Number(string id) => int.TryParse(id, out var number) ? Math.Abs(number) : 0;
 }

@@ -13,7 +13,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     public Label[] driverNames, tournamentStats;
     public Button reportNameButton;
 
-    private string mName = "", mPlayfabId = "";
+    private string mName = "", mPlayfabId = "", mAvatarURL = "";
     private bool mIsTournament;
     private Action? mOnPlayerDataLoaded;
 
@@ -92,7 +92,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     }
 
     /// <summary>Asks for the team and shows it once everything about it is there.</summary>
-    public static void Open(string id, string name, bool isTournament)
+    public static void Open(string id, string name, bool isTournament, string picture = "")
     {
         if (id.Length == 0 || UIManager.instance.dialogBoxManager.GetDialog<LeaderboardPlayerDialogBox>() is not { } dialog) return;
         TalkingToPlayfabDialogBox.ShowModal();
@@ -100,12 +100,12 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         {
             TalkingToPlayfabDialogBox.HideModal();
             dialog.Show();
-        }, isTournament);
+        }, isTournament, picture);
     }
 
-    public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament)
+    public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament, string picture = "")
     {
-        (mPlayfabId, mName, mOnPlayerDataLoaded, mIsTournament) = (id, name, onPlayerDataLoaded, isTournament);
+        (mPlayfabId, mName, mAvatarURL, mOnPlayerDataLoaded, mIsTournament) = (id, name, picture, onPlayerDataLoaded, isTournament);
         BackendCalls.Send<LeaderboardPlayerInfo>(Leaderboards_GetPlayerInfo,
             new RequestPlayerLeaderboardInfo { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 },
             info =>
@@ -122,7 +122,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        profileWidget.Setup(isPlayer ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics));
+        profileWidget.Setup(isPlayer ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics) with { Picture = mAvatarURL, Membership = info.VIPStatus });
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
         (winCount.Text, raceCount.Text, podiumsValue.Text, tierValue.Text) = ($"{info.Wins:N0}", $"{info.Races:N0}", $"{info.Podiums:N0}", $"{info.Tier + 1}");
         averageFinishingPosValue.Text = $"{(info.Races > 0 ? info.TotalPlacements / (float)info.Races + 1 : 0):0.0}";

@@ -194,6 +194,9 @@ public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook L
 {
     /// <summary>Whose card opens behind the row.</summary>
     public string PlayerId { get; init; } = "";
+
+    /// <summary>How the team shows itself.</summary>
+    public PlayerCard Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
 }
 
 /// <summary>One board: its rows, and the player's own when it is not among them.</summary>
@@ -242,8 +245,8 @@ public class LeaderboardList : UIListView<LeaderboardTableEntry, LeaderboardEntr
 /// <summary>A team's row; the player's own is light.</summary>
 public class LeaderboardEntry : UIElement
 {
-    public Label teamPosition, teamName, teamScore;
-    public LogoSign teamLogo;
+    public Label teamPosition, teamName, motto, teamScore;
+    public UITeamLogo teamLogo;
     public Toggle isPlayerContainer;
     public Button button;
 
@@ -267,8 +270,12 @@ public class LeaderboardEntry : UIElement
             row.Put("Band", out _band).Fill();
             row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 60, 48);
             row.Put("Medal", out _medal).At(54, 14, 20, 20);
-            row.Put("Logo", out teamLogo).At(82, 7, 34, 34);
-            row.Name(out teamName).Fill(128, 0, 200);
+            row.Add(out teamLogo).At(82, 7, 34, 34);
+            row.Row(team =>
+            {
+                team.Name(out teamName);
+                team.Small(out motto).Grow();
+            }, 16).Fill(128, 0, 200);
             row.Value(out teamScore).Right(16, 0, 200, 48);
             row.Row(today =>
             {
@@ -276,10 +283,10 @@ public class LeaderboardEntry : UIElement
                 for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, Ink.Good).As(out races_completed[i]);
             }, 2, Align.End).Right(96, 0, 60, 48).As(out races);
         }).Fill();
-        teamName.Plain = true;
+        teamName.Plain = motto.Plain = true;
         button.Clicked.Wire(() =>
         {
-            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament);
+            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament, row.Card.Picture);
         });
         isPlayerContainer.Interactable = true;
         isPlayerContainer.Node.Get<ChoiceFace>()!.CatchesTouches = false;
@@ -291,9 +298,9 @@ public class LeaderboardEntry : UIElement
         (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + (row.Position + 1);
         _medal.Place = row.Position;
-        teamName.Text = row.Team;
-        teamLogo.Look = row.Logo;
-        (_band.Color, _band.Share) = (row.Logo.Primary, Best > 0 ? row.Value / (float)Best : 0);
+        (teamName.Text, motto.Text) = (row.Team, row.Card.Motto);
+        teamLogo.Setup(row.Card);
+        (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient, Best > 0 ? row.Value / (float)Best : 0);
         _band.SetActive(!row.IsPlayer);
         var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamScore.Text = money ? $"{UIConstants.CASH_ICON} {row.Value * 1000:N0}" : $"{row.Value:N0}";
@@ -326,8 +333,8 @@ public sealed class TeamBand : Graphic
 public class LeaderboardLastSeasonWinner : UIElement
 {
     public CarViewImage carRender;
-    public LogoSign logo;
-    public Label teamName, cashAmount;
+    public UIPlayerProfileCard profileWidget;
+    public Label cashAmount;
     public Button button;
     private LeaderboardTableEntry? _row;
 
@@ -341,16 +348,15 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui = new(press);
         ui.Put<FieldLook>("Sky", out var sky).Fill();
         (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
-        ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 300, 23);
-        ui.Add(out carRender).AlongRight(312, 4, 34, 48);
+        ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 200, 23);
+        ui.Value(out cashAmount).Right(20, 14, 160, 23);
+        ui.Add(out carRender).Fill(56, 40, 56, 76);
         carRender.presetAngle = SideCamera.Angles.RivalB;
-        ui.Put("Logo", out logo).Foot(20, 18, 44, 44);
-        ui.Heading(out teamName).Foot(76, 38, 200, 26);
-        ui.Text(out cashAmount, "", Cut.NameS).Foot(76, 17, 200, 18);
-        teamName.Plain = true;
+        ui.Add(out UIPlayerProfileStrip card).AlongFoot(UIPlayerProfileStrip.Height, 12, 12, 12);
+        profileWidget = card;
         button.Clicked.Wire(() =>
         {
-            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false);
+            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false, row.Card.Picture);
         });
     }
 
@@ -359,7 +365,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         Node.SetActive(winner != null);
         if (winner is not { } last) return;
         _row = last.Row;
-        (logo.Look, teamName.Text) = (last.Row.Logo, last.Row.Team);
+        profileWidget.Setup(last.Row.Card);
         cashAmount.Text = $"{UIConstants.CASH_ICON} {last.Row.Value * 1000:N0}";
         carRender.Setup(last.Car);
         if (last.Car != null || last.Row.PlayerId.Length == 0) return;
@@ -384,7 +390,11 @@ public sealed class Medal : Graphic
 
 /// <summary>A part of a board and its prize.</summary>
 /// <param name="Way">Up a league (1) or down (-1).</param>
-public sealed record BoardBracket(string Name, long Money, bool IsPlayers, int Way, int Tokens = 0);
+public sealed record BoardBracket(string Name, long Money, bool IsPlayers, int Way, int Tokens = 0)
+{
+    /// <summary>What it brings for car and card, in words.</summary>
+    public string Looks { get; init; } = "";
+}
 
 /// <summary>What each part of the board earns at the season's end, and where the player stands.</summary>
 public class LeaderboardRewardsPanel : UIElement
@@ -476,15 +486,15 @@ public class LeaderboardRewardsPanelEntry : UIElement
         ui.Node.Rect.Height = 29;
         ui.Choice(out playerHasRewardObject, ChoiceFace.Form.Option, row =>
         {
-            row.Text(out nameLabel, "", Cut.NameS).Fill(10, 0, 110);
-            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 220, 29);
+            row.Text(out nameLabel, "", Cut.NameS).At(10, 0, 120, 29);
+            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 230, 29).Shrinks(12);
         }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
     }
 
     public void Setup(BoardBracket bracket)
     {
         nameLabel.Say(bracket.Name);
-        rewardLabel.Text = (bracket.Money < 1 ? "" : $"{UIConstants.CASH_ICON} {bracket.Money * 1000:N0}") + (bracket.Tokens < 1 ? "" : $"  {UIConstants.TOKEN_ICON} {bracket.Tokens}");
+        rewardLabel.Text = (bracket.Money < 1 ? "" : $"{UIConstants.CASH_ICON} {bracket.Money * 1000:N0}") + (bracket.Tokens < 1 ? "" : $"  {UIConstants.TOKEN_ICON} {bracket.Tokens}") + bracket.Looks;
         playerHasRewardObject.SetQuietly(bracket.IsPlayers);
         playerHasRewardObject.Look.Finish();
     }

@@ -523,7 +523,7 @@ public class UILobbyMember : UIElement
         ui.Icon("helmet", 44, Ink.Faint).Fill(6, 30, 0, 66).As(out _computer);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongFoot(44, 16, 16, 10);
         ui.Add(out chat).Along(34, -8, -12, -12);
-        infoButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false));
+        infoButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false, _place.Picture));
         kickButton.Clicked.Wire(OnKickButton);
         inviteButton.Clicked.Wire(OnInviteButton);
     }

@@ -136,7 +136,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     public UITeamLogo logo;
     public Icon sign;
     public Button playerButton;
-    private string mPlayfabID = "";
+    private string mPlayfabID = "", mPicture = "";
     private Graphic mBack = null!;
     private float mShare;
     private bool mMine, mComputer;
@@ -154,7 +154,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         ui.Icon(out sign, "", 18, Ink.Soft).AlongRight(18, 88);
         ui.Text(out points, "", Cut.NameL, align: Align.End).AlongRight(60, 20);
         ui.Press(out playerButton, _ => { }).Fill();
-        playerButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false));
+        playerButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mPicture));
     }
 
     private void Paint(SKCanvas canvas, SKRect rect)
@@ -175,7 +175,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         logo.Setup(team.Id, team.Picture, team.Membership);
         position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
         sign.Name = team.Computer || team.Mine ? "" : "person";
-        mPlayfabID = team.Id;
+        (mPlayfabID, mPicture) = (team.Id, team.Picture);
         playerButton.SetActive(team.Id.Length > 0);
         mBack.Repaint();
     }

@@ -11,7 +11,7 @@ public sealed class TournamentWinnerScene : UIElement
     private const int MostWinners = 5;
     private const float BetweenPictures = .2f, CarIsDrawn = 2;
 
-    public UIPlayerProfileWidget profile;
+    public UIPlayerProfileCard profile;
     public CarViewImage carImage;
     public Label tournamentWins;
     private List<Entry> mEntries = [];
@@ -35,8 +35,8 @@ public sealed class TournamentWinnerScene : UIElement
     {
         ui.Put<FieldLook>("Sky", out var sky).Fill();
         sky.Kind = Field.Reward;
-        ui.Add(out profile).At(64, 56, 900, 56);
-        ui.Add(out carImage).Fill(140, 150, 140, 120);
+        ui.Add(out profile).At(64, 48, 584, 208);
+        ui.Add(out carImage).Fill(140, 230, 140, 90);
         carImage.presetAngle = SideCamera.Angles.RivalB;
         ui.Heading(out tournamentWins).Foot(64, 56, 800, 26);
     }
@@ -82,8 +82,7 @@ public sealed class TournamentWinnerScene : UIElement
 
     private void Show(LeaderboardPlayerInfo winner)
     {
-        var row = Leaderboards.Row(mEntries[mIndex]);
-        (profile.teamLogo.Look, profile.teamName.Text) = (row.Logo, row.Team);
+        profile.Setup(Leaderboards.Row(mEntries[mIndex]).Card);
         carImage.Setup(CarRenderManager.instance.GetLivery(winner.LiveryID));
         tournamentWins.Text = $"{Localisation.Localise(Texts.TournamentsWon)}: {winner.TournamentsWon}";
         Run(TakePicture(winner.PlayfabID));

@@ -22,7 +22,7 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
 public class UIPlayWithFriendsPlayerEntry : UIElement
 {
     public Node backing, playerContainer, botContainer;
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label displayName;
 
     protected override void Layout(Ui ui)
@@ -30,7 +30,7 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
         ui.Box(name: "Back").Fill().On(Surface.Panel).As(out backing);
         ui.Row(row =>
         {
-            row.Put("Logo", out teamLogo).Size(24, 24);
+            row.Add(out teamLogo).Size(26, 26);
             row.Text(out displayName, "", Cut.NameS).Grow();
         }, 8).Fill(8, 0, 8).As(out playerContainer);
         ui.Row(row =>
@@ -47,6 +47,7 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
         backing.SetActive(isPlayer || !friendsOnly);
         playerContainer.SetActive(isPlayer);
         botContainer.SetActive(!isPlayer && !friendsOnly);
-        (displayName.Text, teamLogo.Look) = (place.Name, place.Logo);
+        (displayName.Text, teamLogo.badge.Look) = (place.Name, place.Logo);
+        teamLogo.Setup(place.Id, place.Picture, place.Membership);
     }
 }

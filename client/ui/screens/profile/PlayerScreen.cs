@@ -102,13 +102,13 @@ public class PlayerScreen : UIScreen
 public class UIPlayerProfileCard : UIElement
 {
     public UIPlayerProfileBacking profileBacking;
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label userName, motto;
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Banner", out profileBacking).Fill();
-        ui.Put("Logo", out teamLogo).Share(0, .5f, 1, .5f, 144, 0, 24, 416);
+        ui.Add(out teamLogo).Share(0, .5f, 1, .5f, 144, 0, 24, 416);
         ui.Numeral(out userName).Share(0, .5f, 1, .5f, 84, 12, 188, 70);
         ui.Text(out motto, "", Cut.Large).Share(0, .5f, 1, .5f, 26, -45, 190, 70);
         new Placed(userName.Node).Shrinks(40);
@@ -117,10 +117,27 @@ public class UIPlayerProfileCard : UIElement
 
     public void Setup(PlayerCard card)
     {
-        (profileBacking.Look, teamLogo.Look) = (card.Banner, card.Logo);
+        profileBacking.Look = card.Banner;
+        teamLogo.Setup(card);
         (userName.Text, motto.Text) = (card.Name, card.Motto);
         userName.Color = card.Banner.mottoTextColor;
         motto.Color = userName.Color.Alpha(.85f);
+    }
+}
+
+/// <summary>The same card small, beside whatever else there is to tell of the team.</summary>
+public class UIPlayerProfileStrip : UIPlayerProfileCard
+{
+    public const float Height = 64;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = Height;
+        ui.Put("Banner", out profileBacking).Fill();
+        ui.Add(out teamLogo).At(12, 10, 44, 44);
+        ui.Heading(out userName).Along(26, 9, 68, 12).Shrinks(15);
+        ui.Small(out motto).Along(18, 36, 68, 12).Shrinks(11);
+        userName.Plain = motto.Plain = true;
     }
 }
 

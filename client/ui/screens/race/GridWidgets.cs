@@ -33,18 +33,22 @@ public class UIGridScreenBonusObjective : UIElement
 /// <summary>A team's badge and name.</summary>
 public class UISessionTeamInfo : UIElement
 {
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label teamName;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
-        ui.Put("Logo", out teamLogo).AlongLeft(32);
+        ui.Add(out teamLogo).AlongLeft(32);
         ui.Name(out teamName).Fill(44);
         teamName.Plain = true;
     }
 
-    public void Setup(Team team) => (teamName.Text, teamLogo.Look) = (team.teamName, TeamSigns.LogoOf(team));
+    public void Setup(Team team)
+    {
+        teamName.Text = team.teamName;
+        teamLogo.Setup(team);
+    }
 }
 
 /// <summary>A team of the grid in a list: whose it is, whether it is looked at, and whether it is ready.</summary>

@@ -17,18 +17,6 @@ public class UIPlayerProfileWidget : UIElement
     public void Setup(Team inTeam) => (teamLogo.Look, teamName.Text) = (TeamSigns.LogoOf(inTeam), inTeam.teamName);
 }
 
-/// <summary>The same in one small line.</summary>
-public class UIPlayerProfileLine : UIPlayerProfileWidget
-{
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Height = 24;
-        ui.Put("Logo", out teamLogo).At(0, 0, 24, 24);
-        ui.Small(out teamName).Fill(32).Shrinks(11);
-        teamName.Plain = true;
-    }
-}
-
 /// <summary>Where the player stands on the ladder; leads to all that there is to know about it.</summary>
 public class UIHomeScreenChampionshipWidget : UIElement
 {

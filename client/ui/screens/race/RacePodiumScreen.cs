@@ -259,11 +259,10 @@ public class UIRacePodiumDriverEntry : UIElement
     public SKColor lightTextColor = Theme.Bone, darkTextColor = Theme.OnBone;
     public Flag flag;
     public Label firstNameLabel, lastNameLabel, positionText;
-    public LogoSign teamLogo;
     public Node playerSetActive, leader, states;
     public Node[] nonPlayerBacking;
     public Portrait portrait;
-    public UIPlayerProfileWidget profileWidget;
+    public UIPlayerProfileCard profileWidget;
     public StripeLook teamColour;
     private PlateLook mPlace = null!;
     private Node mStep = null!;
@@ -293,11 +292,10 @@ public class UIRacePodiumDriverEntry : UIElement
                 name.Small(out firstNameLabel);
             }, 8).At(16, 66, 200, 18);
             step.Heading(out lastNameLabel).Along(26, 84, 16, 12).Shrinks(16);
-            step.Add(out UIPlayerProfileLine profile).Along(24, 112, 16, 12);
+            step.Add(out UIPlayerProfileStrip profile).Along(UIPlayerProfileStrip.Height, 118, 12, 12);
             profileWidget = profile;
         }, "Step").As(out mStep);
         firstNameLabel.Plain = lastNameLabel.Plain = true;
-        teamLogo = profileWidget.teamLogo;
     }, "States").With<Animator>(rise => rise.Add("Rise", Motion.Frames(12, Ease.OutCubic, (node, t) =>
     {
         node.Rect.Fade = t;
@@ -328,8 +326,7 @@ public class UIRacePodiumDriverEntry : UIElement
         positionText.Color = own ? lightTextColor : darkTextColor;
         mPlace.Color = own ? Theme.Ink2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
-        profileWidget.Setup(team);
-        profileWidget.teamName.Color = own ? Theme.OnBone2 : Theme.Bone2;
+        profileWidget.Setup(CosmeticLooks.CardOf(team));
         teamColour.Color = TeamSigns.ColourOf(team).carColor;
         if (driver == null) return;
         flag.SetNationality(DriverFaces.Of(driver).Country);

@@ -1,15 +1,15 @@
 /// <summary>Introduces the team that the player measures himself with.</summary>
 public class RivalScreen : UIScreen
 {
-    public UIPlayerProfileWidget rivalWidget;
+    public UIPlayerProfileCard rivalWidget;
     public CarPicture rivalCar;
 
     private static Team? Rival => Game.instance.teamManager.GetRivalTeam();
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
-        page.Ui.Add(out rivalWidget).At(24, 24, 700, 56);
-        page.Ui.Put("Car", out rivalCar).Fill(120, 200, 120, 80);
+        page.Ui.Add(out rivalWidget).At(24, 88, 584, 208);
+        page.Ui.Put("Car", out rivalCar).Fill(240, 300, 24, 60);
     });
 
     public override void OnEnter()
@@ -19,7 +19,7 @@ public class RivalScreen : UIScreen
         continueButtonActive = false;
         if (Rival is { } rival)
         {
-            rivalWidget.Setup(rival);
+            rivalWidget.Setup(CosmeticLooks.CardOf(rival));
             rivalCar.Livery = TeamSigns.LiveryOf(rival);
         }
         CarRenderManager.instance.Enable();

@@ -7,7 +7,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public UIStrategy strategy;
     public UIEngineName engine;
     public Label Pos;
-    public UIPlayerProfileWidget profileWidget;
+    public UIPlayerProfileCard profileWidget;
     public Label[] carPerformance;
     public Button reportNameButton;
     public Node reportedObject;
@@ -26,11 +26,11 @@ public class StandingsDriverDialogBox : UIDialogBox
             head.Column(names =>
             {
                 names.Title(out driver.fullName).Shrinks(22);
-                names.Add(out UIPlayerProfileLine line);
-                profileWidget = line;
             }, 4, Align.Centre).Grow();
         }, 16).Tall(96);
         driver.fullName.Plain = true;
+        dialog.Content.Add(out UIPlayerProfileStrip team).Tall(UIPlayerProfileStrip.Height);
+        profileWidget = team;
         dialog.Rows(rows =>
         {
             rows.Fact(out Pos, Texts.Place).Tall(44);
@@ -62,7 +62,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public void Show(RaceResultDriverEntry inDriverResult)
     {
         var team = inDriverResult.teamFrontend;
-        profileWidget.Setup(team);
+        profileWidget.Setup(CosmeticLooks.CardOf(team));
         driver.Setup(inDriverResult.driverCard);
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
