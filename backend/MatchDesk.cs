@@ -163,7 +163,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         };
 
         var figures = ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList();
-        var rivals = PairRivals(plan.Powers);
+        var rivals = PairRivals(plan.Powers, team => wish.Lobby != null && IsComputer(ids[team]));
         plan.Teams = [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
@@ -175,9 +175,10 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     }
 
     /// <summary>Neighbours in strength measure themselves with each other.</summary>
-    private static int[] PairRivals(int[][] powers)
+    /// <param name="isLast">Who is only taken where nobody else is left: friends measure themselves with friends.</param>
+    private static int[] PairRivals(int[][] powers, Func<int, bool> isLast)
     {
-        int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(team => powers[team].Sum())];
+        int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(isLast).ThenBy(team => powers[team].Sum())];
         var rivals = new int[powers.Length];
         for (var i = 0; i < order.Length; i++) rivals[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
         return rivals;

@@ -134,6 +134,17 @@ public sealed class OpponentTeam : Team
         WearTeamColours();
     }
 
+    /// <summary>By what the badge is drawn for players who never chose one.</summary>
+    public string signedAs { get => field.Length > 0 ? field : teamName; private set; } = "";
+
+    /// <summary>A player's badge and his people wear what sets him apart in this race; his cars only when another team has the same.</summary>
+    public void Wear(string sign, TeamColor colours, bool alsoOnCars)
+    {
+        signedAs = sign;
+        mSimulationTeam?.SetTeamColor(colours);
+        if (alsoOnCars && !EventTeams.HasTeamSelect) mLiveryDataTeam = mLiveryDataTeam?.For(mLiveryDataTeam.VehicleID, colours);
+    }
+
     private void WearTeamColours()
     {
         if (mLiveryDataTeam is { } own && Game.instance.player.team.GetLiveryData() is { } players && simTeamData is { } team)

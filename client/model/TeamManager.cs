@@ -97,7 +97,29 @@ public sealed class TeamManager
             if (data.Reported) team.SanitiseTeamName();
             team.mHideData = data.Hidden;
         }
+        TellPlayersApart();
+        SetPlayerRival();
         CheckAllTeamsLoaded();
+    }
+
+    /// <summary>
+    /// Players race in the colours that go with their names, as others see them before the race; where a team already wears
+    /// these, in free ones. Cars of the same livery wear them too.
+    /// </summary>
+    private void TellPlayersApart()
+    {
+        OpponentTeam[] opponents = [.. mFrontendTeams.OfType<OpponentTeam>()];
+        List<TeamColor> worn = [TeamColours.instance.playerColour,
+            .. opponents.Where(team => team.isBot && !TeamSigns.IsHidden(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
+        foreach (var team in opponents.Where(team => !team.isBot))
+        {
+            var sign = TeamSigns.NameAmong(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
+            var colour = TeamSigns.ColoursOf(sign);
+            if (worn.Contains(colour)) colour = TeamColours.instance.teamColours.Except(worn).FirstOrDefault() ?? colour;
+            worn.Add(colour);
+            team.Wear(sign, colour, alsoOnCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
+                && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
+        }
     }
 
     private void OnPlayerDeckRefreshed(TeamSerialized? deck)
@@ -134,7 +156,7 @@ public sealed class TeamManager
 
     public void SetPlayerRival()
     {
-        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival) rival.SetRival();
+        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamSigns.IsHidden(rival)) rival.SetRival();
         else Debug.Log("No Rival Team Found - PlayfabID Not Found");
     }
 

@@ -48,7 +48,9 @@ public sealed class SimulationTeamData
 
     public TeamColor GetTeamColor() => mTeamColor;
     public void SetTeamColor(TeamColor color) => mTeamColor = color;
-    public void SetAsRival() => mTeamColor = TeamColours.instance.rivalColour;
+
+    /// <summary>The race's display shows both cars in the rival's colour; badge and people stay as they are.</summary>
+    public void SetAsRival() => mTeamColor = new(mTeamColor) { carColor = TeamColours.instance.rivalColour.carColor };
 
     public void SetTeamStandingsPosition(int inPosition, string inRivalTeamName, bool inInitialUpdate)
     {

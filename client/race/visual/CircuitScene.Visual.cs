@@ -79,7 +79,7 @@ public sealed partial class CircuitScene
         var names = string.Join('|', teams.Select(team => team.name));
         if (names == mTeamsShown) return;
         mTeamsShown = names;
-        var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().carColor ?? new SKColor(96, 104, 122)).ToArray();
+        var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().primaryColor ?? new SKColor(96, 104, 122)).ToArray();
         visual.SetTeams([.. teams.Select((team, i) => (team.name, colours[i]))]);
         if (pitCrews != null)
         {

@@ -9,6 +9,9 @@ public sealed class BoardRowLook : Graphic
     public SKColor Team { get; set { if (field != value) { field = value; Repaint(); } } }
     public bool Highlighted { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>A car of the team that the player measures himself with.</summary>
+    public bool Rival { get; set { if (field != value) { field = value; Repaint(); } } }
+
     /// <summary>Places behind this line take nothing home.</summary>
     public bool PointsDivider { get; set { if (field != value) { field = value; Repaint(); } } }
 
@@ -18,10 +21,18 @@ public sealed class BoardRowLook : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Highlighted) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Ink0, Team, .74f), Theme.Mix(Theme.Ink0, Team, .46f)], [0, 1]));
+        if (Rival) MarkRival(canvas, rect);
         using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
         canvas.Fill(slash, Highlighted ? Theme.Bone : Team);
         canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(PointsDivider ? .4f : .05f));
         if (TargetLine is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
+    }
+
+    /// <summary>The same behind his cars on the board and behind his team beside the player's.</summary>
+    public static void MarkRival(SKCanvas canvas, SKRect rect)
+    {
+        var colour = TeamColours.instance.rivalColour.carColor;
+        canvas.Fill(rect, Shapes.Across(rect, [colour.Alpha(.42f), colour.Alpha(0)], [0, .8f]));
     }
 }
 
@@ -134,7 +145,8 @@ public class SessionHUDStandingsEntry : UIElement
         {
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
             (highlightedBacking.Team, highlightedBacking.PointsDivider) = (vehicle.TeamColour, position == lowestPoints);
-            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : vehicle.LastName;
+            highlightedBacking.Rival = vehicle.Team == race.RivalTeam;
+            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : teamNameLabel.Node.ActiveSelf ? vehicle.LastName : RaceDisplay.NameOf(vehicle);
             teamNameLabel.Text = TeamOf(vehicle);
             ShowWorth(race, vehicle, position);
             (mLastVehicle, mPosition, mGap) = (vehicle, position, gap);

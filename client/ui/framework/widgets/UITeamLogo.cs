@@ -42,6 +42,12 @@ public class UITeamLogo : UIElement
         Setup(team.GetPlayfabID(), team.avatarURL, team.vipStatus);
     }
 
+    public void Setup(ICarView car)
+    {
+        if (TeamSigns.TeamOf(car) is { } team) Setup(team);
+        else badge.Look = TeamSigns.LogoOf(car);
+    }
+
     public void Setup(PlayerCard card)
     {
         badge.Look = card.Logo;

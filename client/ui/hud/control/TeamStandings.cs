@@ -73,7 +73,7 @@ public class UIRivalStandings : UIElement
 {
     private const int Messages = 4;
 
-    public LogoSign[] teamLogo = new LogoSign[2];
+    public UITeamLogo[] teamLogo = new UITeamLogo[2];
     public Label[] teamNameLabel = new Label[2], pointsLabel = new Label[2], pointsDifferenceLabel = new Label[2];
     public Node[] leading = new Node[2];
     public Toggle chatButton;
@@ -87,6 +87,8 @@ public class UIRivalStandings : UIElement
 
     protected override void Layout(Ui ui) => ui.Box(panel =>
     {
+        panel.Put("Rival", out Graphic rival).AlongFoot(32, 6);
+        rival.Painter = BoardRowLook.MarkRival;
         panel.Column(rows =>
         {
             for (var side = 0; side < 2; side++) Side(rows, side);
@@ -112,7 +114,7 @@ public class UIRivalStandings : UIElement
 
     private void Side(Ui rows, int side) => rows.Row(row =>
     {
-        row.Put("Logo", out teamLogo[side]).Size(22, 22);
+        row.Add(out teamLogo[side]).Size(22, 22);
         row.Text(out teamNameLabel[side], "", Cut.NameS).Grow().Shrinks(11);
         row.Put(side == 0 ? "Own" : "Rival", out SmileyLook smiley).Size(20, 20).As(out var bubble);
         var animator = bubble.Add<Animator>();
@@ -165,7 +167,11 @@ public class UIRivalStandings : UIElement
         {
             var side = car.IsPlayers ? 0 : car.Team == race.RivalTeam ? 1 : -1;
             if (side < 0) continue;
-            if (mIsFirstUpdate) (teamNameLabel[side].Text, teamLogo[side].Look) = (car.TeamName, TeamSigns.LogoOf(car));
+            if (mIsFirstUpdate)
+            {
+                teamNameLabel[side].Text = car.TeamName;
+                teamLogo[side].Setup(car);
+            }
             points[side] += race.GetPoints(car.Position);
             best[side] = Math.Min(best[side], car.Position);
         }

@@ -52,12 +52,8 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
             new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics)) { Picture = friend.AvatarUrl };
     }
 
-    /// <summary>Teams of one name get colours of their own, so that nobody takes one for the other.</summary>
-    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots)
-    {
-        var hasTwin = Array.Exists(slots, other => other.playfabID != slot.playfabID && other.playerData?.DisplayName == name);
-        return CosmeticLooks.LogoOf(slot.playfabID, hasTwin ? name + slot.playfabID : name, slot.Cosmetics);
-    }
+    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots) =>
+        CosmeticLooks.LogoOf(slot.playfabID, TeamSigns.NameAmong(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? ""))), slot.Cosmetics);
 }
 
 /// <summary>What friends have settled, in words.</summary>

@@ -327,7 +327,7 @@ public class UIRacePodiumDriverEntry : UIElement
         mPlace.Color = own ? Theme.Ink2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
         profileWidget.Setup(CosmeticLooks.CardOf(team));
-        teamColour.Color = TeamSigns.ColourOf(team).carColor;
+        teamColour.Color = TeamSigns.ColourOf(team).primaryColor;
         if (driver == null) return;
         flag.SetNationality(DriverFaces.Of(driver).Country);
         flag.Node.GetOrAdd<UIEffects>().ApplyEffect(UIEffects.EffectType.Flag);

@@ -11,23 +11,33 @@ public static class TeamSigns
     public static LogoLook LogoOf(Team team) => team switch
     {
         { isPlayersTeam: true } => UICharacterPortraitBody.PlayersLogo(),
-        OpponentTeam { isBot: false } other => CosmeticLooks.LogoOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, ColourOf(team)),
+        OpponentTeam { isBot: false } other => CosmeticLooks.LogoOf(other.GetPlayfabID(), other.signedAs, other.profileSelectionData, ColourOf(team)),
         _ => LogoOf(team.teamName, ColourOf(team)),
     };
 
-    public static LogoLook LogoOf(ICarView car) => car.IsPlayers ? UICharacterPortraitBody.PlayersLogo()
-        : Game.IsActive() && Game.instance.teamManager.GetTeamByID(car.Team) is { } team && team.teamName == car.TeamName ? LogoOf(team) : LogoOf(car.TeamName);
+    public static LogoLook LogoOf(ICarView car) => car.IsPlayers ? UICharacterPortraitBody.PlayersLogo() : TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
+
+    /// <summary>None for a race that is only shown.</summary>
+    public static Team? TeamOf(ICarView car) => Game.IsActive() && Game.instance.teamManager.GetTeamByID(car.Team) is { } team && team.teamName == car.TeamName ? team : null;
 
     /// <summary>Teams that nobody has drawn a badge for get one by their name, always the same.</summary>
     public static LogoLook LogoOf(string name, TeamColor? colours = null)
     {
         if (TeamLooks.Names.Contains(name)) return TeamLooks.Of(name);
-        var number = name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
+        var number = Number(name);
         var paint = number % TeamColours.instance.teamColours.Count;
         var logo = new TeamLogo(number / 7 % Charges.Length, number % Fields.Length, paint, TeamLogo.INVALID_INDEX, paint, TeamLogo.INVALID_INDEX);
         return new(Fields[logo.backgroundIcon], Charges[logo.logoIcon], Divisions[number / 3 % 3],
             colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(), (colours ?? TeamColours.instance.teamColours[paint]).tertiaryColor);
     }
+
+    private static int Number(string name) => name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
+
+    /// <summary>Those of the badge that goes with the name.</summary>
+    public static TeamColor ColoursOf(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var known ? known : Number(name) % TeamColours.instance.teamColours.Count];
+
+    /// <summary>Teams of one name get colours of their own, so that nobody takes one for the other.</summary>
+    public static string NameAmong(string id, string name, IEnumerable<(string Id, string Name)> all) => all.Any(other => other.Id != id && other.Name == name) ? name + id : name;
 
     /// <summary>What its car wears on the track, or at least its colours.</summary>
     public static LiveryLook LiveryOf(Team team)
