@@ -25,5 +25,6 @@ public static class SampleGrid
         host.FetchTeamRaceStats();
         host.GenerateQualifyingData();
         world.Until(() => host.dataReadyForSim, 600);
+        (game.teamManager.GetTeamByIndex(1) as OpponentTeam)?.SetRival();
     }
 }

@@ -58,7 +58,12 @@ public static class SampleShop
             var (fields, charges, colours) = (LogoArt.Fields.ToArray(), LogoArt.Charges.ToArray(), TeamLooks.Of(TeamLooks.Names.ElementAt((i * 3 + 2) % 10)));
             var logo = name == "Corvane" ? UICharacterPortraitBody.PlayersLogo() : TeamLooks.Names.Contains(name) ? TeamLooks.Of(name)
                 : colours with { Field = fields[i * 5 % fields.Length], Charge = charges[(i * 7 + 3) % charges.Length] };
-            return new LeaderboardTableEntry(i, i < Names.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3) { PlayerId = $"team-Silver-{i}" };
+            return new LeaderboardTableEntry(i, i < Names.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
+            {
+                PlayerId = $"team-Silver-{i}",
+                Card = i == 3 ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
+                    with { Membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP : VIPStatus.NotVIP },
+            };
         }),
     ];
 

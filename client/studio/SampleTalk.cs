@@ -28,16 +28,23 @@ public static class SampleTalk
         ]);
         RaceWithFriendsResultsScreen.Result = () => (
         [
-            new("Lantern Row", Lantern, 42, false, false), new("Corvane", Own, 41, true, false), new("Tin Hare", TinHare, 32, false, false),
-            new("Pelagos", TeamLooks.Of("Pelagos"), 29, false, true), new("Late Apex", Apex, 26, false, false), new("Arrowden", TeamLooks.Of("Arrowden"), 23, false, true),
-            new("Second Breakfast", Breakfast, 15, false, false), new("Tarnhollow", TeamLooks.Of("Tarnhollow"), 15, false, true),
+            Team("Lantern Row", Lantern, 42, 2), new("Corvane", Own, 41, true, false), Team("Tin Hare", TinHare, 32, 4),
+            new("Pelagos", TeamLooks.Of("Pelagos"), 29, false, true), Team("Late Apex", Apex, 26, 6), new("Arrowden", TeamLooks.Of("Arrowden"), 23, false, true),
+            Team("Second Breakfast", Breakfast, 15, 8), new("Tarnhollow", TeamLooks.Of("Tarnhollow"), 15, false, true),
             new("Ostrand", TeamLooks.Of("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.Of("Vesterholm"), 5, false, true),
         ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
         {
             var face = DriverFace.Of(one.Item1.data);
-            var colours = Own;
-            return new FriendsRaceDriver(face.Portrait with { Primary = colours.Primary, Secondary = colours.Secondary, Tertiary = colours.Tertiary }, face.Country, face.First, face.Last, one.Item2, one.Item3);
+            return new FriendsRaceDriver(Dressed(face.Portrait, Own), face.Country, face.First, face.Last, one.Item2, one.Item3);
         })]);
+
+        static TeamResult Team(string name, LogoLook logo, int points, int firstDriver) => new(name, logo, points, false, false)
+        {
+            Membership = firstDriver == 4 ? VIPStatus.GoldVIP : VIPStatus.NotVIP,
+            Drivers = [.. Game.instance.titleDataManager.career.Cards.Drivers.Skip(firstDriver + 20).Take(2).Select(driver => Dressed(DriverFace.Of(driver).Portrait, logo))],
+        };
+
+        static PortraitLook Dressed(PortraitLook face, LogoLook team) => face with { Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary };
     }
 
     public static void Show(TweetDialogBox post)

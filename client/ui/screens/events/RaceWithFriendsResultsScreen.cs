@@ -7,6 +7,9 @@ public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool Min
 {
     public string Picture { get; init; } = "";
     public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
+
+    /// <summary>The faces of a friend's drivers, the better placed one first.</summary>
+    public IReadOnlyList<PortraitLook> Drivers { get; init; } = [];
 }
 
 /// <summary>A driver of the player's team: where he finished, and what he brought.</summary>
@@ -31,6 +34,7 @@ public static class FriendsRace
             var standing = new TeamResult(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, isBot ? "" : team.GetPlayfabID())
             {
                 Picture = team.avatarURL, Membership = team.vipStatus,
+                Drivers = isBot || team.isPlayersTeam ? [] : [.. cars.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RaceFaces.Of(team, driver))],
             };
             teams.Add((standing, cars.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
@@ -134,7 +138,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
 
     public Label position, points, teamName;
     public UITeamLogo logo;
-    public Icon sign;
+    public HeadPicture[] drivers;
     public Button playerButton;
     private string mPlayfabID = "", mPicture = "";
     private Graphic mBack = null!;
@@ -149,9 +153,10 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         mBack.Painter = Paint;
         ui.Text(out position, "", Cut.LiveL, align: Align.End).AlongLeft(34, 8);
         ui.Row(row => row.Add(out logo).Size(40, 42)).AlongLeft(40, 60);
-        ui.Name(out teamName).Fill(116, 0, 130);
+        ui.Name(out teamName).Fill(116, 0, 190);
         teamName.Plain = true;
-        ui.Icon(out sign, "", 18, Ink.Soft).AlongRight(18, 88);
+        drivers = ui.Many<HeadPicture>(Team.CAR_COUNT);
+        for (var i = 0; i < drivers.Length; i++) drivers[i].Node.Rect.AlongRight(42, 136 - i * 46, 5, 5);
         ui.Text(out points, "", Cut.NameL, align: Align.End).AlongRight(60, 20);
         ui.Press(out playerButton, _ => { }).Fill();
         playerButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false, mPicture));
@@ -174,7 +179,11 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         logo.Setup(team.Id, team.Picture, team.Membership);
         position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
-        sign.Name = team.Computer || team.Mine ? "" : "person";
+        for (var i = 0; i < drivers.Length; i++)
+        {
+            drivers[i].SetActive(i < team.Drivers.Count);
+            if (i < team.Drivers.Count) (drivers[i].Look, drivers[i].Team) = (team.Drivers[i], team.Logo.Primary);
+        }
         (mPlayfabID, mPicture) = (team.Id, team.Picture);
         playerButton.SetActive(team.Id.Length > 0);
         mBack.Repaint();

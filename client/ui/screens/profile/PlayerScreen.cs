@@ -120,6 +120,7 @@ public class UIPlayerProfileCard : UIElement
         profileBacking.Look = card.Banner;
         teamLogo.Setup(card);
         (userName.Text, motto.Text) = (card.Name, card.Motto);
+        motto.SetActive(card.Motto.Length > 0);
         userName.Color = card.Banner.mottoTextColor;
         motto.Color = userName.Color.Alpha(.85f);
     }
@@ -134,9 +135,14 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
     {
         ui.Node.Rect.Height = Height;
         ui.Put("Banner", out profileBacking).Fill();
-        ui.Add(out teamLogo).At(12, 10, 44, 44);
-        ui.Heading(out userName).Along(26, 9, 68, 12).Shrinks(15);
-        ui.Small(out motto).Along(18, 36, 68, 12).Shrinks(11);
+        ui.Add(out teamLogo).At(12, 12, 40, 40);
+
+        // Banners have their shapes at the foot and at the right.
+        ui.Column(words =>
+        {
+            words.Heading(out userName).Shrinks(15);
+            words.Small(out motto).Shrinks(11);
+        }, -2, Align.Centre).Fill(62, 0, 48, 8);
         userName.Plain = motto.Plain = true;
     }
 }

@@ -96,7 +96,7 @@ public class UIGridScreenGridEntry : UIElement
     [NotBuilt("A row has room for the last name only.")] public Label? driverFirstNameLabel;
     [NotBuilt("Nobody sets a time: power decides.")] public Label? timeLabel;
     [NotBuilt("The portrait takes its place.")] public Flag? flag;
-    public Node qualifyingParent;
+    public Node qualifyingParent, rivalHighlight;
     public Node[] standardBackings, highlightedBackings;
     public SkiaSharp.SKColor lightTextColor = Theme.OnBone, darkTextColor = Theme.Bone;
     private DriverInventoryItem? mDriver;
@@ -105,6 +105,8 @@ public class UIGridScreenGridEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Box(name: "Back").Fill().On(Surface.Row).As(out var usual);
+        ui.Put("Rival", out Graphic rival).Fill().As(out rivalHighlight);
+        rival.Painter = BoardRowLook.MarkRival;
         ui.Put("Own", out PlateLook own).Fill().As(out var highlight);
         (standardBackings, highlightedBackings) = ([usual], [highlight]);
         own.Color = Theme.Bone;
@@ -127,6 +129,7 @@ public class UIGridScreenGridEntry : UIElement
         var own = entry.team.isPlayersTeam;
         GameUtility.SetActive(standardBackings, !own);
         GameUtility.SetActive(highlightedBackings, own);
+        rivalHighlight.SetActive(entry.team.isRival);
         positionLabel.Text = $"{position}";
         driverLastNameLabel.Text = mDriver?.lastName ?? "";
         GameUtility.SetOptionalText(driverFirstNameLabel, mDriver?.firstName ?? "");

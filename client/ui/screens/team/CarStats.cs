@@ -52,16 +52,16 @@ public class UICarStatsWidget : UIElement, ICarStats
         var (team, place) = (game.player.team, game.player.playerChampionshipData);
         if (place.currentChampionship is { } championship)
             topSpeed.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
-        topSpeed.SetCarStatModifierActive(car_index);
+        topSpeed.SetModifierActive(car_index);
         reliability.Setup(team.GetStat(CarStat.Reliability, car_index), 0, 100, true, (int)CarStat.Reliability);
-        reliability.SetCarStatModifierActive(car_index);
+        reliability.SetModifierActive(car_index);
 
         // The first tier asks for no more than a quick and sturdy car.
         var whole = place.currentSeriesID >= 1;
         GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], whole);
         if (!whole) return;
         fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
-        fuelEfficiency.SetCarStatModifierActive(car_index);
+        fuelEfficiency.SetModifierActive(car_index);
         qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MostQualifyingPower, true);
         var seconds = game.titleDataManager.career.Engineers.GetPitStopTime(game.headquarters.engineerManager.engineer, game.headquarters.bonuses ?? new());
         pitTime.Setup((SlowestStop - seconds) * 100 / SlowestStop, 0, 100);
