@@ -1,5 +1,5 @@
 /// <summary>Who drives a car of the race in hand. The team's cards give the name.</summary>
-public sealed class Driver : Person, ISessionDriver
+public sealed class Driver : Person, IPerson, ISessionDriver
 {
     private SimulationTeamData? mTeamData;
     private int mTeamDriverID;
@@ -23,6 +23,20 @@ public sealed class Driver : Person, ISessionDriver
     public TeamColor GetTeamColor() => mTeamData!.GetTeamColor();
 
     // ---- As texts speak of drivers ----
+
+    /// <summary>The last name; where another team's driver has the same, his team is said too.</summary>
+    public string nameInRace
+    {
+        get
+        {
+            if (mTeamData == null || IsPlayersDriver()) return lastName;
+            foreach (var vehicle in Game.instance.vehicleManager.vehicles)
+                if (vehicle.driver.mTeamData != mTeamData && vehicle.driver.lastName == lastName) return $"{threeLetterLastName} {mTeamData.name}";
+            return lastName;
+        }
+    }
+
+    string IPerson.lastName => nameInRace;
 
     private RacingVehicle? Vehicle => Game.instance.vehicleManager.GetVehicle(this);
     float ISessionDriver.fastestLapTime => Vehicle?.vehicleData.fastestLapTime ?? 0;

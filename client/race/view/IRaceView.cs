@@ -94,6 +94,9 @@ public interface ICarView
     SKColor TeamColour { get; }
     string FirstName { get; }
     string LastName { get; }
+
+    /// <summary>The last name; where another team's driver has the same, his team is said too.</summary>
+    string NameInRace => LastName;
     string ThreeLetters { get; }
     bool IsPlayers { get; }
 

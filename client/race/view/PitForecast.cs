@@ -144,7 +144,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         StringVariableParser.intValue1 = (int)MathF.Round(Seconds);
         if (Behind == null) return Localisation.Localise(Texts.RadioStopLead);
-        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (GameUtility.OrdinalString(Position), RaceDisplay.NameOf(Behind));
+        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (GameUtility.OrdinalString(Position), Behind.NameInRace);
         return Localisation.Localise(Texts.RadioStopCost);
     }
 }

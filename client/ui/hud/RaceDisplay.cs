@@ -25,10 +25,6 @@ public static class RaceDisplay
     /// <summary>Newcomers read levels in words where others read figures.</summary>
     public static bool SpeaksPlainly => Shown == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
-    /// <summary>The driver's last name; where another team's driver has the same, his team is said too.</summary>
-    public static string NameOf(ICarView car) => !car.IsPlayers && Race?.Cars.Any(other => other.Team != car.Team && other.LastName == car.LastName) == true
-        ? $"{car.ThreeLetters} {car.TeamName}" : car.LastName;
-
     /// <summary>What a place is good for, in money or points; empty in races for neither.</summary>
     public static string Worth(IRaceView race, int position) =>
         Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? $"+{race.GetPoints(position)}" : "";

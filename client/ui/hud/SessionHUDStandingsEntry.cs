@@ -146,7 +146,7 @@ public class SessionHUDStandingsEntry : UIElement
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
             (highlightedBacking.Team, highlightedBacking.PointsDivider) = (vehicle.TeamColour, position == lowestPoints);
             highlightedBacking.Rival = vehicle.Team == race.RivalTeam;
-            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : teamNameLabel.Node.ActiveSelf ? vehicle.LastName : RaceDisplay.NameOf(vehicle);
+            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : teamNameLabel.Node.ActiveSelf ? vehicle.LastName : vehicle.NameInRace;
             teamNameLabel.Text = TeamOf(vehicle);
             ShowWorth(race, vehicle, position);
             (mLastVehicle, mPosition, mGap) = (vehicle, position, gap);

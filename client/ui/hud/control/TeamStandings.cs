@@ -3,7 +3,7 @@ public class TeamStandingsCommentaryWidget : UIElement
 {
     private const float Shown = 3;
 
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label positionLabel, teamLabel, overtakenTeamLabel;
     public Graphic positionSlashImage;
     public Animator panelAnimator;
@@ -18,7 +18,7 @@ public class TeamStandingsCommentaryWidget : UIElement
             panel.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).AlongLeft(38, 4);
             panel.Put("Colour", out positionSlashImage).At(44, 10, 4, 24);
             positionSlashImage.CatchesTouches = false;
-            panel.Put("Logo", out teamLogo).At(56, 8, 28, 28);
+            panel.Add(out teamLogo).At(56, 8, 28, 28);
             panel.Text(out teamLabel, "", Cut.NameS).Along(18, 4, 92, 8).Shrinks(12);
             panel.Small(out overtakenTeamLabel, "", Ink.Soft).Along(18, 22, 92, 8).Shrinks(11);
         }).On(Surface.Row).As(out mPanel);
@@ -52,7 +52,8 @@ public class TeamStandingsCommentaryWidget : UIElement
     {
         team.ResetTeamStandingsFlag();
         GameUtility.OrdinalStringSetRichText(change.standingsPosition, positionLabel);
-        (teamLabel.Text, teamLogo.Look, positionSlashImage.Color) = (team.name, team.teamID == 0 ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(team.name), team.GetTeamColor().carColor);
+        (teamLabel.Text, positionSlashImage.Color) = (team.name, team.GetTeamColor().carColor);
+        teamLogo.Setup(Game.instance.teamManager.GetTeamFromSimData(team)!);
         StringVariableParser.stringValue1 = change.rivalTeamName;
         overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Localise(Texts.AheadOfTeam) : "";
         mPanel.SetActive(true);

@@ -114,7 +114,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
 
     public void OnFastestLapChanged(ICarView car)
     {
-        box.Setup(Theme.Qualities[3].Light, "stopwatch", Texts.FastestLap, $"{RaceDisplay.NameOf(car)}  {GameUtility.GetLapTimeText(_time)}");
+        box.Setup(Theme.Qualities[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_time)}");
         Show(4.5f);
     }
 }

@@ -289,7 +289,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         mPosition = car.Position;
         positionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
         positionLabel.Color = Theme.TextOn(car.TeamColour);
-        driverNameLabel.Text = RaceDisplay.NameOf(car);
+        driverNameLabel.Text = car.NameInRace;
         driverNameLabel.Color = car.IsPlayers ? Theme.OnBone : Theme.Bone;
         gapLabel.Text = gap;
         Width = NameAt + driverNameLabel.PreferredWidth + 8;
