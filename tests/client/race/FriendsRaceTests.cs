@@ -57,6 +57,7 @@ public class FriendsRaceTests
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 game.Until(() => IsIn(EGameState.MultiplayerPostRaceState));
                 Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceRun.View.Standings.Select(car => car.Position));
+                TellsFriendFromOwn();
                 seen.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceRun.Session.standings.Select(car => car.id))}");
                 game.Until(() =>
                 {
@@ -68,6 +69,17 @@ public class FriendsRaceTests
         });
         // Both saw the same two races.
         Assert.Equal((4, 2), (seen.Count, seen.Distinct().Count()));
+    }
+
+    /// <summary>Both teams are new: they have the same name, drivers and cars.</summary>
+    private static void TellsFriendFromOwn()
+    {
+        var teams = global::Game.instance.teamManager;
+        var (own, friend) = (teams.GetTeam()!, teams.teams.OfType<OpponentTeam>().Single(team => !team.isBot));
+        Assert.Same(friend, teams.GetRivalTeam());
+        Assert.NotEqual(TeamSigns.LogoOf(own).Primary, TeamSigns.LogoOf(friend).Primary);
+        Assert.NotEqual(TeamSigns.LiveryOf(own).Primary, TeamSigns.LiveryOf(friend).Primary);
+        Assert.All(RaceRun.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID), car => Assert.Contains(friend.teamName, car.NameInRace));
     }
 
     /// <summary>Presses through the pages after the race, now and then.</summary>

@@ -135,14 +135,16 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
     {
         ui.Node.Rect.Height = Height;
         ui.Put("Banner", out profileBacking).Fill();
-        ui.Add(out teamLogo).At(12, 12, 40, 40);
-
         // Banners have their shapes at the foot and at the right.
-        ui.Column(words =>
+        ui.Row(row =>
         {
-            words.Heading(out userName).Shrinks(15);
-            words.Small(out motto).Shrinks(11);
-        }, -2, Align.Centre).Fill(62, 0, 48, 8);
+            row.Add(out teamLogo).Size(36, 36);
+            row.Column(words =>
+            {
+                words.Heading(out userName).Shrinks(15);
+                words.Small(out motto).Shrinks(11);
+            }, -2, Align.Centre).Grow();
+        }, 12).Fill(12, 0, 44, 6);
         userName.Plain = motto.Plain = true;
     }
 }

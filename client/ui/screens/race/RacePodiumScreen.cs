@@ -8,7 +8,7 @@ public class RacePodiumScreen : UIScreen
     private const float FirstStep = .3f, NextStep = .4f;
 
     /// <summary>By place: the winner stands in the middle, second at his right hand.</summary>
-    private static readonly (int Column, float Height)[] Steps = [(1, 362), (0, 330), (2, 308)];
+    private static readonly (int Column, float Height)[] Steps = [(1, 362), (0, 338), (2, 322)];
 
     public UIRacePodiumDriverEntry[] driverCards;
     public UIRacePodiumTrophyWidget trophyWidget;
@@ -292,7 +292,7 @@ public class UIRacePodiumDriverEntry : UIElement
                 name.Small(out firstNameLabel);
             }, 8).At(16, 66, 200, 18);
             step.Heading(out lastNameLabel).Along(26, 84, 16, 12).Shrinks(16);
-            step.Add(out UIPlayerProfileStrip profile).Along(UIPlayerProfileStrip.Height, 118, 12, 12);
+            step.Add(out UIPlayerProfileStrip profile).Along(52, 116, 12, 12);
             profileWidget = profile;
         }, "Step").As(out mStep);
         firstNameLabel.Plain = lastNameLabel.Plain = true;
