@@ -35,16 +35,14 @@ public static class SampleTalk
         ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
         {
             var face = DriverFace.Of(one.Item1.data);
-            return new FriendsRaceDriver(Dressed(face.Portrait, Own), face.Country, face.First, face.Last, one.Item2, one.Item3);
+            return new FriendsRaceDriver(face.Portrait.In(Own), face.Country, face.First, face.Last, one.Item2, one.Item3);
         })]);
 
         static TeamResult Team(string name, LogoLook logo, int points, int firstDriver) => new(name, logo, points, false, false)
         {
             Membership = firstDriver == 4 ? VIPStatus.GoldVIP : VIPStatus.NotVIP,
-            Drivers = [.. Game.instance.titleDataManager.career.Cards.Drivers.Skip(firstDriver + 20).Take(2).Select(driver => Dressed(DriverFace.Of(driver).Portrait, logo))],
+            Drivers = [.. Game.instance.titleDataManager.career.Cards.Drivers.Skip(firstDriver + 20).Take(2).Select(driver => DriverFace.Of(driver).Portrait.In(logo))],
         };
-
-        static PortraitLook Dressed(PortraitLook face, LogoLook team) => face with { Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary };
     }
 
     public static void Show(TweetDialogBox post)

@@ -150,20 +150,37 @@ public sealed class SideCamera : Component
             Angles.RightSide or Angles.LeftSide => inBounds.Size.Z / inAspectRatio * 0.5f / tan + inBounds.Size.X * 0.5f,
             Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / tan + mTargetSize.Size.Z * 0.5f,
             Angles.Topdown => mTargetSize.Size.Z * 0.5f / tan + mTargetSize.Size.Y * 0.5f + 2,
-            _ => mTargetSize.Size.Z * 0.92f / Math.Max(1, inAspectRatio) * 0.5f / tan + mTargetSize.Size.X,
+            _ => DistanceToSeeAll(inBounds.Size, DirectionTo(inAngle), tan, inAspectRatio),
         };
     }
+
+    /// <summary>From a corner a car is as much a matter of height as of length, and its shadow lies round it.</summary>
+    private static float DistanceToSeeAll(Vector3 size, Vector3 direction, float tan, float aspect)
+    {
+        const float shadow = 1.06f;
+        var right = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
+        var up = Vector3.Cross(direction, right);
+        var distance = 0f;
+        for (var corner = 0; corner < 8; corner++)
+        {
+            var at = size * shadow / 2 * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
+            var reach = Math.Max(MathF.Abs(Vector3.Dot(at, up)), MathF.Abs(Vector3.Dot(at, right)) / aspect);
+            distance = Math.Max(distance, reach / tan + Vector3.Dot(at, direction));
+        }
+        return distance;
+    }
+
+    private static Vector3 DirectionTo(Angles angle) => angle switch
+    {
+        Angles.Topdown => new Vector3(0, 1, -0.001f), Angles.RightSide => Vector3.UnitX, Angles.LeftSide => -Vector3.UnitX, Angles.Front => Vector3.UnitZ,
+        Angles.RivalA => Vector3.Normalize(new(-0.62f, 0.24f, 0.78f)), _ => Vector3.Normalize(new(0.62f, 0.24f, 0.78f)),
+    };
 
     public void RepositionCamera(float inDistance)
     {
         var from = mTargetSize.Centre;
         camera.FieldOfView = mDefaultFOV;
-        var direction = mAngle switch
-        {
-            Angles.Topdown => new Vector3(0, 1, -0.001f), Angles.RightSide => Vector3.UnitX, Angles.LeftSide => -Vector3.UnitX, Angles.Front => Vector3.UnitZ,
-            Angles.RivalA => Vector3.Normalize(new(-0.62f, 0.24f, 0.78f)), _ => Vector3.Normalize(new(0.62f, 0.24f, 0.78f)),
-        };
-        Node.Transform.Position = from + direction * inDistance;
+        Node.Transform.Position = from + DirectionTo(mAngle) * inDistance;
         Node.Transform.LookAt(from);
         camera.Focus = from;
     }

@@ -20,7 +20,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(912, 596, dialog =>
     {
         dialog.Panel.Add(out profileWidget).At(24, 24, 584, 208).Loose();
-        dialog.Panel.Add(out carRender).At(24, 250, 452, 200).Loose();
+        dialog.Panel.Add(out carRender).At(24, 244, 452, 216).Loose();
         carRender.presetAngle = SideCamera.Angles.RivalB;
         dialog.Panel.Grid(stats =>
         {
@@ -122,7 +122,8 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        profileWidget.Setup(isPlayer ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics) with { Picture = mAvatarURL, Membership = info.VIPStatus });
+        var card = isPlayer ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics) with { Picture = mAvatarURL, Membership = info.VIPStatus };
+        profileWidget.Setup(card);
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
         (winCount.Text, raceCount.Text, podiumsValue.Text, tierValue.Text) = ($"{info.Wins:N0}", $"{info.Races:N0}", $"{info.Podiums:N0}", $"{info.Tier + 1}");
         averageFinishingPosValue.Text = $"{(info.Races > 0 ? info.TotalPlacements / (float)info.Races + 1 : 0):0.0}";
@@ -134,7 +135,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         foreach (var (portrait, name, id) in new[] { (driver1, driverNames[0], info.Driver1), (driver2, driverNames[1], info.Driver2) })
         {
             if (cards.GetDriverBalanceData(id) is not { } driver) continue;
-            portrait.Look = DriverFace.Of(driver).Portrait;
+            portrait.Look = DriverFace.Of(driver).Portrait.In(card.Logo);
             name.Text = driver.LastName;
         }
         var tournament = Game.instance.tournamentManager;

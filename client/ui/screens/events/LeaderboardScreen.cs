@@ -350,7 +350,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
         ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 200, 23);
         ui.Value(out cashAmount).Right(20, 14, 160, 23);
-        ui.Add(out carRender).Fill(56, 34, 56, 86);
+        ui.Add(out carRender).Fill(56, 16, 56, 80);
         carRender.presetAngle = SideCamera.Angles.RivalB;
         ui.Add(out UIPlayerProfileStrip card).AlongFoot(UIPlayerProfileStrip.Height, 12, 12, 12);
         profileWidget = card;

@@ -14,6 +14,7 @@ public sealed class TournamentWinnerScene : UIElement
     public UIPlayerProfileCard profile;
     public CarViewImage carImage;
     public Label tournamentWins;
+    private UIOpponentDriver[] mDrivers = [];
     private List<Entry> mEntries = [];
     private int mIndex = -1;
 
@@ -35,10 +36,15 @@ public sealed class TournamentWinnerScene : UIElement
     {
         ui.Put<FieldLook>("Sky", out var sky).Fill();
         sky.Kind = Field.Reward;
-        ui.Add(out profile).At(64, 48, 584, 208);
         ui.Add(out carImage).Fill(140, 230, 140, 90);
+        ui.Add(out profile).At(64, 48, 584, 208);
+        ui.Row(people =>
+        {
+            mDrivers = people.Many<UIOpponentDriver>(Team.CAR_COUNT);
+            foreach (var driver in mDrivers) new Placed(driver.Node).Grow();
+        }, 16).Along(208, 48, 664, 64);
         carImage.presetAngle = SideCamera.Angles.RivalB;
-        ui.Heading(out tournamentWins).Foot(64, 56, 800, 26);
+        ui.Title(out tournamentWins).Foot(64, 48, 800, 44);
     }
 
     protected override void OnActivate()
@@ -82,7 +88,9 @@ public sealed class TournamentWinnerScene : UIElement
 
     private void Show(LeaderboardPlayerInfo winner)
     {
-        profile.Setup(Leaderboards.Row(mEntries[mIndex]).Card);
+        var card = Leaderboards.Row(mEntries[mIndex]).Card;
+        profile.Setup(card);
+        foreach (var (place, id) in mDrivers.Zip([winner.Driver1, winner.Driver2])) place.Setup(card.Logo, Game.instance.balanceDataManager.GetDriverBalanceData(id));
         carImage.Setup(CarRenderManager.instance.GetLivery(winner.LiveryID));
         tournamentWins.Text = $"{Localisation.Localise(Texts.TournamentsWon)}: {winner.TournamentsWon}";
         Run(TakePicture(winner.PlayfabID));

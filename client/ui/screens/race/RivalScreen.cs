@@ -3,7 +3,7 @@ public class RivalScreen : UIScreen
 {
     public UIPlayerProfileCard rivalWidget;
     public CarPicture rivalCar;
-    private UIRivalDriver[] mDrivers;
+    private UIOpponentDriver[] mDrivers;
 
     private static Team? Rival => Game.instance.teamManager.GetRivalTeam();
 
@@ -14,7 +14,7 @@ public class RivalScreen : UIScreen
         page.Ui.Add(out rivalWidget).At(24, 88, 584, 208);
         page.Ui.Row(people =>
         {
-            mDrivers = people.Many<UIRivalDriver>(Team.CAR_COUNT);
+            mDrivers = people.Many<UIOpponentDriver>(Team.CAR_COUNT);
             foreach (var driver in mDrivers) new Placed(driver.Node).Grow();
         }, 16).Along(208, 88, 624, 24);
     });
@@ -28,7 +28,7 @@ public class RivalScreen : UIScreen
         {
             rivalWidget.Setup(CosmeticLooks.CardOf(rival));
             rivalCar.Show(rival, 1);
-            for (var i = 0; i < mDrivers.Length; i++) mDrivers[i].Setup(rival, i);
+            for (var i = 0; i < mDrivers.Length; i++) mDrivers[i].Setup(rival, rival.GetCar(i).driver);
         }
         CarRenderManager.instance.Enable();
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Rival_Reveal);
@@ -41,33 +41,4 @@ public class RivalScreen : UIScreen
     }
 
     public override NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.HandledByScreen;
-}
-
-/// <summary>One of his drivers, and how good he is.</summary>
-public class UIRivalDriver : UIElement
-{
-    public HeadPicture portrait;
-    public Label lastName, rating;
-    public Flag flag;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Height = 208;
-        ui.Node.Add<SurfaceLook>();
-        ui.Put("Head", out portrait).Fill(0, 0, 0, 52);
-        portrait.Corner = Theme.PanelCorner;
-        ui.Flag(out flag, 22).Foot(16, 18, 22, 15.4f);
-        ui.Heading(out lastName).AlongFoot(26, 13, 48, 64).Shrinks(15);
-        ui.Text(out rating, "", Cut.NameL, align: Align.End).FootRight(16, 13, 48, 26);
-        lastName.Plain = true;
-    }
-
-    public void Setup(Team team, int car)
-    {
-        var driver = team.GetCar(car).driver;
-        portrait.Show(team, driver);
-        if (driver == null) return;
-        flag.SetNationality(DriverFaces.Of(driver).Country);
-        (lastName.Text, rating.Text) = (driver.lastName, $"{driver.GetOverallStat()}");
-    }
 }

@@ -72,6 +72,9 @@ public static class RaceFaces
         if (driver != null) (head.Look, head.Team) = (Of(team, driver), TeamSigns.ColourOf(team).primaryColor);
     }
 
+    /// <summary>In the overalls that go with a badge.</summary>
+    public static PortraitLook In(this PortraitLook face, LogoLook team) => face with { Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary };
+
     /// <summary>In the overalls of the team that he races for.</summary>
     public static PortraitLook Of(Team team, DriverInventoryItem driver)
     {

@@ -1,0 +1,41 @@
+using Career;
+
+/// <summary>One of the people who race for a team, in its colours, and how good he is.</summary>
+public class UIOpponentDriver : UIElement
+{
+    public HeadPicture portrait;
+    public Label lastName, rating;
+    public Flag flag;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 208;
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Head", out portrait).Fill(0, 0, 0, 52);
+        portrait.Corner = Theme.PanelCorner;
+        ui.Flag(out flag, 22).Foot(16, 18, 22, 15.4f);
+        ui.Heading(out lastName).AlongFoot(26, 13, 48, 64).Shrinks(15);
+        ui.Text(out rating, "", Cut.NameL, align: Align.End).FootRight(16, 13, 48, 26);
+        lastName.Plain = true;
+    }
+
+    public void Setup(Team team, DriverInventoryItem? driver)
+    {
+        this.SetActive(driver != null);
+        if (driver != null) Show(DriverFaces.Of(driver), RaceFaces.Of(team, driver));
+    }
+
+    /// <summary>Of a team that one meets on a board.</summary>
+    public void Setup(LogoLook team, DriverBalanceData? driver)
+    {
+        this.SetActive(driver != null);
+        if (driver != null) Show(DriverFace.Of(driver), DriverFace.Of(driver).Portrait.In(team));
+    }
+
+    private void Show(DriverFace face, PortraitLook look)
+    {
+        (portrait.Look, portrait.Team) = (look, look.Primary);
+        flag.SetNationality(face.Country);
+        (lastName.Text, rating.Text) = (face.Last, $"{face.Rating}");
+    }
+}
