@@ -60,12 +60,16 @@ public sealed class HeadPicture : StillPicture
     public SKColor? Team { get; set { if (field != value) { field = value; Changed(); } } }
     public float Corner { get; set { field = value; Changed(); } } = Theme.Corner;
 
+    /// <summary>It lies above the words that go with it; else they follow at its right.</summary>
+    public bool IsAbove { get; set { field = value; Changed(); } }
+
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (Look.Head == 0) return;
         using (var shape = new SKRoundRect())
         {
-            shape.SetRectRadii(box, [new(Corner, Corner), default, default, new(Corner, Corner)]);
+            SKPoint round = new(Corner, Corner);
+            shape.SetRectRadii(box, IsAbove ? [round, round, default, default] : [round, default, default, round]);
             canvas.ClipRoundRect(shape, antialias: true);
         }
         if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Ink0, .42f), team));

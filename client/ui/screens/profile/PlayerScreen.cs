@@ -143,8 +143,8 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
             {
                 words.Heading(out userName).Shrinks(15);
                 words.Small(out motto).Shrinks(11);
-            }, -2, Align.Centre).Grow();
-        }, 12).Fill(12, 0, 44, 6);
+            }, -4, Align.Centre).Grow();
+        }, 12).Fill(12, 0, 44, 12);
         userName.Plain = motto.Plain = true;
     }
 }

@@ -12,7 +12,7 @@ public class UIOpponentDriver : UIElement
         ui.Node.Rect.Height = 208;
         ui.Node.Add<SurfaceLook>();
         ui.Put("Head", out portrait).Fill(0, 0, 0, 52);
-        portrait.Corner = Theme.PanelCorner;
+        (portrait.Corner, portrait.IsAbove) = (Theme.PanelCorner, true);
         ui.Flag(out flag, 22).Foot(16, 18, 22, 15.4f);
         ui.Heading(out lastName).AlongFoot(26, 13, 48, 64).Shrinks(15);
         ui.Text(out rating, "", Cut.NameL, align: Align.End).FootRight(16, 13, 48, 26);
