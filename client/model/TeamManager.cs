@@ -96,6 +96,8 @@ public sealed class TeamManager
             team.SetupUserDataFromPlayfab(data.UserData);
             if (data.Reported) team.SanitiseTeamName();
             team.mHideData = data.Hidden;
+            // Only now it has its name.
+            team.AddSimulationData(team.simTeamData);
         }
         TellPlayersApart();
         SetPlayerRival();

@@ -44,7 +44,7 @@ public class UIFrontendStatBar : UIElement
             row.Value(out statValue);
         }).Tall(24);
         ui.Bar(out slider);
-        ui.Small(out tooltipDescription).Hidden();
+        ui.Small(out tooltipDescription).Shrinks(11).Hidden();
     }
 
     public void Setup(float value, float min, float max, bool colourText, int carStat)
