@@ -19,7 +19,7 @@ public class ChatWidget : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
-        ui.Column(column => mPlayerChatEntries = column.Many<PlayerChatEntry>(10), 4).Right(0, 56, 220, 400).As(out playerChatEntryOptionsRoot);
+        ui.Column(column => mPlayerChatEntries = column.Many<PlayerChatEntry>(10), 4).Right(0, 56, PlayerChatEntry.Width, 400).As(out playerChatEntryOptionsRoot);
         ui.Column(panel =>
         {
             // Two rows leave race control its place.
@@ -89,7 +89,7 @@ public class ChatWidget : UIElement
 
     private void Show(int team, int entry)
     {
-        if ((uint)team < (uint)mPlayerChatEntries.Length && Teams.ElementAtOrDefault(team) is { } sender) mPlayerChatEntries[team].SetEntry(entry, sender.teamName);
+        if ((uint)team < (uint)mPlayerChatEntries.Length && Teams.ElementAtOrDefault(team) is { } sender) mPlayerChatEntries[team].SetEntry(entry, sender);
     }
 }
 
@@ -130,17 +130,23 @@ public class PlayerChatEntry : UIElement
         if (t > .9f) node.Rect.Fade = (1 - t) * 10;
     });
 
+    /// <summary>Beside the lights of the start.</summary>
+    public const float Width = 164;
+
     private SmileyLook mLook = null!;
+    private Graphic mRival = null!;
     private int mChatEntry;
 
     public float timeAtLastChange { get; private set; }
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(220, 36);
+        ui.Node.Rect.Size = new(Width, 36);
         ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Put("Rival", out mRival).Fill();
+        mRival.Painter = BoardRowLook.MarkRival;
         ui.Put("Smiley", out mLook).At(6, 4, 28, 28);
-        ui.Text(out playerNameLabel, "", Cut.NameS).Fill(44, 0, 8);
+        ui.Text(out playerNameLabel, "", Cut.NameS).Fill(42, 0, 8).Shrinks(12);
 
         // Other players choose these names.
         playerNameLabel.Plain = true;
@@ -155,10 +161,11 @@ public class PlayerChatEntry : UIElement
 
     public bool IsAvailable() => !Node.ActiveSelf || animator.Time >= 1;
 
-    public void SetEntry(int entry, string name)
+    public void SetEntry(int entry, Team team)
     {
         mLook.Entry = mChatEntry = entry;
-        playerNameLabel.Text = name;
+        playerNameLabel.Text = team.teamName;
+        mRival.SetActive(team.isRival);
         var available = IsAvailable();
         Node.SetActive(true);
         if (!available) return;

@@ -49,7 +49,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         })];
 
         static LobbyPlace Invited(FriendData friend) =>
-            new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics)) { Picture = friend.AvatarUrl };
+            new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { Picture = friend.AvatarUrl };
     }
 
     private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots) =>

@@ -32,7 +32,7 @@ public class GenericCosmeticEntry : UIElement
         _ring.CatchesTouches = false;
         _ring.Painter = (canvas, rect) =>
         {
-            if (_chosen) canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCorner);
+            if (_chosen) canvas.Outline(rect, Theme.Bone, 3, Theme.PanelCorner);
         };
         button.Clicked.Add(() => _onPick(this));
     }

@@ -105,6 +105,9 @@ public class UIPlayerProfileCard : UIElement
     public UITeamLogo teamLogo;
     public Label userName, motto;
 
+    /// <summary>Lines round what an editor changes, by kind of look.</summary>
+    public Node?[] highlightCosmeticContainers = new Node?[(int)CosmeticType.Count];
+
     protected override void Layout(Ui ui)
     {
         ui.Put("Banner", out profileBacking).Fill();
@@ -113,6 +116,24 @@ public class UIPlayerProfileCard : UIElement
         ui.Text(out motto, "", Cut.Large).Share(0, .5f, 1, .5f, 26, -45, 190, 70);
         new Placed(userName.Node).Shrinks(40);
         userName.Plain = motto.Plain = true;
+        Line(CosmeticType.banner, line => line.Fill());
+        foreach (var badge in new[] { CosmeticType.logo, CosmeticType.logobackground }) Line(badge, line => line.Share(0, .5f, 1, .5f, 160, 0, 16, 408));
+        Line(CosmeticType.motto, line => line.Share(0, .5f, 1, .5f, 38, -45, 178, 60));
+
+        void Line(CosmeticType type, Action<Placed> place)
+        {
+            var placed = ui.Put($"{type}", out Graphic line);
+            place(placed);
+            placed.Hidden().As(out highlightCosmeticContainers[(int)type]);
+            line.CatchesTouches = false;
+            line.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner);
+        }
+    }
+
+    /// <param name="type">What is being changed; anything that isn't on the card marks nothing.</param>
+    public void EnableHighlights(CosmeticType type)
+    {
+        for (var i = 0; i < highlightCosmeticContainers.Length; i++) highlightCosmeticContainers[i]?.SetActive(i == (int)type);
     }
 
     public void Setup(PlayerCard card)
