@@ -105,8 +105,8 @@ public class UIPlayerProfileCard : UIElement
     public UITeamLogo teamLogo;
     public Label userName, motto;
 
-    /// <summary>Lines round what an editor changes, by kind of look.</summary>
-    public Node?[] highlightCosmeticContainers = new Node?[(int)CosmeticType.Count];
+    /// <summary>Lines round what an editor changes.</summary>
+    public readonly Dictionary<CosmeticType, Node> highlightCosmeticContainers = [];
 
     protected override void Layout(Ui ui)
     {
@@ -124,7 +124,7 @@ public class UIPlayerProfileCard : UIElement
         {
             var placed = ui.Put($"{type}", out Graphic line);
             place(placed);
-            placed.Hidden().As(out highlightCosmeticContainers[(int)type]);
+            highlightCosmeticContainers[type] = placed.Hidden().Node;
             line.CatchesTouches = false;
             line.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner);
         }
@@ -133,7 +133,7 @@ public class UIPlayerProfileCard : UIElement
     /// <param name="type">What is being changed; anything that isn't on the card marks nothing.</param>
     public void EnableHighlights(CosmeticType type)
     {
-        for (var i = 0; i < highlightCosmeticContainers.Length; i++) highlightCosmeticContainers[i]?.SetActive(i == (int)type);
+        foreach (var (kind, line) in highlightCosmeticContainers) line.SetActive(kind == type);
     }
 
     public void Setup(PlayerCard card)
