@@ -33,10 +33,13 @@ public sealed class EndTournamentRewards
                 Finish(false);
                 return;
             }
-            Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
-            var queue = Game.instance.popupNotificationQueue;
-            if (!queue.IsNotificationInQueue(Notification.TournamentReward)) queue.AddNotificationToQueue(Notification.TournamentReward, true);
-            Finish(true);
+            // Prizes are announced beside the player's row; without a board they are announced all the same.
+            Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(_ =>
+            {
+                var queue = Game.instance.popupNotificationQueue;
+                if (!queue.IsNotificationInQueue(Notification.TournamentReward)) queue.AddNotificationToQueue(Notification.TournamentReward, true);
+                Finish(true);
+            });
         }, () => Finish(false));
 
         void Finish(bool found)

@@ -13,7 +13,7 @@ public class EventEndedDialogBox : UIDialogBox
 
     private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(560, 520, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(560, 536, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Panel.Put<TrophyPicture>("Trophy", out var trophy).Along(110, 24).Loose();
