@@ -116,7 +116,7 @@ public class CarViewImage : UIElement
 
     protected override void OnFrame()
     {
-        if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < Node.Rect.Width)
+        if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < (int)Node.Rect.Width)
         {
             // Pages are filled before they have their size.
             mRenderTarget.Dispose();

@@ -165,7 +165,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
                 words.Heading(out userName).Shrinks(15);
                 words.Small(out motto).Shrinks(11);
             }, -4, Align.Centre).Grow();
-        }, 12).Fill(12, 0, 44, 12);
+        }, 12).Fill(12, 0, 44, 6);
         userName.Plain = motto.Plain = true;
     }
 }

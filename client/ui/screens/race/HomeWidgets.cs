@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>A team's sign and name.</summary>
+/// <summary>The sign and name of the player's team.</summary>
 public class UIPlayerProfileWidget : UIElement
 {
     public LogoSign teamLogo;
@@ -14,7 +14,6 @@ public class UIPlayerProfileWidget : UIElement
     }
 
     public void SetupPlayer() => (teamLogo.Look, teamName.Text) = (UICharacterPortraitBody.PlayersLogo(), Game.instance.player.teamName);
-    public void Setup(Team inTeam) => (teamLogo.Look, teamName.Text) = (TeamSigns.LogoOf(inTeam), inTeam.teamName);
 }
 
 /// <summary>Where the player stands on the ladder; leads to all that there is to know about it.</summary>
