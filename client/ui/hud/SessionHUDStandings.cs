@@ -219,7 +219,7 @@ public class SessionHUDTeamEntry : UIElement
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
         if (_shown == (first.Number, first.Position, second?.Position ?? 0, points)) return;
         _shown = (first.Number, first.Position, second?.Position ?? 0, points);
-        (highlightedBacking.Team, highlightedBacking.Highlighted) = (first.TeamColour, first.IsPlayers);
+        (highlightedBacking.Team, highlightedBacking.Highlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayers, first.Team == RaceDisplay.Race?.RivalTeam);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
