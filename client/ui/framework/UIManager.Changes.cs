@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>One step of the way that the player came, or went back.</summary>
 public sealed class UIScreenNavData(UIScreen inScreen)
 {
@@ -19,7 +21,7 @@ public sealed partial class UIManager
     private Action? mBackButtonAction;
     private UIScreenNavData? mDesiredNavigation;
     private NavigationType mNavigationType;
-    private bool mHasDeferredCommand, mIsChangingScreen;
+    private bool mHasDeferredCommand, mIsChangingScreen, mRegainsFocus;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -213,6 +215,7 @@ public sealed partial class UIManager
         foreach (var component in next.Node.Components.ToArray()) component.FrameNow();
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
+        mRegainsFocus = false;
         mDesiredNavigation = null;
         foreach (var help in textHelpInfos.ToArray())
             if (help.IsAlive()) help.Setup();
@@ -249,7 +252,16 @@ public sealed partial class UIManager
         mCurrentScreen.OnEnter();
     }
 
-    public void OnScreenRegainingFocus() => mCurrentScreen?.OnFocus();
+    /// <summary>The page is told in the same frame, but not before the answer that a dialog has waited for is read.</summary>
+    public void OnScreenRegainingFocus() => mRegainsFocus = true;
+
+    private void GiveBackFocus()
+    {
+        if (!mRegainsFocus) return;
+        mRegainsFocus = false;
+        if (navigationBars is { isReady: true }) navigationBars.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
+        mCurrentScreen?.OnFocus();
+    }
 
     // ---- Buttons and the way back ----
 

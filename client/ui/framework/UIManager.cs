@@ -77,6 +77,7 @@ public sealed partial class UIManager : Component
 
     protected override void OnLateFrame()
     {
+        GiveBackFocus();
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnLateUpdate();

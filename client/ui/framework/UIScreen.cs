@@ -93,7 +93,12 @@ public abstract class UIScreen : UIElement
     }
 
     public virtual void OnExit(UIScreen? inNextScreen) { }
-    public virtual void OnFocus() { }
+
+    /// <summary>A dialog over the page has closed, and may have changed whatever is shown here.</summary>
+    public virtual void OnFocus()
+    {
+        foreach (var price in Node.Below<UIPurchaseButton>(alsoInactive: false)) price.Refresh();
+    }
 
     /// <summary>The back button is about to lead here.</summary>
     public virtual void MarkEnterFromBackButton() { }

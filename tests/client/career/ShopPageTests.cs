@@ -61,6 +61,27 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
+    public void Liveries_that_are_bought_from_the_wardrobe_can_be_worn_there_at_once()
+    {
+        Go(UIScreenType.LiveryScreen);
+        var page = (LiveryScreen)Manager.currentScreen!;
+        var entry = page.variantEntries.Find(each => each.Node.Active && StoreShelves.BundleWith(each.GetLivery()!.ID) is { } bundle && StoreShelves.IsAvailable(bundle))!;
+        var livery = entry.GetLivery()!;
+        entry.toggle.On = true;
+        page.sourceButton.Clicked.Raise();
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is StoreDialogBox));
+        Dialogs.GetDialog<StoreDialogBox>()!.bundleItem.purchaseButton.button.Clicked.Raise();
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
+        Seconds(1);
+        Dialogs.openDialogs[^1].OnContinueButton();
+        Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
+        Seconds(.1f);
+        Assert.Equal(livery, page.variantEntries.Find(each => each.toggle.On)!.GetLivery());
+        Assert.True(page.applyObject.Active);
+        Assert.False(page.purchaseObject.Active);
+    }
+
+    [Fact]
     public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
     {
         Assert.False(StoreManager.ShowAllItems());

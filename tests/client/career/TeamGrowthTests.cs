@@ -102,6 +102,21 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
+    public void A_driver_who_is_renewed_on_his_page_has_his_plan_back_there()
+    {
+        var driver = Team.driver2!;
+        Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
+        driver.SetContractRaceCount(0);
+        Go(UIScreenType.DriverScreen);
+        var side = ((DriverScreen)Manager.currentScreen!).driver2;
+        Assert.False(side.strategyPanel.Active);
+        side.driver.renewButton!.button.Clicked.Raise();
+        Seconds(.5f);
+        Dialogs.openDialogs.OfType<ConfirmContractPopup>().FirstOrDefault()?.purchaseButton.button.Clicked.Raise();
+        Assert.True(Until(() => side.strategyPanel.Active));
+    }
+
+    [Fact]
     public void Somebody_who_had_said_yes_still_waits_after_a_restart()
     {
         var drivers = new List<DriverInventoryItem>();

@@ -77,16 +77,22 @@ public class LiveryScreen : UIScreen
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
         liveryStoreWidget.SetActive(mMode == Mode.Frontend);
         liveryStoreWidget.Setup();
-        if (mSelectedVehicleData != null && !InventoryManager.IsVehicleOwned(mSelectedVehicleData.id)) mMode = Mode.Preview;
+        mSelectedLivery = null;
+        if (mSelectedVehicleData is not { } vehicle) return;
+        if (!InventoryManager.IsVehicleOwned(vehicle.id)) mMode = Mode.Preview;
+        vehicle.SortLiveriesByOwnership();
         Refresh();
+        room.Open(mSelectedLivery!);
     }
+
+    public override void OnFocus() => Refresh();
 
     public void Refresh()
     {
         if (mSelectedVehicleData is not { } vehicle) return;
-        vehicle.SortLiveriesByOwnership();
         var liveries = vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? (!livery.OnlyShowIfOwned || InventoryManager.IsLiveryOwned(livery.ID)));
         var worn = liveries.Find(livery => livery.ID == Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(vehicle.id)) ?? liveries[0];
+        var chosen = mSelectedLivery ?? worn;
         while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Make(selectionScrollRect.Content));
         for (var i = 0; i < variantEntries.Count; i++)
         {
@@ -94,14 +100,13 @@ public class LiveryScreen : UIScreen
             if (i < liveries.Count)
             {
                 variantEntries[i].Setup(OnSelect, OnSelect);
-                variantEntries[i].Populate(liveries[i], liveries[i] == worn);
+                variantEntries[i].Populate(liveries[i], liveries[i] == worn, liveries[i] == chosen);
             }
         }
         Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
         StringVariableParser.intValue2 = total;
         liveryAmountLabel.Say(mPreviewLiveries == null ? Texts.OwnedOfTotal : "", owned);
-        room.Open(worn);
-        Choose(worn);
+        Choose(chosen);
     }
 
     /// <summary>Leads to where the livery is sold, when that is now.</summary>

@@ -12,7 +12,7 @@ public class LiveryVariantWidget : BaseLiveryWidget
         card.Small(out source).AlongFoot(18, 10, 32, 8);
     });
 
-    public void Populate(LiveryPropertiesEntry inLiveryData, bool worn)
+    public void Populate(LiveryPropertiesEntry inLiveryData, bool worn, bool chosen)
     {
         liveryData = inLiveryData;
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
@@ -22,7 +22,7 @@ public class LiveryVariantWidget : BaseLiveryWidget
         nameText.Color = isOwned ? Theme.Bone : Theme.Bone2;
         source.Say(worn && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.SourceOf(inLiveryData));
         price.Text = !isOwned && StoreShelves.LiveriesOfDay().Contains(inLiveryData) ? LiveryStoreWidget.PriceOf(inLiveryData) : "";
-        toggle.SetQuietly(worn);
+        toggle.SetQuietly(chosen);
         toggle.Look.Finish();
     }
 }

@@ -54,7 +54,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         TalkingToPlayfabDialogBox.HideModal();
         if (result.response == ClaimResponse.Success)
         {
-            payout.Fly(reward.Node, Finish);
+            payout.Fly(reward.Node, Hide);
             return;
         }
         mIsClaiming = false;
@@ -72,12 +72,6 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     /// <summary>Closed only when the reward has arrived.</summary>
     public override void OnBackButton()
     {
-        if (!mIsClaiming) Finish();
-    }
-
-    private void Finish()
-    {
-        Hide();
-        if (UIManager.instance.GetScreen<SeasonPassScreen>() is { } page && UIManager.instance.currentScreen == page) page.Refresh();
+        if (!mIsClaiming) Hide();
     }
 }

@@ -31,7 +31,7 @@ public class SeasonPassScreen : UIScreen
         car.presetAngle = SideCamera.Angles.RivalA;
 
         page.Ui.Numeral(out title).At(24, 84, 560, 84).Shrinks(48);
-        page.Ui.Words(out description, "", Ink.Bone).At(26, 170, 520, 23);
+        page.Ui.Words(out description, "", Ink.Bone).At(26, 176, 520, 23);
         page.Ui.Row(left =>
         {
             left.Icon("clock", 16, Ink.Soft);
@@ -71,9 +71,16 @@ public class SeasonPassScreen : UIScreen
     {
         base.OnEnter();
         _lastSecond = int.MinValue;
-        if (!Pass.IsOpen) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        else Refresh();
+        if (!Pass.IsOpen)
+        {
+            UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+            return;
+        }
+        Refresh();
+        Run(ScrollToLevel(Pass.Progress.Reached));
     }
+
+    public override void OnFocus() => Refresh();
 
     public override void OnUpdate()
     {
@@ -107,7 +114,6 @@ public class SeasonPassScreen : UIScreen
             rewards[i].SetActive(i < pass.levels);
             if (i < pass.levels) rewards[i].Setup(i, reached, progress.Value);
         }
-        Run(ScrollToLevel(reached));
     }
 
     /// <summary>The last livery on the road stands before the sun.</summary>

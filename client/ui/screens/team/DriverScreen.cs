@@ -28,9 +28,20 @@ public class DriverScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        ShowDrivers();
+        interestedDriversCountLabel.Text = $"{Localisation.Localise(Texts.Scouting)}  {Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}";
+    }
+
+    public override void OnFocus()
+    {
+        base.OnFocus();
+        ShowDrivers();
+    }
+
+    private void ShowDrivers()
+    {
         driver1.Setup(0);
         driver2.Setup(1);
-        interestedDriversCountLabel.Text = $"{Localisation.Localise(Texts.Scouting)}  {Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}";
     }
 }
 
