@@ -40,8 +40,14 @@ public sealed class PopupNotificationQueue
         mShown[NotificationType.OnPartUnlocked] = () => UI?.dialogBoxManager.GetDialog<PartUnlockedDialogBox>() is { } department && department.Show();
         mShown[NotificationType.PartBuilt] = () =>
         {
-            if (Workshop.FinishedPart is not { } type) return false;
-            TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () => PartRevealScreen.Open(type));
+            var untold = Run.partsManager.untoldParts;
+            untold.RemoveAll(part => !Workshop.IsFinished(part));
+            if (untold is not [var type, ..]) return false;
+            TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () =>
+            {
+                untold.Remove(type);
+                PartRevealScreen.Open(type);
+            });
             return true;
         };
         OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());

@@ -99,6 +99,9 @@ public sealed class PartsManager
     /// <summary>Negative once it is finished.</summary>
     public static TimeSpan GetBuildTimeRemaining(BuildingPart building) => ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow;
 
+    /// <summary>Finished parts of which the player hasn't heard yet.</summary>
+    public List<PartType> untoldParts { get; } = [];
+
     /// <summary>Tells once of each part that is finished, also when that was during a race or with the game closed.</summary>
     public void Update()
     {
@@ -111,8 +114,9 @@ public sealed class PartsManager
             Preferences.SetText(key, end);
 
             // Who looks at the department sees it there.
-            if (UIManager.instance.currentScreen is not (PartDesignSelectionScreen or FitPartsScreen))
-                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt, true);
+            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) continue;
+            untoldParts.Add((PartType)i);
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt, true);
         }
     }
 

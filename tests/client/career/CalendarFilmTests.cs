@@ -9,6 +9,7 @@ public class CalendarFilmTests
     [InlineData("mornings")]
     [InlineData("week")]
     [InlineData("pass-end")]
+    [InlineData("new-parts")]
     public void The_calendar_turns(string film)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-film-");

@@ -233,6 +233,32 @@ public class GarageTests : InterfaceTest
         }
     }
 
+    [Fact]
+    public void A_car_gets_what_the_bench_promises_from_a_new_part()
+    {
+        Come(call =>
+        {
+            call.Place.Series = 3;
+            call.Parts.CarParts.Car1[0].reliability = 41;
+            (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50);
+        });
+        Parts.BuildPart(PartType.Brakes);
+        Seconds(1);
+        Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow().AddHours(5));
+        FitPartsScreen.OpenWithBuiltPart(PartType.Brakes);
+        Assert.True(Until(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
+        var page = (FitPartsScreen)Manager.currentScreen!;
+        var before = Team.GetStat(CarStat.Reliability, 0);
+        Press(page.cars[0].toggle);
+        Seconds(1);
+        var (promised, gain) = (page.cars[0].reliability.statValue.Text, int.Parse(page.cars[0].reliability.changeLabel.Text));
+        Press(page.fitButton);
+        Assert.True(Until(() => Dialogs.GetDialog<RecyclePartsDialogBox>()!.IsActive()));
+        var after = Team.GetStat(CarStat.Reliability, 0);
+        Assert.Equal((after - before, $"{after}"), (gain, promised));
+        Assert.Equal($"+{gain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
+    }
+
     private PartsData Stored()
     {
         PartsData? parts = null;

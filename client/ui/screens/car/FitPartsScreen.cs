@@ -23,7 +23,7 @@ public class FitPartsScreen : UIScreen
     private int mDriverToReturnTo;
     private bool mSwapped;
     private NewPartState mNewPartState;
-    private (Part New, Part Old, int Car, int Before)? mFitted;
+    private (Part New, int Car, CarFigures Before, int Best)? mFitted;
 
     private static PartsManager Parts => Game.instance.partsManager;
 
@@ -78,7 +78,7 @@ public class FitPartsScreen : UIScreen
     {
         base.OnStart();
         foreach (var (car, i) in cars.Select((car, i) => (car, i)))
-            car.toggle.Changed.Add(on => Preview(i, on));
+            car.toggle.Changed.Add(_ => Show());
         cars[0].toggle.Group = cars[1].toggle.Group = Node.Add<ToggleGroup>();
         cars[0].toggle.Group!.AllowOff = true;
         fitButton.Clicked.Add(Settle);
@@ -123,17 +123,17 @@ public class FitPartsScreen : UIScreen
         base.OnExit();
     }
 
-    private void Preview(int car, bool on)
-    {
-        Parts.carParts.ClearPreviewParts();
-        if (on && mPart != null) Parts.carParts.PreviewNewPart(mPart, car);
-        Show();
-    }
-
     private void Show()
     {
         mNewPartState = cars[0].toggle.On ? NewPartState.FittedToA : cars[1].toggle.On ? NewPartState.FittedToB : NewPartState.NotFitted;
-        for (var i = 0; i < cars.Length; i++) cars[i].Setup(i, mPartType, cars[i].toggle.On ? mPart : null);
+        Parts.carParts.ClearPreviewParts();
+        for (var i = 0; i < cars.Length; i++)
+        {
+            var before = CarFigures.Of(i);
+            var tried = cars[i].toggle.On ? mPart : null;
+            if (tried != null) Parts.carParts.PreviewNewPart(tried, i);
+            cars[i].Setup(i, mPartType, tried, before);
+        }
         GameUtility.SetInteractable(fitButton, mState == State.SwapPart || mNewPartState != NewPartState.NotFitted);
         GameUtility.SetInteractable(recycleButton, mNewPartState == NewPartState.NotFitted);
         fitButton.Node.FirstBelow<Label>()!.Say(mState == State.SwapPart ? Texts.Continue
@@ -158,18 +158,25 @@ public class FitPartsScreen : UIScreen
             return;
         }
         mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
-        if (mPart is not { } part || Parts.carParts.GetPart(mDriverToReturnTo, mPartType) is not { } old) return;
+        if (mPart is not { } part) return;
         Parts.carParts.ClearPreviewParts();
-        mFitted = (part, old, mDriverToReturnTo, Workshop.BestCar());
+        mFitted = (part, mDriverToReturnTo, CarFigures.Of(mDriverToReturnTo), Workshop.BestCar());
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
     }
 
     /// <summary>The part that looks for its car.</summary>
     public Part? NewPart => mPart;
 
-    /// <summary>What the part that has just been fitted is better at, and whom the team has overtaken by it.</summary>
-    public PartGain? LastGain => mFitted is not { } fitted ? null : new(fitted.New, fitted.Car,
-        fitted.New.performance - fitted.Old.performance, fitted.New.reliability - fitted.Old.reliability, Workshop.PassedText(fitted.Before, Workshop.BestCar()));
+    /// <summary>What the car is better at with the part that has just been fitted, and whom the team has overtaken by it.</summary>
+    public PartGain? LastGain
+    {
+        get
+        {
+            if (mFitted is not { } fitted) return null;
+            var now = CarFigures.Of(fitted.Car);
+            return new(fitted.New, fitted.Car, now.Speed - fitted.Before.Speed, now.Reliability - fitted.Before.Reliability, Workshop.PassedText(fitted.Best, Workshop.BestCar()));
+        }
+    }
 
     private void OnAnswer()
     {
@@ -198,6 +205,13 @@ public class FitPartsScreen : UIScreen
         if (now != goal) mStage.Rect.Shift = new(MathF.Abs(goal - now) < .5f ? goal : now + (goal - now) * Math.Min(1, Clock.Delta * 9), 0);
         mLight.Middle = new(mStage.Rect.Shift.X * .4f, 282);
     }
+}
+
+/// <summary>What parts change about a car. It has its own reckoning: a part's reliability counts for a quarter.</summary>
+public readonly record struct CarFigures(int Speed, int Reliability)
+{
+    /// <summary>With the part that is being tried on it.</summary>
+    public static CarFigures Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
 /// <summary>What a team has from a new part.</summary>
@@ -231,7 +245,9 @@ public sealed class UIFitPartsDriverAndCar : UIElement
         }).Fill(24, 314, 24, 6);
     }).Fill();
 
-    public void Setup(int car, PartType type, Part? next)
+    /// <param name="next">The part that is tried on this car.</param>
+    /// <param name="before">The car without it.</param>
+    public void Setup(int car, PartType type, Part? next, CarFigures before)
     {
         var game = Game.instance;
         bay.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
@@ -239,9 +255,10 @@ public sealed class UIFitPartsDriverAndCar : UIElement
         _sign.Name = Workshop.SignOf(type);
         oldPart.Say(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fitted.level + 1);
         oldFigures.Text = $"{fitted.performance}   {fitted.reliability}%";
-        topSpeed.Setup(game.player.team.GetStat(CarStat.Performance, car), championship.PerformanceMin, championship.PerformanceMax);
-        reliability.Setup(game.player.team.GetStat(CarStat.Reliability, car), 0, 100);
-        topSpeed.ShowChange(next == null ? 0 : next.performance - fitted.performance);
-        reliability.ShowChange(next == null ? 0 : (next.reliability - fitted.reliability) / 3);
+        var now = CarFigures.Of(car);
+        topSpeed.Setup(now.Speed, championship.PerformanceMin, championship.PerformanceMax);
+        reliability.Setup(now.Reliability, 0, 100);
+        topSpeed.ShowChange(now.Speed - before.Speed);
+        reliability.ShowChange(now.Reliability - before.Reliability);
     }
 }

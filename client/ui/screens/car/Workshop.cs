@@ -21,9 +21,7 @@ public static class Workshop
     public static bool PartsWait() => IsFinished(PartType.Brakes) || IsFinished(PartType.Gearbox) || IsFinished(PartType.Suspension)
         || Live.partsManager.CanPlayerAffordAnyPartUpgrade();
 
-    /// <summary>Waits for a car; none when nothing does.</summary>
-    public static PartType? FinishedPart => Enumerable.Range(0, (int)PartType.Count).Select(part => (PartType?)part).FirstOrDefault(part => IsFinished(part!.Value));
-
+    /// <summary>Waits for a car.</summary>
     public static bool IsFinished(PartType part) => Live.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;
 
     /// <summary>One of the engines in the cars can be made better with what is in store.</summary>
