@@ -21,7 +21,7 @@ public static class RewardFaces
     {
         foreach (var vehicle in payout.Vehicles)
             if (CarRenderManager.instance.GetVehicle(vehicle) is { } car)
-                yield return (Look(CosmeticType.livery, $"{car.defaultLiveryID}"), Localisation.Localise(car.nameCVNID));
+                yield return (Look(CosmeticType.livery, $"{car.defaultLiveryID}") with { Value = Texts.Car }, Localisation.Localise(car.nameCVNID));
         foreach (var (type, id) in payout.Looks)
             if (!payout.Vehicles.Exists(vehicle => type == CosmeticType.livery && CarRenderManager.instance.GetVehicle(vehicle)?.defaultLiveryID.ToString() == id))
                 yield return (Look(type, id), Name(type, id));
