@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 using Engine;
 using Tests.Interface;
@@ -135,6 +136,39 @@ public class GarageTests : InterfaceTest
         var mode = Team.GetCar(1).engine!.allEngineModes[0].Ids[1];
         Assert.Contains(mode, Team.GetCar(1).ToRaceCar(0).EngineModes);
         Assert.DoesNotContain(mode, Team.GetCar(0).ToRaceCar(0).EngineModes);
+    }
+
+    [Fact]
+    public void The_slowest_of_many_engines_is_made_better_and_keeps_its_modes_while_another_is_looked_at()
+    {
+        Come(call =>
+        {
+            call.Place.Series = 6;
+            call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
+            Array.Fill(call.Materials.DevItems, 900);
+            foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
+        });
+        var cards = Game.instance.inventoryManager;
+        InventoryReply? stored = null;
+        PlayFabUtils.Ask(new GetInventoryRequest(), reply => stored = reply);
+        Assert.True(Until(() => stored != null));
+        cards.LoadInventoryData(stored!.Inventory, stored.VirtualCurrency);
+        cards.ParseInventoryData();
+
+        var slowest = cards.Engines.MinBy(card => card.performance)!;
+        EngineUpgradeScreen.OpenWithEngine(slowest);
+        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        var page = (EngineUpgradeScreen)Manager.currentScreen!;
+        Press(page.modesTab);
+        Press(page.upgradeModesWidget.entries[1].upgradeButton.button);
+        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
+        Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
+        Seconds(.5f);
+        Assert.True(slowest.IsEngineModeSlotUnlocked(0, 1));
+
+        Press(page.upgradeModesWidget.entries[1].toggleCars[1]);
+        Press(page.engineToggles[0]);
+        Assert.True(Until(() => slowest.GetEngineModeSelectionArray(1)![0] == 1));
     }
 
     [Fact]

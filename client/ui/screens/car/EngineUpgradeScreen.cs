@@ -133,17 +133,18 @@ public class EngineUpgradeScreen : UIScreen
         mEngines.Clear();
         Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
 
-        // The best ones first; there are never more than a few worth having.
+        // The best ones first; there are never more than a few worth having, but the one that was asked for is always there.
+        mCurrentEngine = mCarIndex is 0 or 1 ? team.GetCar(mCarIndex).engine : mCurrentEngine ?? team.GetCar(0).engine;
+        mCarIndex = -1;
         mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
+        if (mEngines.FindIndex(card => card == mCurrentEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
         if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
         for (var i = 0; i < engineToggles.Length; i++)
         {
             engineToggles[i].SetActive(i < mEngines.Count && mEngines.Count > 1);
             if (i < mEngines.Count) engineToggles[i].Node.FirstBelow<Label>()!.Text = EngineLooks.NameOf(mEngines[i]);
         }
-        if (mCarIndex is 0 or 1) mCurrentEngine = team.GetCar(mCarIndex).engine;
-        mCarIndex = -1;
-        var engine = mCurrentEngine != null && mEngines.Contains(mCurrentEngine) ? mCurrentEngine : mEngines.Find(card => card == team.GetCar(0).engine) ?? mEngines.FirstOrDefault();
+        var engine = mEngines.Find(card => card == mCurrentEngine) ?? mEngines.FirstOrDefault();
         UpgradeEngine.Upgraded += OnUpgraded;
         Game.instance.customEngineManager.Changed += RefreshEngineUI;
         if (engine == null) return;

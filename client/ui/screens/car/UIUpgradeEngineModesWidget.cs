@@ -34,8 +34,11 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     public void Setup(EngineInventoryItem engine)
     {
         if (mEngine != engine)
+        {
+            CleanUp();
             for (var car = 0; car < Team.CAR_COUNT; car++)
                 for (var slot = 0; slot < Slots; slot++) mPending[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
+        }
         mEngine = engine;
         for (var slot = 0; slot < Slots; slot++) uses[slot].Say(slot < engine.engineModeSlotCount ? UseOf(engine.allEngineModes[slot].Ids) : "");
         for (var i = 0; i < entries.Length; i++)
@@ -63,7 +66,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } chosen
         && chosen.Take(Slots).Where((choice, slot) => choice != mPending[car][slot]).Any();
 
-    /// <summary>What was chosen is sent when the page is left; the card changes with the answer.</summary>
+    /// <summary>What was chosen is sent when the engine or the page is left; the card changes with the answer.</summary>
     public void CleanUp()
     {
         if (mEngine is { } engine)
