@@ -70,6 +70,7 @@ public static class SampleFinish
         var money = prizes.ElementAtOrDefault(First - 1) + prizes.ElementAtOrDefault(Second - 1) + (place.currentSeries?.SponsorBonus ?? 0);
         var points = place.GetPointsForPosition(First) + place.GetPointsForPosition(Second);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
+        award.DevCurrency.DevItems = [.. award.Delta.Select((gained, kind) => gained + game.userDataManager.GetAmountOfDevelopmentItem(kind))];
         Services.Current.PostRace = new(game)
         {
             mState = PostRaceRewards.State.Finished,

@@ -7,7 +7,7 @@ public class PostRaceMaterialsScreen : UIScreen
 
     private const float FirstPause = 1, ScrollTime = .5f;
     private const int Fitting = 3;
-    private const float CardWidth = 192, CardHeight = 276, Margin = 24, Top = 96, Middle = 180;
+    private const float CardWidth = 192, CardHeight = 292, Margin = 24, Top = 80, Middle = 180;
     private static readonly float[] Pauses = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
@@ -33,31 +33,25 @@ public class PostRaceMaterialsScreen : UIScreen
         screenName = Texts.Materials;
         navBarSettings = PostRace.Bars(title: true);
         page.Ui.Box(strip => strip.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
-            .Along(CardHeight, 96, 24).With(out materialsCanvasGroup).As(out materialContainer);
-        page.Ui.Row(foot =>
+            .Along(CardHeight, Top, 24).With(out materialsCanvasGroup).As(out materialContainer);
+        page.Ui.Row(foot => foot.Box(people =>
         {
-            foot.Box(people =>
+            engineer = people.Node.Add<UIEngineer>();
+            people.Add(out engineer.portrait).Foot(8, 0, 190, 190);
+            people.Heading(out engineer.lastName).At(214, 26, 400, 26);
+            people.Small(Texts.LeadEngineer).At(214, 52, 400, 18);
+            people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
+        }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer), 16, Align.Centre, name: "Foot").AlongFoot(148, 96, 24, 24);
+        page.Ui.Box(pass =>
+        {
+            pass.Add(out UIMaterialRewardRow extra).Fill().As(out vipActiveObject);
+            vipItem = extra;
+            pass.Row(without =>
             {
-                engineer = people.Node.Add<UIEngineer>();
-                people.Add(out engineer.portrait).Foot(8, 0, 190, 190);
-                people.Heading(out engineer.lastName).At(214, 26, 400, 26);
-                people.Small(Texts.LeadEngineer).At(214, 52, 400, 18);
-                people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
-            }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer);
-            foot.Box(pass =>
-            {
-                pass.Box(with =>
-                {
-                    with.Add(out UIMaterialRewardRow extra).Fill();
-                    vipItem = extra;
-                }).Hidden().As(out vipActiveObject);
-                pass.Row(without =>
-                {
-                    without.Icon("crown", 40, Ink.Soft);
-                    without.Body(Texts.PassBringsMaterials).Grow();
-                }, 20).Fill(24, 0, 24, 0).As(out vipInactiveObject);
-            }, "Pass").Size(560, 148).On(Surface.Panel);
-        }, 16, Align.Centre, name: "Foot").AlongFoot(148, 96, 24, 24);
+                without.Icon("crown", 20, Ink.Soft);
+                without.Words(Texts.PassBringsMaterials).Grow().Shrinks(13);
+            }, 12).Fill().As(out vipInactiveObject);
+        }, "Pass").AlongFoot(24, 32, 24, 268);
         engineer.lastName.Plain = true;
     });
 
@@ -174,18 +168,21 @@ public class PostRaceMaterialsScreen : UIScreen
 public class UIMaterialReward : UIDevItem
 {
     public Icon traitImage;
+    [NotBuilt("A line has no room for it.")] public UIMaterialNeed need;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(192, 276);
+        ui.Node.Rect.Size = new(192, 292);
         ui.Node.Add<SurfaceLook>();
-        ui.Put("Picture", out icon).Fill(0, 0, 0, 104);
-        ui.Put("Edge", out StripeLook edge).AlongFoot(4, 100, 4, 4);
+        ui.Put("Picture", out icon).Fill(0, 0, 0, 148);
+        ui.Put("Edge", out StripeLook edge).AlongFoot(4, 144, 4, 4);
         rarityColour = [edge];
         ui.Icon(out traitImage, "star", 26).Right(12, 12, 26, 26);
-        ui.Name(out devItemName).AlongFoot(22, 68, 14, 10).Shrinks(14);
-        ui.Small(out rarityText).AlongFoot(18, 48, 14, 10);
-        ui.Heading(out devItemAmout).AlongFoot(26, 14, 14, 10);
+        ui.Name(out devItemName).AlongFoot(22, 112, 14, 62).Shrinks(13);
+        ui.Small(out rarityText).AlongFoot(18, 93, 14, 62);
+        ui.Heading(out devItemAmout).FootRight(14, 100, 50, 26);
+        devItemAmout.Horizontal = Align.End;
+        ui.Add(out need).AlongFoot(72, 10, 14, 14);
         ui.Node.Add<Animator>().DefaultState = "Pop";
         ui.Node.Get<Animator>()!.Add("Pop", Motions.Pop);
     }
@@ -195,23 +192,75 @@ public class UIMaterialReward : UIDevItem
         if (tagAsFromTrait && Game.instance.traitManager.GetTrait(traitId) is { } trait) traitImage.Name = trait.iconName;
         traitImage.SetActive(tagAsFromTrait);
         SetupUsingValue(inDevItem, inValue);
+        if (need == null) return;
+        devItemAmout.Text = $"+{inValue}";
+        need.Setup(inDevItem, inValue);
     }
 }
 
-/// <summary>The same in a row, for the one thing that the pass has brought.</summary>
+/// <summary>What there is of a material after the race, against what its department takes for the next level.</summary>
+public sealed class UIMaterialNeed : UIElement
+{
+    public Icon departmentSign, enough;
+    public Label departmentName, level, held, needed;
+    public Bar progress;
+    private Node mDepartment = null!;
+
+    protected override void Layout(Ui ui) => ui.Column(need =>
+    {
+        need.Line();
+        need.Row(department =>
+        {
+            department.Icon(out departmentSign, "brakes", 16, Ink.Soft);
+            department.Small(out departmentName).Grow().Shrinks(11);
+        }, 6).Tall(22).As(out mDepartment);
+        need.Bar(out progress, 6);
+        progress.JustGained = true;
+        need.Row(amount =>
+        {
+            amount.Text(out held, "", Cut.NameS);
+            amount.Small(out needed).Grow();
+            amount.Small(out level);
+            amount.Icon(out enough, "check", 16, Ink.Good);
+        }, 6).Tall(22);
+    }, 4).Fill();
+
+    public void Setup(int material, int gained)
+    {
+        var (game, type) = (Game.instance, (PartType)(material % (int)PartType.Count));
+        var next = (game.partsManager.GetBuilderData(type)?.Level ?? 0) + 1;
+        var cost = Workshop.IsOpen(type) ? game.partsManager.balanceData?.GetPartBalanceData(type, next)?.DevItemCost.ElementAtOrDefault(material) ?? 0 : 0;
+        var amount = Math.Max(gained, PostRaceRewards.GetPostRaceRewards()?.DC?.DevCurrency.DevItems.ElementAtOrDefault(material) ?? 0);
+        mDepartment.SetActive(cost > 0);
+        progress.SetActive(cost > 0);
+        needed.SetActive(cost > 0);
+        level.SetActive(cost > 0);
+        enough.SetActive(cost > 0 && amount >= cost);
+        held.Text = $"{amount:N0}";
+        if (cost == 0)
+        {
+            StringVariableParser.stringValue1 = held.Text;
+            held.Say(Texts.YouHaveTokens);
+            return;
+        }
+        departmentSign.Name = Workshop.SignOf(type);
+        departmentName.Say(Workshop.NameOf(type));
+        level.Say(Texts.Level, next + 1);
+        needed.Say(Texts.OfMaximum, cost);
+        (progress.Value, progress.Change) = (Math.Min(1, amount / (float)cost), Math.Min(1, gained / (float)cost));
+    }
+}
+
+/// <summary>The same in a line, for the one thing that the pass has brought.</summary>
 public sealed class UIMaterialRewardRow : UIMaterialReward
 {
-    protected override void Layout(Ui ui)
+    protected override void Layout(Ui ui) => ui.Row(pass =>
     {
-        ui.Put("Picture", out icon).AlongLeft(180, 0, 0, 0);
-        ui.Icon(out traitImage, "star", 26).Right(16, 16, 26, 26);
-        ui.Row(pass =>
-        {
-            pass.Icon("crown", 20, Ink.Soft);
-            pass.Small(Texts.FromYourPass);
-        }).At(204, 24, 330, 20);
-        ui.Name(out devItemName).At(204, 50, 330, 22);
-        ui.Small(out rarityText).At(204, 74, 330, 18);
-        ui.Heading(out devItemAmout).At(204, 100, 330, 26);
-    }
+        pass.Icon("crown", 20, Ink.Soft);
+        pass.Words(Texts.FromYourPass);
+        pass.Name(out devItemName);
+        pass.Heading(out devItemAmout);
+        pass.Small(out rarityText);
+        pass.Icon(out traitImage, "star", 20);
+    }, 12).Fill();
 }
