@@ -8,14 +8,15 @@ public static class SampleFinish
     private const int Longest = 60_000;
 
     /// <summary>The rewards look different after other races; a page's name can end in one of these.</summary>
-    public const string Event = ":Event", Tournament = ":Tournament", TopTier = ":TopTier";
+    public const string Event = ":Event", Tournament = ":Tournament", TopTier = ":TopTier", Midfield = ":Midfield";
 
-    public static readonly string[] Variants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind)];
+    public static readonly string[] Variants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + Midfield];
 
     public static void Prepare(World world, Type page, string kind = "")
     {
         if (!Pages.Contains(page)) return;
         Drive(world);
+        if (page == Type.RacePodiumScreen) PlaceOwnCars(Game.instance.sessionManager, kind == Midfield ? Lower : First, kind == Midfield ? Lowest : Second);
         if (kind == TopTier) Game.instance.player.playerChampionshipData.data!.Series = Game.instance.seriesManager.series[^1].ID;
         ShowRewards(Game.instance);
         if (kind.Length > 0) ShowOtherRace(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);
@@ -55,13 +56,18 @@ public static class SampleFinish
         session.UpdateStandings();
 
         // Better than it went, so that every line of the pages has something to say.
-        var own = session.standings.FindAll(car => car.driver.IsPlayersDriver()).OrderBy(car => car.carID).ToArray();
-        session.standings.RemoveAll(own.Contains);
-        session.standings.Insert(First - 1, own[0]);
-        session.standings.Insert(Second - 1, own[1]);
+        PlaceOwnCars(session, First, Second);
     }
 
-    private const int First = 2, Second = 7;
+    private const int First = 2, Second = 7, Lower = 8, Lowest = 14;
+
+    private static void PlaceOwnCars(SessionManager session, int first, int second)
+    {
+        var own = session.standings.FindAll(car => car.driver.IsPlayersDriver()).OrderBy(car => car.carID).ToArray();
+        session.standings.RemoveAll(own.Contains);
+        session.standings.Insert(first - 1, own[0]);
+        session.standings.Insert(second - 1, own[1]);
+    }
 
     private static void ShowRewards(Game game)
     {

@@ -12,6 +12,7 @@ public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInvento
     /// <summary>Behind the winner, as the board had it at the flag.</summary>
     public readonly string gap = inVehicle.vehicleData.isRetired ? "" : RaceDisplay.Gap(Game.instance.sessionManager.view.Cars[inVehicle.id]);
 
+    public readonly int stops = Game.instance.sessionManager.view.Cars[inVehicle.id].Stops;
     public readonly bool fastestLap = Game.instance.sessionManager.GetVehicleWithFastestLap()?.id == inVehicle.id;
 }
 

@@ -18,7 +18,9 @@ public class RacePodiumScreen : UIScreen
     [NotBuilt("The place says it already.")] public Label? gapText;
     public Image driverPhoto;
     public Portrait driverPortrait;
-    private Label mDriver = null!, mTeam = null!;
+    private Label mDriver = null!, mTeam = null!, mGrid = null!, mGained = null!, mGap = null!, mStops = null!;
+    private Icon mArrow = null!;
+    private Node mGapFact = null!;
     private ResultSky mSky = null!;
     private bool mIsPlayerOnThePodium;
     private ReviewManager? mReviewManager;
@@ -41,6 +43,16 @@ public class RacePodiumScreen : UIScreen
             }).Foot(0, 96, 300, 300);
             driverPortrait.Crop = Crop.Bust;
             driverPhoto.KeepAspect = true;
+            own.Column(facts =>
+            {
+                Fact(facts, Texts.StartingGrid, out mGrid).Row(change =>
+                {
+                    change.Icon(out mArrow, "down", 14);
+                    change.Name(out mGained);
+                }, 2).Tall(26);
+                mGapFact = Fact(facts, Texts.GapHead, out mGap).Node.Parent!;
+                Fact(facts, Texts.PitStops, out mStops);
+            }, 10).Pad(16, 14, 12, 14).Fit().Foot(304, 96, 152, 190).On(Surface.Panel);
         }, "Own result").AlongLeft(456, 24).As(out playerResultParent);
         page.Ui.Box(art => art.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).As(out podiumArtParent);
         page.Ui.Column(words =>
@@ -64,6 +76,23 @@ public class RacePodiumScreen : UIScreen
             stage.Add(out cars).AlongFoot(178);
         }, "Podium").AlongRight(752, 24, 16, 88);
         podiumImage = cars;
+
+        // What made the place: a number with what it is below it.
+        static Ui Fact(Ui facts, string name, out Label value)
+        {
+            (Ui row, Label number) = (null!, null!);
+            facts.Column(fact =>
+            {
+                fact.Row(line =>
+                {
+                    line.Heading(out number);
+                    row = line;
+                }, 10).Tall(26);
+                fact.Small(name).Shrinks(11);
+            }, 0).Tall(46);
+            value = number;
+            return row;
+        }
     });
 
     public override void OnEnter()
@@ -169,12 +198,26 @@ public class RacePodiumScreen : UIScreen
             return;
         }
         placementText.Text = GameUtility.OrdinalString(best.racePosition);
+        ShowHow(best);
         if (best.driverCard is not { } driver) return;
         var photograph = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
         driverPhoto.SetActive(photograph != null);
         driverPortrait.SetActive(photograph == null);
         driverPhoto.Sprite = photograph;
         driverPortrait.Look = DriverFaces.Of(driver).Portrait;
+    }
+
+    private void ShowHow(RaceResultDriverEntry result)
+    {
+        var gained = result.qualifyingPosition - result.racePosition;
+        mGrid.Text = GameUtility.OrdinalString(result.qualifyingPosition);
+        mArrow.SetActive(gained != 0);
+        (mArrow.Name, mArrow.Color) = gained > 0 ? ("up", Theme.Good) : ("down", Theme.Bad);
+        mGained.Text = gained == 0 ? "" : $"{Math.Abs(gained)}";
+        mGained.Color = mArrow.Color;
+        mGapFact.SetActive(result.gap.Length > 0);
+        mGap.Text = result.gap;
+        mStops.Text = $"{result.stops}";
     }
 
     // ---- On ----
