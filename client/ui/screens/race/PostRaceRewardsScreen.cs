@@ -45,7 +45,7 @@ public class PostRaceRewardsScreen : UIScreen
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTrial);
         prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
         foreach (var below in gameModeContainer) below.Rect.TopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
-        championshipPoints.SetActive(mGameMode == (int)GameModes.Championship && !isTrial);
+        standingWidget.BeginWithPoints(mGameMode == (int)GameModes.Championship && !isTrial);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
     }
@@ -95,13 +95,13 @@ public class PostRaceRewardsScreen : UIScreen
     public void OnOriginalPlayerDeck(object? inTeam) => TalkingToPlayfabDialogBox.HideModal();
 }
 
-/// <summary>The team's place in large figures, its points, and what its drivers have learnt.</summary>
+/// <summary>The team's points in large figures, or its place where there are none, and what its drivers have learnt.</summary>
 public class UIRaceRewardsStandings : UIElement
 {
     public Label positionLabel, pointsLabel;
     public Label[] driverNameLabel, driverPositionLabel, driverXPLabel;
     public Node[] championshipObjects, XPObjects, MaxObjects, vipObjects;
-    private Label mTeam = null!;
+    private Label mHead = null!, mLine = null!;
     private LogoSign mLogo = null!;
     private ResultSky mSky = null!;
     private HeadPicture[] mHeads = null!;
@@ -112,16 +112,17 @@ public class UIRaceRewardsStandings : UIElement
     {
         ui.Put("Rays", out mSky).Fill();
         ui.Text(out positionLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
+        ui.Text(out pointsLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
         ui.Row(row =>
         {
             row.Put("Logo", out mLogo).Size(52, 52);
             row.Column(words =>
             {
-                words.Title(out mTeam).Shrinks(24);
-                words.Words(out pointsLabel, "", Ink.Bone);
+                words.Title(out mHead).Shrinks(24);
+                words.Words(out mLine, "", Ink.Bone);
             }, 0).Grow();
         }, 16).Foot(36, 336, 484, 64);
-        mTeam.Plain = true;
+        mHead.Plain = mLine.Plain = true;
         championshipObjects = [pointsLabel.Node];
         (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
         (XPObjects, MaxObjects, vipObjects, mHeads, mBars) = (new Node[2], new Node[2], new Node[2], new HeadPicture[2], new Bar[2]);
@@ -151,9 +152,7 @@ public class UIRaceRewardsStandings : UIElement
         var game = Game.instance;
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
         var mode = (GameModes)rewards.GM;
-        mTeam.Text = game.player.teamName;
         mSky.Team = mLogo.Look = UICharacterPortraitBody.PlayersLogo();
-        GameUtility.SetActive(championshipObjects, mode == GameModes.Championship);
         GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
         mSky.Celebrates = rewards.Pos < PostRace.WorthCelebrating;
@@ -161,8 +160,19 @@ public class UIRaceRewardsStandings : UIElement
 
         if (mode == GameModes.Championship) mTeamPoints = rewards.Pts;
         else if (mode == GameModes.Exhibition) mTeamPoints = 0;
-        pointsLabel.Say(Texts.PointsWon);
-        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0} {Localisation.Localise(Texts.Points)}"));
+        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
+    }
+
+    /// <summary>The place was on the podium's page already, so it only stands here where the race brings no points.</summary>
+    public void BeginWithPoints(bool points)
+    {
+        GameUtility.SetActive(championshipObjects, points);
+        positionLabel.SetActive(!points);
+        var team = Game.instance.player.teamName;
+        mHead.Text = points ? Localisation.Localise(Texts.PointsHead) : team;
+        StringVariableParser.ordinalNumberString = positionLabel.Text;
+        if (points) mLine.Say(Texts.FinishedForTeam, 0, team);
+        else mLine.Text = "";
     }
 
     private void ShowDriver(int car, int place, DriverInventoryItem? driver)

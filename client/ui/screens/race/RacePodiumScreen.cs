@@ -273,7 +273,10 @@ public static class PostRace
 
     public static bool CanGoOn => UIManager.instance is { isChangingScreen: false, canChangeScreen: true };
 
-    /// <summary>To the next page. After the last one that shows rewards a race still has its results to show; in the menus the way leads home.</summary>
+    /// <summary>In the menus the race with its table of results is gone, and newcomers have seen how they did.</summary>
+    public static bool HasTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend() && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
+
+    /// <summary>To the next page. A race without materials ends with its table; after those, only who asks for it sees it.</summary>
     public static void GoOn(UIScreenType? next)
     {
         if (next is { } page) ChangeScreen(page);
@@ -282,9 +285,8 @@ public static class PostRace
             PostRaceRewards.ProcessRewards();
             UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, .75f, inDeferredCheck: true);
         }
-        else if (Game.instance.tutorialManager.tutorialFirstCoreLoop)
+        else if (!HasTable || UIManager.instance.currentScreen is PostRaceMaterialsScreen)
         {
-            // Newcomers have seen how they did; tables can wait.
             PostRaceRewards.ProcessRewards();
             MultiplayerManager.GoToFrontend();
         }
