@@ -48,7 +48,8 @@ public sealed class TraitTables
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
 
         const string crowd = "Crowd puller|Attire les foules|Beniamino del pubblico|Publikumsmagnet|Llena las gradas|Atrai público|Любимец публики";
-        const string prize = "Prize money +{0} a race|Primes +{0} par course|Premio +{0} a gara|Preisgeld +{0} je Rennen|Premio +{0} por carrera|Prêmio +{0} por corrida|Призовые +{0} за гонку";
+        // Money is counted in thousands.
+        const string prize = "Prize money +{0},000 a race|Primes +{0}\u00A0000 par course|Premio +{0}.000 a gara|Preisgeld +{0}.000 je Rennen|Premio +{0}.000 por carrera|Prêmio +{0}.000 por corrida|Призовые +{0}\u00A0000 за гонку";
         Family(28, "PRZMNY", [8, 12, 16], crowd, prize, "cash");
         Family(31, "PRZMNY", [30, 45, 60], crowd, prize, "cash");
         Family(34, "PRZMNY", [120, 180, 240], crowd, prize, "cash");
