@@ -259,6 +259,7 @@ public sealed partial class UIManager
     {
         if (!mRegainsFocus) return;
         mRegainsFocus = false;
+        if (!UIGame.Current.IsComplete) return;
         if (navigationBars is { isReady: true }) navigationBars.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
         mCurrentScreen?.OnFocus();
     }

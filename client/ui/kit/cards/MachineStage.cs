@@ -132,8 +132,10 @@ public sealed class MachineStage : UIElement
         var middle = (low + high) / 2;
         var wide = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
         var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
-        var away = MathF.Max(wide / (size.Width / size.Height), (high.Y - low.Y) * 1.14f) / 2 / tan + wide * .4f;
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
+        // Seen end on from above, a long thing hangs lower at its near end.
+        var tall = (high.Y - low.Y) * 1.14f + (Turns ? wide * sin : 0);
+        var away = MathF.Max(wide / (size.Width / size.Height), tall) / 2 / tan + wide * .4f;
         var target = _place.Transform.Position + new Vector3(0, middle.Y, 0);
         _camera.Focus = target;
         if (Turnable)

@@ -100,6 +100,13 @@ public partial class HomeScreen : UIScreen
         return true;
     }
 
+    /// <summary>What was bought, collected or answered over the page counts on its tiles.</summary>
+    public override void OnFocus()
+    {
+        base.OnFocus();
+        if (Place.data != null) ShowTiles();
+    }
+
     public override void OnUpdate()
     {
         base.OnUpdate();
