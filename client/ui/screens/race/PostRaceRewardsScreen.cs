@@ -170,9 +170,10 @@ public class UIRaceRewardsStandings : UIElement
         positionLabel.SetActive(!points);
         var team = Game.instance.player.teamName;
         mHead.Text = points ? Localisation.Localise(Texts.PointsHead) : team;
+        mLine.SetActive(points);
+        if (!points) return;
         StringVariableParser.ordinalNumberString = positionLabel.Text;
-        if (points) mLine.Say(Texts.FinishedForTeam, 0, team);
-        else mLine.Text = "";
+        mLine.Say(Texts.FinishedForTeam, 0, team);
     }
 
     private void ShowDriver(int car, int place, DriverInventoryItem? driver)
