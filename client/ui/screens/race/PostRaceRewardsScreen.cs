@@ -169,7 +169,7 @@ public class UIRaceRewardsStandings : UIElement
         GameUtility.SetActive(championshipObjects, points);
         positionLabel.SetActive(!points);
         var team = Game.instance.player.teamName;
-        mHead.Text = points ? Localisation.Localise(Texts.PointsHead) : team;
+        mHead.Text = points ? Localisation.Localise(Texts.PointsWon) : team;
         mLine.SetActive(points);
         if (!points) return;
         StringVariableParser.ordinalNumberString = positionLabel.Text;
