@@ -52,9 +52,13 @@ public class PartRevealScreen : UIScreen
         part.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, made.level / 5);
         partName.Say(Workshop.NameOf(_type));
         partLevel.Setup(made.level);
-        var weaker = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, _type)).OfType<Part>().MinBy(fitted => fitted.performance);
-        performanceComparison.Setup("speed", Texts.Performance, made.performance - (weaker?.performance ?? 0));
-        reliabilityComparison.Setup("spanner", Texts.Reliability, made.reliability - (weaker?.reliability ?? 0));
+        var weaker = Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => parts.carParts.GetPart(car, _type)?.performance ?? 0);
+        var before = CarFigures.Of(weaker);
+        parts.carParts.PreviewNewPart(made, weaker);
+        var now = CarFigures.Of(weaker);
+        parts.carParts.ClearPreviewParts();
+        performanceComparison.Setup("speed", Texts.TopSpeed, now.Speed - before.Speed);
+        reliabilityComparison.Setup("spanner", Texts.Reliability, now.Reliability - before.Reliability);
     }
 }
 
