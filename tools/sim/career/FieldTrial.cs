@@ -9,8 +9,6 @@ namespace SimTool;
 /// </summary>
 public static class FieldTrial
 {
-    private const string Own = "own";
-
     /// <param name="ahead">How many points of performance the own cars are above the middle of the field.</param>
     public static void Run(int races, int ahead)
     {
@@ -29,7 +27,7 @@ public static class FieldTrial
                     {
                         foreach (var team in result.Results)
                         {
-                            var row = team.ID == Own ? 0 : ComputerTeams.TryParse(team.ID, out _, out var rival)
+                            var row = team.ID == TrialField.Own ? 0 : ComputerTeams.TryParse(team.ID, out _, out var rival)
                                 ? 1 + ComputerTeams.StrengthRank(id, rival) : throw new InvalidDataException(team.ID);
                             places[row, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
                             places[row, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
@@ -47,28 +45,8 @@ public static class FieldTrial
 
     private static PlayfabPlayerResults Race(CareerContent content, ChampionshipData championship, int series, int seed, int ahead)
     {
-        var rivals = Enumerable.Range(1, ComputerTeams.Count)
-            .Select(rival => (Id: ComputerTeams.Id(championship.ID, rival),
-            Stats: new ComputerTeams(content).Build(championship, series, rival, seed).GetRaceStats(series))).ToList();
-
-        // Traits, pit stops and engines like anybody's; pace and drivers as the championship expects them.
-        var own = Json.Read<TeamRaceStats>(Json.Write(rivals[seed % rivals.Count].Stats));
-        var performance = (championship.PerformanceMin + championship.PerformanceMax) / 2 + ahead;
-        var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2;
-        foreach (var car in new[] { own.Car1Stats, own.Car2Stats })
-            (car.PERF, car.PERF01) = (performance, RaceTeam.Normalise(performance, content.Performance[series].PerformanceRange));
-        own.Driver1Stats = own.Driver2Stats = new() { OR = rating, OV = rating, DF = rating, SM = rating, SP = rating,
-            QL = rating, RS = rating };
-        own.Q1 = own.Q2 = (int)Math.Round(100 * own.Car1Stats.PERF01) + rating;
-
-        var teams = rivals.Prepend((Id: Own, Stats: own)).ToList();
-        var luck = new Dice("trial", championship.ID, seed);
-        var cars = teams.SelectMany(team => new[] { (team.Id, Car: 1, Power: team.Stats.Q1),
-            (team.Id, Car: 2, Power: team.Stats.Q2) })
-            .OrderByDescending(car => car.Power + luck.Around(6))
-                .Select((car, place) => new PlayfabQualifyingPlayerResult { playfabID = car.Id, carID = (short)car.Car,
-                QPower = (short)car.Power, gridPos = (short)(place + 1) }).ToList();
-        return SimulatedRace.Run(content, championship, seed % championship.Races.Count,
-            [.. teams.Select(team => new PlayFabTeamStats.JsonEntry { id = team.Id, RaceDeck = Json.Write(team.Stats) })], cars, seed);
+        var race = new TrialField(content, championship, series, seed, ahead).Prepare(seed % championship.Races.Count);
+        race.RunToEnd();
+        return race.BuildResults();
     }
 }

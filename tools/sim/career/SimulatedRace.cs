@@ -11,6 +11,15 @@ public static class SimulatedRace
     public static PlayfabPlayerResults Run(CareerContent content, ChampionshipData championship, int race,
         List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {
+        var simulated = Prepare(content, championship, race, teams, grid, seed);
+        simulated.RunToEnd();
+        return simulated.BuildResults();
+    }
+
+    /// <summary>The same race before its lights go out, for whoever wants to watch it.</summary>
+    public static HeadlessRace Prepare(CareerContent content, ChampionshipData championship, int race,
+        List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
+    {
         var (circuit, layout) = (championship.Races[race].circuit, championship.Races[race].layout);
         var rules = content.Ruleset(championship.Ruleset);
         var design = SimContent.CreateConfig(new((Circuit.ECircuit)circuit, layout,
@@ -31,9 +40,7 @@ public static class SimulatedRace
             })],
             gameModeID = (short)GameModes.Championship, championshipID = (short)championship.ID,
         };
-        var simulated = new HeadlessRace(design, config, seed);
-        simulated.RunToEnd();
-        return simulated.BuildResults();
+        return new HeadlessRace(design, config, seed);
 
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }

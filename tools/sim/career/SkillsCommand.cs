@@ -1,0 +1,150 @@
+using Career;
+using VLTShared;
+
+namespace SimTool;
+
+public sealed class SkillsCommand : ISimCommand
+{
+    private const int kChange = 30;
+
+    /// <summary>Halfway up the ladder; above 85 the half of the change would be cut off.</summary>
+    private const int kReliability = 80;
+
+    private const int kQualifying = 5;
+    private static readonly string[] Skills = ["attack", "defend", "smooth", "pace", "starts", "qualify", "reliab"];
+
+    public string Name => "skills";
+    public string Summary => "What better drivers and cars gain on each circuit of the ladder, and how its races go.";
+    public string Usage => """
+        --races N                  races on each circuit (300)
+        --circuit C --layout N     only there
+        --championship N           only the races of this one
+        --cores N                  races at the same time (2)
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var races = arguments.Number("races", 300);
+        var only = arguments.Has("circuit") ? (int)arguments.Circuit() : (int?)null;
+        var layout = arguments.Number("layout");
+        var championship = arguments.Number("championship");
+        var cores = arguments.Number("cores", 2);
+        arguments.RequireAllRead();
+
+        var content = new CareerContent();
+        var calendar = content.Ladder.Series.SelectMany(series => series.Championships.Select(id => (Series: series.ID, Championship: content.Championship(id)!)))
+            .Where(entry => championship == null || entry.Championship.ID == championship)
+            .SelectMany(entry => entry.Championship.Races.Select((race, number) => new Entry(entry.Series, entry.Championship, number, race.circuit, race.layout)))
+            .Where(entry => (only == null || entry.Circuit == only) && (layout == null || entry.Layout == layout))
+            .GroupBy(entry => (entry.Circuit, entry.Layout)).OrderBy(circuit => circuit.Key).ToArray();
+        if (calendar.Length == 0) throw new CommandError("No championship races there.");
+
+        Console.WriteLine($"Points a race that {kChange} more of a skill earn one driver, give or take the last number; then the races as they are");
+        Console.WriteLine($"{"",-16}{string.Concat(Skills.Select(skill => $"{skill,8}"))}   ±      pole wins %  favourite %  passes  places moved  first to last, s  out");
+        foreach (var circuit in calendar)
+        {
+            var figures = new Figures();
+            Parallel.For(0, races, new() { MaxDegreeOfParallelism = cores }, seed => Race(content, [.. circuit], seed, figures));
+            Console.WriteLine($"{(Circuit.ECircuit)circuit.Key.Circuit + "/" + (char)('A' + circuit.Key.Layout),-16}{figures}");
+        }
+        return 0;
+    }
+
+    private static void Race(CareerContent content, Entry[] entries, int seed, Figures figures)
+    {
+        var entry = entries[seed % entries.Length];
+        var race = Field().Prepare(entry.Race);
+        var recorder = new RaceRecorder(race);
+        race.RunToEnd(recorder.Look);
+        figures.AddPlain(race, recorder, entry.Championship.ID);
+        if (seed % 4 != 0) return;
+
+        // The same race twice, the second time with every skill changed the other way: what cars and teams are worth falls
+        // out. A better qualifier needs others who stay as they are, so only one team has them.
+        var luck = new Dice("skills", seed);
+        var signs = new int[2 * (ComputerTeams.Count + 1), Skills.Length];
+        var qualifier = luck.Next(ComputerTeams.Count + 1);
+        for (var car = 0; car < signs.GetLength(0); car++)
+            for (var skill = 0; skill < Skills.Length; skill++)
+                signs[car, skill] = skill == kQualifying && car / 2 != qualifier ? 0 : luck.Chance(50) ? 1 : -1;
+        figures.AddPair(signs, Points(1), Points(-1));
+
+        TrialField Field() => new(content, entry.Championship, entry.Series, seed);
+
+        int[] Points(int direction)
+        {
+            var field = Field();
+            for (var car = 0; car < signs.GetLength(0); car++)
+            {
+                var team = field.Teams[car / 2].Stats;
+                var (driver, machine) = car % 2 == 0 ? (team.Driver1Stats!, team.Car1Stats!) : (team.Driver2Stats!, team.Car2Stats!);
+                int Change(int skill) => direction * signs[car, skill] * kChange / 2;
+                driver.OV += Change(0);
+                driver.DF += Change(1);
+                driver.SM += Change(2);
+                driver.SP += Change(3);
+                driver.RS += Change(4);
+                driver.QL += Change(kQualifying);
+                driver.OR += (int)Math.Round(Enumerable.Range(0, 6).Sum(Change) / 6.0);
+                machine.REL = kReliability + Change(6);
+                if (car % 2 == 0) team.Q1 += Change(kQualifying);
+                else team.Q2 += Change(kQualifying);
+            }
+            var changed = field.Prepare(entry.Race);
+            changed.RunToEnd();
+            var results = changed.BuildResults().Results;
+            var table = content.Ladder.PointsDistribution.Find(points => points.DistributionType == Career.GameEnums.PointsDistribution.All)!;
+            return [.. field.Teams.Select(team => Array.Find(results, result => result.ID == team.Id)!)
+                .SelectMany(result => new[] { table.PointsFor(result.D1Pos), table.PointsFor(result.D2Pos) })];
+        }
+    }
+
+    private sealed record Entry(int Series, ChampionshipData Championship, int Race, int Circuit, int Layout);
+
+    private sealed class Figures
+    {
+        private readonly double[] _gain = new double[Skills.Length];
+        private readonly int[] _cars = new int[Skills.Length];
+        private double _squares, _poles, _favourites, _passes, _moved, _gap, _out;
+        private int _races;
+
+        public void AddPlain(HeadlessRace race, RaceRecorder recorder, int championship)
+        {
+            using var _ = race.Context.Enter();
+            var standings = race.Session.standings;
+            var favourite = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rival => ComputerTeams.StrengthRank(championship, rival));
+            var gap = new RaceFigures(race).GapToLast;
+            lock (_gain)
+            {
+                _races++;
+                if (standings[0].stats.qualifyingPosition == 1) _poles++;
+                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favourite)) _favourites++;
+                _passes += recorder.Passes;
+                _moved += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
+                _gap += gap;
+                _out += recorder.Retirements;
+            }
+        }
+
+        public void AddPair(int[,] signs, int[] better, int[] worse)
+        {
+            lock (_gain)
+                for (var car = 0; car < better.Length; car++)
+                {
+                    var difference = better[car] - worse[car];
+                    _squares += difference * difference;
+                    for (var skill = 0; skill < Skills.Length; skill++)
+                    {
+                        _gain[skill] += signs[car, skill] * difference;
+                        _cars[skill] += Math.Abs(signs[car, skill]);
+                    }
+                }
+        }
+
+        public override string ToString()
+        {
+            var gains = string.Concat(Skills.Select((_, skill) => $"{_gain[skill] / _cars[skill],8:0.0}"));
+            return $"{gains}   {Math.Sqrt(_squares) / _cars[0],3:0.0}{100 * _poles / _races,13:0}{100 * _favourites / _races,13:0}{_passes / _races,8:0}{_moved / _races,14:0.0}{_gap / _races,18:0}{_out / _races,5:0.0}";
+        }
+    }
+}
