@@ -57,7 +57,8 @@ public sealed class SkillsCommand : ISimCommand
         var recorder = new RaceRecorder(race);
         race.RunToEnd(recorder.Look);
         figures.AddPlain(race, recorder, entry.Championship.ID);
-        if (seed % 4 != 0) return;
+        // In turn for every championship that comes here.
+        if (seed / entries.Length % 4 != 0) return;
 
         // The same race twice, the second time with every skill changed the other way: what cars and teams are worth falls
         // out. A better qualifier needs others who stay as they are, so only one team has them.
