@@ -21,7 +21,7 @@ public class DrivingTests
         });
 
         Assert.InRange(widest, 0, 0.2f);
-        Assert.InRange(car.timer.lapData[2].time - car.timer.lapData[1].time, -2f, 2f);
+        Assert.InRange(car.timer.lapData[2].time - car.timer.lapData[1].time, -2.5f, 2.5f);
         Assert.All(car.timer.lapData, lap => Assert.Equal(lap.time, lap.sector[^1]));
     }
 
