@@ -23,10 +23,7 @@ public sealed class PlayerRank
     public int totalPlacements { get; set; }
     public int eventPoints { get; set; }
     public int endGameRankPoints { get; private set; }
-
-    /// <summary>The highest rank whose threshold the points exceed. A start reads the points before the ranks.</summary>
-    public int currentEndGameRankIndex => Math.Max(0, endGameRankData?.FindLastIndex(rank => rank.Threshold < endGameRankPoints) ?? 0);
-
+    public int currentEndGameRankIndex { get; private set; }
     public bool hasFinishedRace { get; set; }
     public bool mPlayerStatisticsReady { get; private set; }
     public bool isStatisticsReady => mPlayerStatisticsReady;
@@ -61,7 +58,19 @@ public sealed class PlayerRank
 
     public void ProcessPlayerTitleData() => SetEndGameRankPoints(Game.instance.userDataManager.GetDataOrDefault("RankPoints", 0));
 
-    public void SetEndGameRankPoints(int inPoints) => endGameRankPoints = inPoints;
+    public void SetEndGameRankPoints(int inPoints)
+    {
+        endGameRankPoints = inPoints;
+        CacheCurrentEndGameRank();
+    }
+
+    /// <summary>The highest rank whose threshold the points exceed.</summary>
+    public void CacheCurrentEndGameRank()
+    {
+        if (endGameRankData is not { } ranks) return;
+        if (endGameRankPoints < 1) currentEndGameRankIndex = 0;
+        else if (ranks.FindLastIndex(rank => rank.Threshold < endGameRankPoints) is >= 0 and var index) currentEndGameRankIndex = index;
+    }
 
     public RankData? GetEndGameRank(int index) => endGameRankData?.ElementAtOrDefault(index);
     public RankData? GetCurrentEndGameRank() => GetEndGameRank(currentEndGameRankIndex);

@@ -80,9 +80,13 @@ public class AIPitPlan
     /// <summary>Asked once a lap, shortly before the pit entry.</summary>
     public bool IsReadyToPit()
     {
-        var isTakenOver = mVehicle.timer.lap > mCurrentLap;
-        mCurrentLap = mVehicle.timer.lap + 1;
-        if (isTakenOver) PlanFromHere();
+        mCurrentLap++;
+        if (mVehicle.timer.lap >= mCurrentLap)
+        {
+            // Somebody else has driven some laps.
+            mCurrentLap = mVehicle.timer.lap + 1;
+            PlanFromHere();
+        }
         var flag = mVehicle.race.sessionManager.flag;
         if (flag == SessionManager.Flag.Chequered || mCurrentLap == lapCount) return false;
         if (StintAt(mCurrentStintID) is not { } stint) return false;
