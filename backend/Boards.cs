@@ -9,7 +9,10 @@ namespace Backend;
 /// </summary>
 public sealed class Boards(GameServer server)
 {
-    private const int LeagueTeams = 60, FamousTeams = 100;
+    /// <summary>An event is numbered by its first day, or else by itself.</summary>
+    private const int FirstDay = 1000;
+
+    private const int LeagueTeams = 60, FamousTeams = 100, EventTeams = 80;
 
     /// <summary>What the best team of a league wins in a week.</summary>
     private static readonly Dictionary<LeaderboardTier, int> Purses = new()
@@ -142,8 +145,9 @@ public sealed class Boards(GameServer server)
         });
     }
 
-    private static IEnumerable<LeaderboardEntry> Make(string board, int version, DateTime now, int day) => board switch
+    private IEnumerable<LeaderboardEntry> Make(string board, int version, DateTime now, int day) => board switch
     {
+        EventRaces.Board => Event(version, now),
         "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, FamousTeams)
             .Select(i => Entry("famous", i, (int)(12000 * Math.Pow(1 - i / (double)FamousTeams, 2)) + day % 7 * (i % 5))),
@@ -151,6 +155,23 @@ public sealed class Boards(GameServer server)
             out var tier) => League(tier, version, now),
         _ => [],
     };
+
+    /// <summary>Who races in an event, up to a dozen races in all. One that was published without a first day has players only.</summary>
+    private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
+    {
+        var held = server.TitleData.Event(now);
+        if (number < FirstDay || number > Calendar.DayIndex(now)) yield break;
+        var gone = EventClock.NumberOf(held) != number ? 1 : Math.Clamp((now - Calendar.DayStart(number)).TotalDays / held.data.durationDays, 0, 1);
+        for (var i = 0; i < EventTeams; i++)
+        {
+            var luck = new Dice("event", number, i);
+            var races = luck.Between(3, 12);
+            var each = 44 - 34.0 * i / EventTeams;
+            // Each has hours of its own.
+            var raced = Math.Min(races, (int)(races * gone + luck.Next()));
+            yield return Entry("event", i, (int)(each * raced));
+        }
+    }
 
     private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, DateTime now)
     {

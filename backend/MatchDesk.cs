@@ -156,8 +156,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var plan = new MatchPlan
         {
             Id = Guid.NewGuid().ToString("N"), Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,
-            Options = wish.Lobby == null ? [] : Serializer.Serialize(wish.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []],
-            WeatherCurve = DrawWeather(circuit, luck, wish.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
+            Options = wish.Lobby == null ? [] : Serializer.Serialize(wish.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], Design = rules?.designDataXML ?? "",
+            WeatherCurve = DrawWeather(circuit, luck, held is { isWet: true } ? 0 : wish.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
             Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, wish.Series), team.GetQualifyingPower(1, wish.Series) }),
             Decks = Json.Write(ids.Zip(teams, (id, team) => new PlayFabTeamStats.JsonEntry { id = id, B = IsComputer(id), RaceDeck = Json.Write(team.GetRaceStats(wish.Series)) }).ToArray()),
         };

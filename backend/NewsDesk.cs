@@ -22,6 +22,7 @@ public sealed class NewsDesk
         TellOfRules();
         TellOfBoards();
         if (_series >= call.Number("TournamentUnlockTier")) TellOfTournament();
+        TellOfEvent();
         TellOfPass();
         TellOfVersion();
         _items.AddRange(call.Server.TitleData.Published<List<TitleNewsItem>>("TitleNews") ?? []);
@@ -77,6 +78,13 @@ public sealed class NewsDesk
         Tell(NewsTopic.TournamentBegins, first, 1, circuits[0], [circuits[0]], TournamentClock.RaceDays);
         Tell(NewsTopic.TournamentGoods, first.AddDays(2), 1, "sign:tournament", []);
         Tell(NewsTopic.TournamentEnds, first.AddDays(TournamentClock.RaceDays - 1), 1, circuits[^1], [circuits[^1]]);
+    }
+
+    private void TellOfEvent()
+    {
+        var held = _call.Server.TitleData.Event(_call.Now);
+        if (held is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.data.id) is not { } about) return;
+        Tell(NewsTopic.EventBegins, Calendar.FromMilliseconds(held.data.startDateUTCMS).AddMinutes(3), held.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], held.data.durationDays);
     }
 
     /// <summary>What is new is so for a month from the day on which a version is first run here, and for whoever knows an older one.</summary>

@@ -75,6 +75,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         _result.Rewards ??= new();
         (_result.Rewards.MN, _result.Rewards.PT) = (_player.Money, _player.Tokens);
+        if (_result.RewardsDelta.EC != null) _result.Rewards.EC = _player[CurrencyType.EventCurrency];
         if (race.Mode == GameModes.Tournament) _result.Rewards.TT = _player[CurrencyType.TournamentTokens];
         return new() { RewardsResult = _result, TicksResult = ticks, DriverResults = drivers };
     }

@@ -21,7 +21,7 @@ public sealed class Shop
     public Shop(string? contentFolder)
     {
         var folder = Path.Combine(contentFolder ?? ContentFolder.Root, "store");
-        _stores = new[] { DefaultStore, DealsStore }
+        _stores = new[] { DefaultStore, DealsStore, ShopRules.EventStore }
             .ToDictionary(id => id, id => Json.ReadFile<List<ShopItem>>(Path.Combine(folder, $"{id}.json")));
     }
 

@@ -190,10 +190,11 @@ public sealed class TitleData
         };
     }
 
+    /// <summary>What is published is held; else the authored events take turns.</summary>
     public EventData Event(DateTime now)
     {
-        var published = Authored<EventData>("EventData");
-        return EventClock.At(published, EventRaces.Find(_server.Content, published.data.id)?.raceCount ?? 1, now);
+        var held = _later.Contains("EventData") ? Authored<EventData>("EventData") : EventClock.Turn(_server.Content.Events.EventsData, now);
+        return EventClock.At(held, EventRaces.Find(_server.Content, held.data.id)?.raceCount ?? 1, now);
     }
 
     public const int PassDays = 28;

@@ -26,6 +26,8 @@ public static class EventRaces
     /// <summary>Which of its races is run today.</summary>
     public static int Today(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? Now(server).raceIndex : 0;
 
+    public static bool HasRacedToday(ServerCall call) => call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay == call.Day;
+
     // ---- Lent teams ----
 
     /// <summary>Some events lend everybody a team. Its drivers are as good as they are; the engines stay the player's own.</summary>
@@ -62,27 +64,42 @@ public static class EventRaces
     {
         if (Find(call.Content, race.Event) is not { } championship) return;
         var table = call.Content.Points(championship.pointDist)!;
-        (result.EventID, result.EventPts) = (championship.id, table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos));
+        (result.EventID, result.EventNumber, result.EventPts) = (championship.id, race.EventNumber, table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos));
         var before = call.Player.Statistics.Get(Board, race.EventNumber);
         var after = before + result.EventPts;
         call.Player.Statistics.Set(Board, after, race.EventNumber);
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
-        (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion) = (championship.id, race.EventNumber);
+        (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, call.Day);
+        result.TotalPoints = after;
+        if (championship.rewardStructure == EventRewardStructureType.Store)
+        {
+            // Each point is a star.
+            call.Player.Earn(CurrencyType.EventCurrency, result.EventPts);
+            result.RewardsDelta.EC = result.EventPts;
+        }
         if (championship.rewardStructure != EventRewardStructureType.Ladder || Array.Find(call.Content.Events.LadderRewards, ladder => ladder.id == championship.rewardID) is not { } steps) return;
         foreach (var step in steps.levels.Where(step => before < step.pointsRequired && step.pointsRequired <= after))
         {
-            var amount = int.TryParse(step.value, out var number) ? number : 0;
             switch (step.rewardType)
             {
                 case EventRewardType.Cash:
-                    call.Player.Earn(CurrencyType.Money, amount);
-                    result.RewardsDelta.MN += amount;
+                    call.Player.Earn(CurrencyType.Money, int.Parse(step.value));
+                    result.RewardsDelta.MN += int.Parse(step.value);
                     break;
-                case EventRewardType.PaddockTokens: call.Player.Earn(CurrencyType.Tokens, amount); break;
+                case EventRewardType.PaddockTokens: call.Player.Earn(CurrencyType.Tokens, int.Parse(step.value)); break;
+                case var look when LookOf(look) is { } type:
+                    if (call.GiveCosmetic(type, step.value)) (result.Rewards ??= new()).CosmeticItems.Add(new() { ItemID = step.value, ItemType = $"{type}" });
+                    break;
                 default: throw new InvalidDataException($"Events don't pay with a {step.rewardType}.");
             }
         }
     }
+
+    private static CosmeticType? LookOf(EventRewardType reward) => reward switch
+    {
+        EventRewardType.Motto => CosmeticType.motto, EventRewardType.Banner => CosmeticType.banner, EventRewardType.Logo => CosmeticType.logo,
+        EventRewardType.LogoBackground => CosmeticType.logobackground, EventRewardType.Livery => CosmeticType.livery, _ => null,
+    };
 
     /// <summary>Pays once for the place on the board of the last event, when that is over.</summary>
     [ServerFunction("Event_CollectRewards")]
@@ -103,13 +120,11 @@ public static class EventRaces
         return new()
         {
             Bracket = bracket.bracketType, Currencies = new() { MN = call.Player.Money, PT = call.Player.Tokens }, CurrenciesDelta = new() { MN = bracket.money, PT = bracket.tokens },
-            Mottos = Give(EventRewardType.Motto, CosmeticType.motto), Logos = Give(EventRewardType.Logo, CosmeticType.logo),
-            LogoBackgrounds = Give(EventRewardType.LogoBackground, CosmeticType.logobackground), Banners = Give(EventRewardType.Banner, CosmeticType.banner),
-            Liveries = Array.ConvertAll(Give(EventRewardType.Livery, CosmeticType.livery), int.Parse),
+            Mottos = Give(EventRewardType.Motto), Logos = Give(EventRewardType.Logo), LogoBackgrounds = Give(EventRewardType.LogoBackground),
+            Banners = Give(EventRewardType.Banner), Liveries = Array.ConvertAll(Give(EventRewardType.Livery), int.Parse),
         };
 
         // Whoever has one already gets no second one.
-        string[] Give(EventRewardType type, CosmeticType look) =>
-            [.. bracket.rewards.Where(item => item.type == type).Select(item => item.value).Where(id => call.GiveCosmetic(look, id))];
+        string[] Give(EventRewardType type) => [.. bracket.rewards.Where(item => item.type == type).Select(item => item.value).Where(id => call.GiveCosmetic(LookOf(type)!.Value, id))];
     }
 }

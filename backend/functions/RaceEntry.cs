@@ -4,7 +4,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>A fee that was paid for a race that hasn't been run.</summary>
-public sealed class PaidFee { public GameModes Mode; public int MN, PT; }
+public sealed class PaidFee { public GameModes Mode; public int MN, PT, EC; }
 
 /// <summary>Leave to race once. Its seed gives the same grid however often it is asked for.</summary>
 public sealed class RaceTicket
@@ -60,13 +60,14 @@ public static class RaceEntry
             case GameModes.Event:
                 var held = EventRaces.Running(call.Server) ?? throw new Refusal("There is no event now.");
                 EventRaces.CheckTeam(call, held);
-                (fee.MN, fee.PT) = (held.feeMoney, held.feeTokens);
+                (fee.MN, fee.PT, fee.EC) = (held.feeMoney, held.isEventCurrencyPayment ? 0 : held.feeTokens, held.StarsFor(EventRaces.HasRacedToday(call)));
                 break;
             default:
                 throw new Refusal("There is no fee for that.");
         }
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
+        call.Player.Pay(CurrencyType.EventCurrency, fee.EC);
         call.Player.Set(FeeKey, fee);
         return WithBalances(call, result);
     }
@@ -118,14 +119,15 @@ public static class RaceEntry
         var fee = call.Player.Get<PaidFee>(FeeKey);
         call.Player.Earn(CurrencyType.Money, fee.MN);
         call.Player.Earn(CurrencyType.Tokens, fee.PT);
+        call.Player.Earn(CurrencyType.EventCurrency, fee.EC);
         call.Player.Statistics.Add("Money Spent", -fee.MN);
         call.Player.Remove(FeeKey);
-        return fee.MN + fee.PT > 0;
+        return fee.MN + fee.PT + fee.EC > 0;
     }
 
     private static PayForRaceResult WithBalances(ServerCall call, PayForRaceResult result)
     {
-        (result.MN, result.PT) = (call.Player.Money, call.Player.Tokens);
+        (result.MN, result.PT, result.EC) = (call.Player.Money, call.Player.Tokens, call.Player[CurrencyType.EventCurrency]);
         return result;
     }
 

@@ -51,7 +51,7 @@ public sealed class EventManager
         mUpdating = true;
         PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
         {
-            if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) mEventData = Json.Read<EventData>(text);
+            if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) Take(Json.Read<EventData>(text));
             (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
             // Whoever chose before the game was closed has that team still.
             if (mSelectedTeamID < 0 && GetEventChampionshipData()?.teamIds.Contains(Game.instance.userDataManager.eventLiveryId) == true) mSelectedTeamID = Game.instance.userDataManager.eventLiveryId;
@@ -61,6 +61,13 @@ public sealed class EventManager
             Debug.LogWarning(error.Message);
             (mNextRefreshTime, mUpdating) = (Now + AfterAnError, false);
         });
+    }
+
+    /// <summary>The board of the last event says nothing about the next one.</summary>
+    private void Take(EventData held)
+    {
+        if (mEventData == null || EventClock.NumberOf(held) != EventClock.NumberOf(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
+        mEventData = held;
     }
 
     /// <summary>An event that paid for places on its board is over, and the player was in it.</summary>
@@ -95,10 +102,12 @@ public sealed class EventManager
         done(granted);
     }, () => done(null), waits: true);
 
-    /// <summary>The race counts for the event that it was run in, which pays when it is over.</summary>
-    public void NotePlayed(int eventID)
+    /// <summary>The race counts for the event that it began in, though that may have ended meanwhile.</summary>
+    public void NotePlayed(int eventID, int number)
     {
-        if (mEventData is { } held && held.data.id == eventID) Game.instance.userDataManager.SetEventPlayed(eventID, EventClock.NumberOf(held));
+        Game.instance.userDataManager.SetEventPlayed(eventID, number);
+        mLastLeaderboardUpdateTime = -1;
+        TellOfReward();
     }
 
     /// <param name="done">Runs when the team is the player's for this event.</param>
@@ -145,6 +154,25 @@ public sealed class EventManager
     /// <returns>None where an event's rewards do not come from points.</returns>
     public EventLadderRewardData? GetEventLadder(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Ladder } championship
         ? Array.Find(mLocalData.LadderRewards, ladder => ladder.id == championship.rewardID) : null;
+
+    /// <summary>The livery that an event is held for: at the end of its ladder, for the best of its board, or in its shop.</summary>
+    public LiveryPropertiesEntry? GetPrize()
+    {
+        if (mEventData is not { data.id: var id }) return null;
+        var won = GetEventLadder(id)?.levels.LastOrDefault(level => level.rewardType == EventRewardType.Livery)?.value
+            ?? GetEventBrackets(id)?.SelectMany(bracket => bracket.rewards).FirstOrDefault(item => item.type == EventRewardType.Livery)?.value;
+        int[] liveries = won != null ? [int.Parse(won)] : [.. Sold.Select(item => item.bundle!.Li![0])];
+        return CarRenderManager.instance.GetLivery(liveries.FirstOrDefault(livery => !InventoryManager.IsLiveryOwned(livery), liveries.FirstOrDefault(-1)));
+    }
+
+    /// <summary>In stars.</summary>
+    public static int? PriceOf(LiveryPropertiesEntry? livery) => Sold.FirstOrDefault(item => item.bundle!.Li!.Contains(livery?.ID ?? -1))?.eventCurrencyPrice;
+
+    private static IEnumerable<StoreItem> Sold => Game.instance.storeManager.GetStoreItems(GameEnums.StoreSections.Event).Where(item => item.bundle?.Li is { Count: > 0 });
+
+    /// <summary>One for each of its days, or a single one.</summary>
+    public List<Circuit> GetCircuits() => GetEventChampionshipData() is { raceRotation: EventRaceRotationType.Daily } championship
+        ? [.. championship.races.Select(race => Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)).OfType<Circuit>()] : [];
 
     /// <exception cref="NotSupportedException">The event changes its circuits in a way that this version does not know.</exception>
     public Circuit? GetCircuit()
@@ -200,6 +228,14 @@ public sealed class EventManager
         mLastLeaderboardUpdateTime = Clock.RealTime;
         Finish(true);
     }, _ => Finish(false));
+
+    /// <summary>The top of the board and the player, who may stand far below it.</summary>
+    public IReadOnlyList<LeaderboardTableEntry> GetRows()
+    {
+        var rows = mLeaderboardEntries.ConvertAll(Leaderboards.Row);
+        if (mPlayerLeaderboard is { } own && !rows.Exists(static row => row.IsPlayer)) rows.Add(Leaderboards.Row(own) with { IsPlayer = true, Position = own.StatValue > 0 ? own.Position : -1 });
+        return rows;
+    }
 
     private void Finish(bool updated)
     {

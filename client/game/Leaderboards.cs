@@ -66,6 +66,7 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.MastersFriends) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Friends);
         if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Shown);
+        if (type == LeaderboardType.Event) return Run.eventManager.GetRows();
         var board = tables[type];
         var rows = board.Rows.Select(Row).ToList();
         if (board.Own is { } own && !rows.Exists(row => row.IsPlayer))

@@ -205,6 +205,7 @@ public static class NewsWords
         NewsTopic.WeeksWinner => (UIScreenType.LeaderboardScreen, Texts.Leaderboard),
         NewsTopic.TournamentBegins or NewsTopic.TournamentEnds => (UIScreenType.MastersEventScreen, Texts.Tournament),
         NewsTopic.TournamentGoods => (UIScreenType.MastersStoreScreen, Texts.Store),
+        NewsTopic.EventBegins => (UIScreenType.EventsScreen, Texts.Event),
         NewsTopic.PassBegins or NewsTopic.PassEnds => (UIScreenType.SeasonPassScreen, Texts.SeasonPassSource),
         _ => null,
     };

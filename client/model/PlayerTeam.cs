@@ -13,6 +13,7 @@ public sealed class PlayerTeam : Team
 
     /// <summary>Set up from the deck of an event; that one is never submitted.</summary>
     public bool isEventTeam { get; private set; }
+    private LiveryPropertiesEntry? mLentCar;
 
     public override bool isPlayersTeam => true;
     public override string teamName => Game.instance.player.teamName;
@@ -156,7 +157,16 @@ public sealed class PlayerTeam : Team
     public override string GetPlayfabID() => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
     public override LiveryPropertiesEntry? GetLiveryData() => MultiplayerClient.instance.data.mGameMode == GameModes.Event && EventTeams.HasTeamSelect
-        ? CarRenderManager.instance.GetEventLivery() : CarRenderManager.instance.GetPlayerLiveryData();
+        ? CarRenderManager.instance.GetEventLivery() : InCarOfEvent(CarRenderManager.instance.GetPlayerLiveryData());
+
+    /// <summary>Where only some kinds of cars race, whoever drives another one is lent one in his own colours.</summary>
+    private LiveryPropertiesEntry? InCarOfEvent(LiveryPropertiesEntry? own)
+    {
+        if (own == null || EventTeams.Cars is not { vehiclesIDs: [.., var newest] } cars || cars.HasVehicleID(own.VehicleID)) return own;
+        if (mLentCar?.ID == own.ID && mLentCar.VehicleID == newest) return mLentCar;
+        var paint = CarRenderManager.instance.GetPaint(own);
+        return mLentCar = own.For(newest, TeamColor.Of(paint.Primary, paint.Secondary, paint.Tertiary));
+    }
 
     public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
 
@@ -203,6 +213,7 @@ public static class EventTeams
         MultiplayerClient.instance.data.mGameMode == GameModes.Event ? Game.instance.eventManager?.GetEventChampionshipData() : null;
 
     public static bool HasTeamSelect => Event?.hasTeamSelect == true;
+    public static VehicleFilter? Cars => Event is { } data ? CarRenderManager.instance.GetVehicleFilterByName(data.carType) : null;
     public static int[] TeamIds => Event?.teamIds ?? [];
     public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
     public static EventSelectTeamData? Of(int teamID) => HasTeamSelect ? Game.instance.eventManager.GetEventTeams().Find(team => team.teamID == teamID) : null;

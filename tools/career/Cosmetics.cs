@@ -43,6 +43,10 @@ public static class Cosmetics
         (29, "Cold start, warm finish|Départ à froid, arrivée au chaud|Partenza fredda, arrivo caldo|Kaltstart, heißes Finish|Salida fría, meta cálida|Largada fria, chegada quente|Холодный старт, тёплый финиш"),
         (30, "Quiet as snow|Discrets comme la neige|Silenziosi come la neve|Leise wie Schnee|Callados como la nieve|Quietos como a neve|Тихие, как снег"),
         (31, "Ice has no opinion|La glace n’a pas d’avis|Il ghiaccio non ha opinioni|Eis hat keine Meinung|El hielo no opina|O gelo não opina|У льда нет мнения"),
+        (32, "Still here|Toujours là|Ancora qui|Immer noch da|Aquí seguimos|Ainda aqui|Мы ещё здесь"),
+        (33, "Umbrellas are for others|Les parapluies, pour les autres|Gli ombrelli? Agli altri|Schirme sind für andere|Los paraguas, para otros|Guarda-chuva é para os outros|Зонты — для других"),
+        (34, "Any car will do|Toute voiture nous va|Ci va bene ogni auto|Uns ist jedes Auto recht|Nos vale cualquier coche|Qualquer carro serve|Подойдёт любая машина"),
+        (35, "Mind the wall|Attention au mur|Occhio al muro|Achtung, Mauer|Cuidado con el muro|Cuidado com o muro|Берегись стены"),
     ];
 
     public static readonly CosmeticType[] Kinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
@@ -60,8 +64,9 @@ public static class Cosmetics
     };
 
     /// <summary>Those that can still be earned, the first part by a career, the rest by season passes and shops.</summary>
-    public static int[] Earned(CosmeticType kind) => [.. Ids(kind).Except(Reserved[kind]).Where(id => !IsOnlyInPasses(kind, id))];
+    public static int[] Earned(CosmeticType kind) => [.. Ids(kind).Except(Reserved[kind]).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id))];
 
+    private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
     private static bool IsOnlyInPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
 
     /// <summary>In the order in which passes give them: three badges and mottos, or five banners, for each of four.</summary>
@@ -72,7 +77,7 @@ public static class Cosmetics
     };
 
     public static string[] OfSeries(int series, CosmeticType kind) =>
-        [.. Ids(kind).Where(id => !IsOnlyInPasses(kind, id)).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
+        [.. Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id)).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
 
     public static StatAchievementsRewardsAsset Career()
     {

@@ -2,10 +2,17 @@ using Career;
 
 namespace CareerTool;
 
-/// <summary>Races that are held for some days only. When one is held, the configuration says that is published then.</summary>
+/// <summary>Races that are held for some days only: each week another one, in the order of this list. What is published is held instead.</summary>
 public static class EventTables
 {
-    private const int RainTrophy = 1, GuestSeats = 2;
+    private const int RainFestival = 1, GuestSeats = 2, KnockoutCup = 3, ElectricSeries = 4, BackToFront = 5, StreetWeek = 6;
+
+    /// <summary>From Tuesday to Sunday; on Monday the next one is announced.</summary>
+    private const int Days = 6;
+
+    private const string AnotherCircuit = "Another circuit each day|Un autre circuit chaque jour|Ogni giorno un altro circuito|Jeden Tag eine andere Strecke|Otro circuito cada día|Outro circuito a cada dia|Каждый день новая трасса",
+        PointsPay = "Points bring tokens, a motto and a livery|Les points rapportent jetons, devise et livrée|I punti danno gettoni, un motto e una livrea|Punkte bringen Token, Motto und Lackierung|Los puntos dan fichas, lema y decoración|Pontos dão fichas, lema e pintura|Очки дают жетоны, девиз и раскраску",
+        PointsAreStars = "Each point is a star for the event shop|Chaque point est une étoile à dépenser|Ogni punto è una stella da spendere|Jeder Punkt ist ein Stern für den Eventshop|Cada punto es una estrella para la tienda|Cada ponto é uma estrela para a loja|Каждое очко — звезда для магазина событий";
 
     /// <summary>A lent team is known by its livery.</summary>
     private static readonly EventSelectTeamData[] Guests =
@@ -18,76 +25,99 @@ public static class EventTables
         teamID = livery, liveryID = livery, carType = "Mixed", driversCar1 = first, driversCar2 = second, strategyCar1 = firstStrategy, strategyCar2 = secondStrategy,
     };
 
-    public static EventDataAsset Build(TextSheet texts) => new()
+    public static EventDataAsset Build(TextSheet texts)
     {
-        EventsData = [new() { id = RainTrophy, name = "Rain Trophy", durationDays = 3 }, new() { id = GuestSeats, name = "Guest Seats", durationDays = 3 }],
-        EventsChampionshipData =
+        var asset = new EventDataAsset
+        {
+            EventsTeamsData = Introduce(texts),
+            EventsLocalTeamData = [.. Guests.Select((team, i) => new EventLocalTeamDataEntry { teamID = team.teamID, teamName = team.teamName, logo = new[] { "crown", "flag", "star" }[i] })],
+            StoreRewards = [new() { id = 1, storeName = ShopRules.EventStore }],
+            LeaderboardRewards =
+            [
+                new()
+                {
+                    id = GuestSeats, brackets =
+                    [
+                        new() { bracketType = EventBracketPercentage.Top1, tokens = 30, rewards = [Look(EventRewardType.Livery, 232), Look(EventRewardType.Motto, 34)] },
+                        new() { bracketType = EventBracketPercentage.Top10, tokens = 20, rewards = [Look(EventRewardType.Livery, 232), Look(EventRewardType.Motto, 34)] },
+                        new() { bracketType = EventBracketPercentage.Top25, tokens = 14, rewards = [Look(EventRewardType.Livery, 232)] },
+                        new() { bracketType = EventBracketPercentage.Top50, tokens = 9, rewards = [Look(EventRewardType.Motto, 34)] },
+                        new() { bracketType = EventBracketPercentage.Top75, tokens = 5 }, new() { bracketType = EventBracketPercentage.Bottom25, tokens = 3 },
+                    ],
+                },
+            ],
+            LadderRewards = [Steps(RainFestival, 33, 230), Steps(KnockoutCup, 32, 229), Steps(StreetWeek, 35, 234)],
+        };
+
+        Hold(KnockoutCup, "Knockout Cup", "warning", [(3, 1), (5, 1), (7, 0), (0, 1), (14, 1), (8, 1)], Ladder.EliminationRules, EventRewardStructureType.Ladder,
+            "Knockout Cup|Coupe éliminatoire|Coppa a eliminazione|K.-o.-Pokal|Copa eliminatoria|Copa eliminatória|Кубок на выбывание",
+            "Lap by lap the cars at the back have to leave the race. Nobody waits for the last stint here.|Tour après tour, les dernières voitures quittent la course. Ici, personne n’attend le dernier relais.|Giro dopo giro le ultime auto lasciano la gara. Qui nessuno aspetta l’ultimo stint.|Runde für Runde müssen die Letzten das Rennen verlassen. Auf den letzten Stint wartet hier keiner.|Vuelta a vuelta, los últimos coches dejan la carrera. Aquí nadie espera al último relevo.|Volta a volta, os últimos carros deixam a corrida. Aqui ninguém espera o último stint.|Круг за кругом последние машины покидают гонку. Ждать последнего отрезка здесь некогда.",
+            "Only five cars see the flag|Cinq voitures seulement à l’arrivée|Solo cinque auto al traguardo|Nur fünf Autos sehen die Flagge|Solo cinco coches ven la bandera|Só cinco carros veem a bandeira|До флага доедут только пять машин",
+            "A warning sign marks who is in danger|Un signal montre qui est en danger|Un segnale mostra chi rischia|Ein Warnzeichen zeigt, wer in Gefahr ist|Una señal marca quién corre peligro|Um sinal mostra quem corre perigo|Знак покажет, кто под угрозой", AnotherCircuit, PointsPay);
+        Hold(RainFestival, "Rain Festival", "rain", [(0, 0), (20, 0), (12, 0), (17, 0), (14, 0), (2, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Ladder,
+            "Rain Festival|Festival de la pluie|Festival della pioggia|Regenfest|Festival de la lluvia|Festival da chuva|Фестиваль дождя",
+            "Six days on which no race stays dry. Whoever changes tyres at the right moment wins.|Six jours sans course au sec. Qui change de pneus au bon moment gagne.|Sei giorni senza una gara asciutta. Vince chi cambia gomme al momento giusto.|Sechs Tage, an denen kein Rennen trocken bleibt. Wer im richtigen Moment die Reifen wechselt, gewinnt.|Seis días sin una carrera en seco. Gana quien cambia de neumáticos a tiempo.|Seis dias sem corrida no seco. Vence quem troca os pneus na hora certa.|Шесть дней без сухих гонок. Выиграет тот, кто вовремя сменит шины.",
+            "Rain in every race|De la pluie à chaque course|Pioggia in ogni gara|Regen in jedem Rennen|Lluvia en cada carrera|Chuva em toda corrida|Дождь в каждой гонке",
+            "The forecast tells when it comes|Les prévisions disent quand|Le previsioni dicono quando|Die Vorhersage sagt, wann er kommt|La previsión dice cuándo llega|A previsão diz quando ela vem|Прогноз скажет, когда он начнётся", AnotherCircuit, PointsPay).isWet = true;
+        var electric = Hold(ElectricSeries, "Electric Series", "instant", [(23, 1), (22, 0), (2, 0), (11, 0), (7, 0), (16, 0)], Ladder.ElectricRules, EventRewardStructureType.Store,
+            "Electric Series|Série électrique|Serie elettrica|Elektroserie|Serie eléctrica|Série elétrica|Электросерия",
+            "Electric cars, and nobody stops. Two boosts decide when you pass.|Des voitures électriques, sans arrêt. Deux boosts décident du dépassement.|Auto elettriche, senza soste. Due spinte decidono quando passi.|Elektroautos, und keiner hält an. Zwei Schübe entscheiden, wann du vorbeikommst.|Coches eléctricos y sin paradas. Dos impulsos deciden cuándo adelantas.|Carros elétricos, sem paradas. Dois impulsos decidem a ultrapassagem.|Электромобили без пит-стопов. Два ускорения решают, когда обгонять.",
+            "Attack mode: leave the line once, then go faster|Mode attaque : sortez de la trajectoire, puis accélérez|Modalità attacco: esci di traiettoria, poi vai più forte|Angriffsmodus: einmal von der Linie, dann schneller|Modo ataque: sal de la trazada y luego ve más rápido|Modo ataque: saia do traçado e depois acelere|Режим атаки: сойдите с траектории — и быстрее",
+            "Fan boost: once, from lap 3 on|Boost des fans : une fois, dès le tour 3|Spinta dei tifosi: una volta, dal giro 3|Fanboost: einmal, ab Runde 3|Impulso de la afición: una vez, desde la vuelta 3|Impulso dos fãs: uma vez, a partir da volta 3|Ускорение от фанатов: один раз, с 3-го круга", AnotherCircuit, PointsAreStars);
+        (electric.carType, electric.rewardID) = ("FormulaE", 1);
+        var guests = Hold(GuestSeats, "Guest Seats", "crown", [(5, 0), (16, 0), (20, 0), (4, 0), (13, 0), (18, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Leaderboard,
+            "Guest Seats|Volants d’invités|Piloti ospiti|Gaststart|Pilotos invitados|Volantes convidados|Гостевые места",
+            "Three famous crews lend you their drivers and their colours.|Trois écuries célèbres vous prêtent leurs pilotes et leurs couleurs.|Tre team famosi ti prestano piloti e colori.|Drei berühmte Teams leihen dir ihre Fahrer und Farben.|Tres equipos famosos te prestan sus pilotos y colores.|Três equipes famosas emprestam seus pilotos e cores.|Три знаменитые команды одолжат вам пилотов и цвета.",
+            "Choose one of three teams|Choisissez une écurie sur trois|Scegli uno di tre team|Wähle eines von drei Teams|Elige uno de tres equipos|Escolha uma de três equipes|Выберите одну из трёх команд",
+            "All points count for one board|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Punkte zählen für eine Rangliste|Todos los puntos cuentan en una tabla|Todos os pontos contam na tabela|Все очки идут в одну таблицу", AnotherCircuit,
+            "Your place pays at the end|Votre place rapporte à la fin|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Sua posição paga no fim|Место оплатят в конце");
+        // Stars win nearly every race, so a place pays little and only the board pays much.
+        (guests.perRacePayment, guests.hasTeamSelect, guests.teamIds) = ("Exhibition0", true, [.. Guests.Select(team => team.teamID)]);
+        var reversed = Hold(BackToFront, "Back to Front", "back", [(5, 0), (1, 0), (19, 0), (18, 0), (4, 0), (9, 0)], Ladder.ThreeCompoundsReverse, EventRewardStructureType.Store,
+            "Back to Front|Le monde à l’envers|Tutto al contrario|Verkehrte Welt|El mundo al revés|Mundo invertido|Всё наоборот",
+            "The slowest start from the front, the fastest from the back. There is a lot to pass.|Les plus lents partent devant, les plus rapides derrière. Il y a du monde à doubler.|I più lenti partono davanti, i più veloci dietro. C’è molto da sorpassare.|Die Langsamsten starten vorn, die Schnellsten hinten. Es gibt viel zu überholen.|Los más lentos salen delante, los más rápidos detrás. Hay mucho que adelantar.|Os mais lentos largam na frente, os mais rápidos atrás. Há muito a ultrapassar.|Самые медленные стартуют первыми, самые быстрые — последними. Обгонять придётся многих.",
+            "The grid is turned round|La grille est inversée|La griglia è invertita|Die Startaufstellung ist umgedreht|La parrilla está invertida|O grid é invertido|Решётка перевёрнута",
+            "The day’s first race is free, each other costs 10 stars|Première course du jour gratuite, puis 10 étoiles|La prima gara del giorno è gratis, poi 10 stelle|Das erste Rennen des Tages ist frei, jedes weitere kostet 10 Sterne|La primera carrera del día es gratis; las demás, 10 estrellas|A primeira corrida do dia é grátis; as outras, 10 estrelas|Первая гонка дня бесплатна, остальные — 10 звёзд", AnotherCircuit, PointsAreStars);
+        (reversed.isEventCurrencyPayment, reversed.feeTokens, reversed.rewardID) = (true, 10, 1);
+        Hold(StreetWeek, "Street Week", "flag", [(16, 0), (12, 0), (22, 0), (21, 0), (11, 0), (23, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Ladder,
+            "Street Week|Semaine en ville|Settimana in città|Stadtwoche|Semana urbana|Semana nas ruas|Городская неделя",
+            "Six cities close their streets for you. Between walls a good place on the grid is worth most.|Six villes ferment leurs rues pour vous. Entre les murs, la place sur la grille compte avant tout.|Sei città chiudono le strade per te. Tra i muri conta soprattutto il posto in griglia.|Sechs Städte sperren ihre Straßen für dich. Zwischen Mauern zählt vor allem der Startplatz.|Seis ciudades cierran sus calles para ti. Entre muros, lo que más vale es la parrilla.|Seis cidades fecham as ruas para você. Entre muros, o que mais vale é o lugar no grid.|Шесть городов перекроют для вас улицы. Между стенами важнее всего место на решётке.",
+            "Street circuits only|Des circuits urbains seulement|Solo circuiti cittadini|Nur Stadtkurse|Solo circuitos urbanos|Só circuitos de rua|Только городские трассы",
+            "Passing is hard between the walls|Doubler est difficile entre les murs|Tra i muri sorpassare è difficile|Zwischen Mauern überholt es sich schwer|Entre muros cuesta adelantar|Entre muros é difícil ultrapassar|Между стенами трудно обгонять", AnotherCircuit, PointsPay);
+        return asset;
+
+        EventChampionshipData Hold(int id, string name, string sign, (int Circuit, int Layout)[] circuits, int rules, EventRewardStructureType rewards, string title, string about, params string[] features)
+        {
+            var championship = new EventChampionshipData
+            {
+                id = id, name = name, carType = "Mixed", pointDist = GameEnums.PointsDistribution.All, feeTokens = 2, rewardStructure = rewards, rewardID = id,
+                races = [.. circuits.Select(race => new ChampionshipData.CircuitAndLayout { circuit = race.Circuit, layout = race.Layout })],
+                raceRotation = EventRaceRotationType.Daily, ruleset = rules, waitTime = 120,
+            };
+            asset.EventsData = [.. asset.EventsData, new()
+            {
+                id = id, name = name, enabled = true, announce = true, durationDays = Days, repeatable = true, repeatOrder = asset.EventsData.Length, repeatDayOfWeek = DayOfWeek.Tuesday,
+            }];
+            asset.EventsChampionshipData = [.. asset.EventsChampionshipData, championship];
+            asset.EventsLocalData = [.. asset.EventsLocalData, new()
+            {
+                eventID = id, logo = sign, featureBoxIDs = [.. Enumerable.Range(0, features.Length)], eventName = texts.Add(title), description_LocID = texts.Add(about),
+                features_LocID = [.. features.Select(feature => texts.Add(feature))],
+            }];
+            return championship;
+        }
+    }
+
+    private static EventRewardItem Look(EventRewardType type, int id) => new() { type = type, value = $"{id}" };
+
+    /// <summary>Two or three races a day reach the last step.</summary>
+    private static EventLadderRewardData Steps(int id, int motto, int livery) => new()
+    {
+        id = id, levels =
         [
-            new()
-            {
-                id = RainTrophy, name = "Rain Trophy", carType = "Mixed", pointDist = GameEnums.PointsDistribution.All, feeTokens = 2,
-                rewardStructure = EventRewardStructureType.Ladder, rewardID = RainTrophy, races = [new() { circuit = 2 }, new() { circuit = 13 }, new() { circuit = 8 }],
-                raceRotation = EventRaceRotationType.Daily, ruleset = Ladder.ThreeCompounds, waitTime = 120,
-            },
-            new()
-            {
-                // Stars win nearly every race, so a place pays little and only the board pays much.
-                id = GuestSeats, name = "Guest Seats", carType = "Mixed", pointDist = GameEnums.PointsDistribution.All, feeTokens = 2, perRacePayment = "Exhibition0",
-                rewardStructure = EventRewardStructureType.Leaderboard, rewardID = GuestSeats, races = [new() { circuit = 5 }, new() { circuit = 16 }, new() { circuit = 20 }],
-                raceRotation = EventRaceRotationType.Daily, ruleset = Ladder.ThreeCompounds, waitTime = 120, hasTeamSelect = true, teamIds = [.. Guests.Select(team => team.teamID)],
-            },
-        ],
-        EventsTeamsData = Introduce(texts),
-        EventsLocalTeamData = [.. Guests.Select((team, i) => new EventLocalTeamDataEntry { teamID = team.teamID, teamName = team.teamName, logo = new[] { "crown", "flag", "star" }[i] })],
-        LeaderboardRewards =
-        [
-            new()
-            {
-                id = GuestSeats, brackets =
-                [
-                    new() { bracketType = EventBracketPercentage.Top1, money = 1500, tokens = 20 }, new() { bracketType = EventBracketPercentage.Top10, money = 900, tokens = 12 },
-                    new() { bracketType = EventBracketPercentage.Top50, money = 500, tokens = 6 }, new() { bracketType = EventBracketPercentage.Top75, money = 300, tokens = 3 },
-                    new() { bracketType = EventBracketPercentage.Bottom25, money = 200, tokens = 2 },
-                ],
-            },
-        ],
-        LadderRewards =
-        [
-            new()
-            {
-                id = RainTrophy, levels =
-                [
-                    new() { pointsRequired = 40, rewardType = EventRewardType.Cash, value = "500" }, new() { pointsRequired = 90, rewardType = EventRewardType.PaddockTokens, value = "5" },
-                    new() { pointsRequired = 160, rewardType = EventRewardType.Cash, value = "1500" }, new() { pointsRequired = 250, rewardType = EventRewardType.PaddockTokens, value = "15" },
-                ],
-            },
-        ],
-        EventsLocalData =
-        [
-            new()
-            {
-                eventID = RainTrophy, logo = "rain", featureBoxIDs = [0, 1, 2],
-                eventName = texts.Add("Rain Trophy|Trophée de la pluie|Trofeo della pioggia|Regenpokal|Trofeo de la lluvia|Troféu da chuva|Кубок дождя"),
-                description_LocID = texts.Add("Three days on circuits where the weather has the last word.|Trois jours sur des circuits où la météo a le dernier mot.|Tre giorni su circuiti dove decide il tempo.|Drei Tage auf Strecken, auf denen das Wetter entscheidet.|Tres días en circuitos donde manda el tiempo.|Três dias em circuitos onde o tempo decide.|Три дня на трассах, где всё решает погода."),
-                features_LocID =
-                [
-                    texts.Add("Another circuit each day|Un autre circuit chaque jour|Ogni giorno un altro circuito|Jeden Tag eine andere Strecke|Otro circuito cada día|Outro circuito a cada dia|Каждый день новая трасса"),
-                    texts.Add("Race as often as you like|Courez autant que vous voulez|Corri quanto vuoi|Fahr, so oft du willst|Corre cuanto quieras|Corra quanto quiser|Гоняйтесь сколько хотите"),
-                    texts.Add("Points bring extra pay|Les points rapportent en plus|I punti portano premi extra|Punkte bringen Extrageld|Los puntos dan premios extra|Os pontos dão prêmios extras|Очки приносят доплату"),
-                ],
-            },
-            new()
-            {
-                eventID = GuestSeats, logo = "crown", featureBoxIDs = [0, 1, 2],
-                eventName = texts.Add("Guest Seats|Volants d’invités|Piloti ospiti|Gaststart|Pilotos invitados|Volantes convidados|Гостевые места"),
-                description_LocID = texts.Add("Three famous crews lend you their drivers and their colours for three days.|Trois écuries célèbres vous prêtent leurs pilotes et leurs couleurs pendant trois jours.|Tre team famosi ti prestano piloti e colori per tre giorni.|Drei berühmte Teams leihen dir drei Tage lang ihre Fahrer und Farben.|Tres equipos famosos te prestan sus pilotos y colores durante tres días.|Três equipes famosas emprestam seus pilotos e cores por três dias.|Три знаменитые команды на три дня одолжат вам пилотов и цвета."),
-                features_LocID =
-                [
-                    texts.Add("Choose one of three teams|Choisissez une écurie sur trois|Scegli uno di tre team|Wähle eines von drei Teams|Elige uno de tres equipos|Escolha uma de três equipes|Выберите одну из трёх команд"),
-                    texts.Add("Race as often as you like|Courez autant que vous voulez|Corri quanto vuoi|Fahr, so oft du willst|Corre cuanto quieras|Corra quanto quiser|Гоняйтесь сколько хотите"),
-                    texts.Add("Your place pays at the end|Votre place rapporte à la fin|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Sua posição paga no fim|Место оплатят в конце"),
-                ],
-            },
+            new() { pointsRequired = 40, rewardType = EventRewardType.PaddockTokens, value = "4" }, new() { pointsRequired = 90, rewardType = EventRewardType.Motto, value = $"{motto}" },
+            new() { pointsRequired = 150, rewardType = EventRewardType.PaddockTokens, value = "8" }, new() { pointsRequired = 220, rewardType = EventRewardType.PaddockTokens, value = "12" },
+            new() { pointsRequired = 300, rewardType = EventRewardType.Livery, value = $"{livery}" },
         ],
     };
 

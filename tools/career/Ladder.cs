@@ -35,7 +35,7 @@ public static class Ladder
     /// <summary>In the first two series races are short, and so are the laps, or there would be too few of them.</summary>
     private const float ShortLap = 70;
 
-    public const int TwoCompounds = 1, TwoCompoundsReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5;
+    public const int TwoCompounds = 1, TwoCompoundsReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7;
 
     public static SeriesAndChampionshipDataAsset Build(BalanceDataAsset cards, CircuitDataAsset circuits, TextSheet texts)
     {
@@ -85,8 +85,25 @@ public static class Ladder
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
         Rules(TwoCompounds, false, false), Rules(TwoCompoundsReverse, false, true), Rules(ThreeCompounds, true, false),
-        Rules(ThreeCompoundsReverse, true, true), Rules(TournamentRules, true, false),
+        Rules(ThreeCompoundsReverse, true, true), Rules(TournamentRules, true, false), Elimination(), Electric(),
     ];
+
+    /// <summary>The same as the rule set of that name.</summary>
+    private static ChampionshipRulesetData Elimination()
+    {
+        var rules = Rules(EliminationRules, true, false);
+        (rules.elminationRaces, rules.safetyCar, rules.designDataXML) = (true, -1, "EliminationRuleSet");
+        return rules;
+    }
+
+    /// <summary>The same as the rule set of that name.</summary>
+    private static ChampionshipRulesetData Electric()
+    {
+        var rules = Rules(ElectricRules, true, false);
+        (rules.pitting, rules.pitlaneSpeed, rules.compoundSet) = (false, 14, 0);
+        (rules.designDataXML, rules.specialType) = ("ElectricRuleSet", ChampionshipRulesetData.SpecialTypes.FormulaE);
+        return rules;
+    }
 
     /// <summary>The same as the rule sets "TwoCompounds" and "Standard", with which races are balanced.</summary>
     private static ChampionshipRulesetData Rules(int id, bool grown, bool reverse) => new()

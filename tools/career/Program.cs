@@ -51,6 +51,7 @@ foreach (var (key, value) in TitleData.Build(traits, texts, cards)) Write($"titl
 Write("dilemmas/Dilemmas", Dilemmas.Build(authored, texts));
 Write("store/Default", Shop.Default(texts));
 Write("store/DailyDeals", Shop.DailyDeals(texts));
+Write($"store/{ShopRules.EventStore}", Shop.OfEvents(texts));
 foreach (var (taste, words) in new[]
 {
     (DriverTaste.Pay, "Wants good pay|Veut un bon salaire|Vuole un buon stipendio|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),

@@ -58,6 +58,22 @@ public static class Shop
             int from = 0, int to = 0, bool once = false) => items.Add(Bundle(texts, id, section, price, bundle, name, from, to, once, currency));
     }
 
+    /// <summary>What is paid with the stars of events. They stay good until they are spent.</summary>
+    public static List<ShopItem> OfEvents(TextSheet texts)
+    {
+        var items = new List<ShopItem>();
+        foreach (var livery in Vehicles.OfEvents.Where(livery => livery.Id is 231 or 233)) Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name), once: true);
+        Add("event_tokens", 50, new() { PT = 5 }, texts.Add(PackName("Tokens", 0)));
+        Add("event_parts", 40, Common(18), texts.Add("Crate of spares|Caisse de pièces|Cassa di ricambi|Kiste Ersatzteile|Caja de repuestos|Caixa de peças|Ящик запчастей"));
+        Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 }, texts.Add("Rare finds|Trouvailles rares|Rarità|Seltene Funde|Hallazgos raros|Achados raros|Редкие находки"));
+        return items;
+
+        void Add(string id, int price, StoreBundle gives, string name, bool once = false) => items.Add(new()
+        {
+            ItemId = id, ItemClass = "BC", Prices = new() { ["EC"] = price }, Details = new() { C = 'B', B = gives, SS = GameEnums.StoreSections.Event, P = name, NC = once },
+        });
+    }
+
     private const string BlackWings = "blackwingsbundle";
 
     /// <summary>Below it a membership pays more than its tokens cost.</summary>

@@ -78,6 +78,14 @@ public static class Vehicles
         (225, 0, "Five Days", "Lattice", "#1C1E2B #B48CFF #F4F1EA"), (226, 0, "Winner Stays", "Shard", "#D9A441 #14161F #F6EFE3"),
         (227, 0, "Violet Hour", "Halo", "#5B3FB8 #FFB36B #1A1530"), (228, 0, "Last Round", "Flurry", "#0E3B43 #F2F6FA #FF7A33"),
     ];
+
+    /// <summary>Won in events only, one in each, for the car that everybody has.</summary>
+    public static readonly (int Id, int Car, string Name, string Design, string Colours)[] OfEvents =
+    [
+        (229, 0, "Last One Standing", "Bolt", "#D0303A #F4F1EA #16181F"), (230, 0, "Cloudburst", "Tide", "#25384F #7FB7D9 #FFD33D"),
+        (231, 0, "Live Wire", "Shard", "#0E1220 #38E0C8 #F4F1EA"), (232, 0, "Guest of Honour", "Heritage", "#3B2A6B #E8C66A #F4F1EA"),
+        (233, 0, "Upside Down", "Split", "#F4F1EA #FF7A33 #2B2F8F"), (234, 0, "Kerbstone", "Lattice", "#C8CCD6 #D0303A #1D1F27"),
+    ];
     private const int ForOneWeek = 90, ForTwoWeeks = 150;
 
     /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
@@ -114,7 +122,7 @@ public static class Vehicles
                     GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(Looks[looks[i]].Name),
                 });
         }
-        foreach (var (id, vehicle, name, design, _) in Exclusive.Concat(ForBeginners).Concat(OfPasses).Concat(OfTournaments))
+        foreach (var (id, vehicle, name, design, _) in Exclusive.Concat(ForBeginners).Concat(OfPasses).Concat(OfTournaments).Concat(OfEvents))
         {
             var car = Cars.First(car => car.Id == vehicle);
             var ofTournaments = Array.FindIndex(OfTournaments, livery => livery.Id == id);
@@ -172,7 +180,7 @@ public static class Vehicles
                 name = $"{cars.Key}_{look.Design}", filePath = $"Livery_{look.Design}", maskFilePath = $"LiveryMask_{look.Design}",
                 wheelTrimFilePath = "", thumbnailIsMask = true,
                 variations = cars.Select(car => Variation(car, look.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))
-                    .Concat(Exclusive.Concat(ForBeginners).Concat(OfPasses).Concat(OfTournaments).Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
+                    .Concat(Exclusive.Concat(ForBeginners).Concat(OfPasses).Concat(OfTournaments).Concat(OfEvents).Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
                         .Select(own => Paint($"{own.Id}", own.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))).ToArray(),
                 simTextureFile = $"Livery_{look.Design}", simAssetBundle = file.Second,
             })).ToArray(),

@@ -46,6 +46,7 @@ public sealed class StoreManager
         var (soon, tick) = (Now.AddMinutes(RefreshMinutes), (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc));
         mNextRefreshTime = tick > Now && tick < soon ? tick : soon;
         GetStoreData(ShopRules.DefaultStore);
+        GetStoreData(ShopRules.EventStore);
         dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStore));
         FetchMaterials();
     }

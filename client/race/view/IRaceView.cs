@@ -232,6 +232,9 @@ public interface ICarOrders
     IReadOnlyList<EnergyMode> EnergyModes { get; }
     bool HasAttackMode { get; }
 
+    /// <summary>Once in a race.</summary>
+    bool HasFanBoost { get; }
+
     /// <summary>Gates between the car and the end of the zone where attack mode is armed.</summary>
     int GatesToAttackZone { get; }
 

@@ -180,7 +180,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float GetFuelPerLap(EngineMode mode) => Data.fuel.GetFuelBurnRate(mode);
 
         public IReadOnlyList<ERSController.Mode> EnergyModes => field ??= FindEnergyModes();
-        public bool HasAttackMode => Has(RaceTraitShared.TraitBonus.ATTACK_MODE);
+        /// <summary>All electric cars have both boosts.</summary>
+        public bool HasAttackMode => HasFanBoost || Has(RaceTraitShared.TraitBonus.ATTACK_MODE);
+        public bool HasFanBoost => Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
 
         public int GatesToAttackZone
         {

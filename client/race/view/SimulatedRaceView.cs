@@ -131,6 +131,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
         public IReadOnlyList<EnergyMode> EnergyModes { get; init; } = [];
         public bool HasAttackMode { get; init; }
+        public bool HasFanBoost { get; init; }
         public int GatesToAttackZone => 0;
         public int Rating => 72;
         public IReadOnlyList<TraitView> Traits { get; init; } = [];

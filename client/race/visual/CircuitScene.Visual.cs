@@ -153,7 +153,8 @@ public sealed partial class CircuitScene
 
     partial void PlaceChevrons()
     {
-        attackModeVisible = Game.instance.vehicleManager.GetPlayerVehicles().Any(vehicle => vehicle.sessionTraits?.HasTraitContainingBonus(TraitBonus.ATTACK_MODE) == true);
+        attackModeVisible = Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE)
+            || Game.instance.vehicleManager.GetPlayerVehicles().Any(vehicle => vehicle.sessionTraits?.HasTraitContainingBonus(TraitBonus.ATTACK_MODE) == true);
         if (attackModeVisible && mChevronGroup == null && visual != null) CreateChevrons();
         for (var i = 0; i < mChevrons.Count; i++)
         {

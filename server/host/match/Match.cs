@@ -94,6 +94,7 @@ public sealed class Match
         _race.Start((level, text) => _server.Note($"Match {plan.Id}: {text}"));
         var config = SimContent.CreateConfig(new((Circuit.ECircuit)plan.Circuit, plan.Layout, (RaceSessionLength)plan.Length) { WeatherCurve = plan.WeatherCurve, Laps = options.Laps });
         (config.rulesetJSON, config.matchOptions) = (Json.Write(plan.Rules), plan.Options);
+        if (plan.Design.Length > 0) config.simulationDesignData.eventDesignData = SimContent.GetFile($"{plan.Design}.xml");
         Command(MessageType.WRAPPER_command_SetupDesignData, config);
         _race.UpdateSimulation(0);
         _race.output.outputMessages.Clear();

@@ -44,7 +44,12 @@ public class EventChampionshipData
 
     /// <summary>Without one of its own an event pays for places what exhibitions of the player's series pay.</summary>
     public string perRacePayment = "";
+
+    /// <summary>The fee in tokens is one in stars, and the first race of each day costs nothing.</summary>
     public bool isEventCurrencyPayment;
+
+    /// <summary>Every race is held in the rain.</summary>
+    public bool isWet;
     public EventRewardStructureType rewardStructure;
     public int rewardID;
     public List<ChampionshipData.CircuitAndLayout> races = [];
@@ -55,6 +60,9 @@ public class EventChampionshipData
     public string[] strategyIds = [];
 
     public int raceCount => races.Count;
+
+    /// <summary>In stars; none where the fee is paid in money and tokens.</summary>
+    public int StarsFor(bool hasRacedToday) => isEventCurrencyPayment && hasRacedToday ? feeTokens : 0;
 }
 
 /// <summary>A team that players may pick in an event.</summary>

@@ -76,7 +76,7 @@ public class AcheivementRewardResponse
 /// <summary>Which event was played and collected last ("EventData").</summary>
 public class PlayerEventData
 {
-    public int lastPlayedEventID = -1, lastPlayedLeaderboardVersion = -1, collectedLeaderboardVersion = -1;
+    public int lastPlayedEventID = -1, lastPlayedLeaderboardVersion = -1, collectedLeaderboardVersion = -1, lastPlayedDay = -1;
 }
 
 public class StoreData { public long RankEndTime = -1; public Dictionary<string, DealEndTime> DealEndTimes = []; }

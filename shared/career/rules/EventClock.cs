@@ -17,7 +17,7 @@ public static class EventClock
         if (entry.repeatable && today >= first)
         {
             // Days are counted from a Monday.
-            var latest = today - (today - ((int)entry.repeatDayOfWeek + 6) % Week) % Week;
+            var latest = today - (today - DayOfWeekFromMonday(entry.repeatDayOfWeek)) % Week;
             (first, next) = (Math.Max(first, latest), latest + Week);
         }
         if (today > first + entry.durationDays && next > today) first = next;
@@ -29,6 +29,20 @@ public static class EventClock
             : today < first + entry.durationDays ? EventData.State.Running : EventData.State.Finished;
         return at;
     }
+
+    /// <summary>Those that repeat take turns, one each week, and each begins on its own day of it.</summary>
+    public static EventData Turn(EventDataEntry[] events, DateTime now)
+    {
+        EventDataEntry[] turns = [.. events.Where(entry => entry is { enabled: true, repeatable: true }).OrderBy(entry => entry.repeatOrder)];
+        if (turns.Length == 0) return new();
+        var week = Calendar.WeekIndex(now);
+        var held = Json.Read<EventDataEntry>(Json.Write(turns[week % turns.Length]));
+        // Alone it would come again next week.
+        (held.repeatable, held.startDateUTCMS) = (false, Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(DayOfWeekFromMonday(held.repeatDayOfWeek))));
+        return new() { data = held };
+    }
+
+    private static int DayOfWeekFromMonday(DayOfWeek day) => ((int)day + 6) % Week;
 
     /// <summary>Tells each time that an event is held from all others; later ones have higher numbers.</summary>
     public static int NumberOf(EventData held) =>

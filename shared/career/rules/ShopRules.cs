@@ -3,7 +3,7 @@ namespace Career;
 /// <summary>What the shop has for whom. The game shows things by the same rules by which the backend sells them.</summary>
 public static class ShopRules
 {
-    public const string DefaultStore = "Default", DealsStore = "DailyDeals", DailySlot = "Daily";
+    public const string DefaultStore = "Default", DealsStore = "DailyDeals", EventStore = "Events", DailySlot = "Daily";
 
     /// <summary>The liveries of the day: the authored days follow one another and begin again.</summary>
     public static int[] LiveriesOfDay(LiveryStoreEntry[] days, int day) =>

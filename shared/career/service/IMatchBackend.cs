@@ -38,6 +38,9 @@ public sealed class MatchPlan
     public string Decks = "";
     public RaceRules.RuleType[] Rules = [];
 
+    /// <summary>The file that changes the balance for these rules; empty for most.</summary>
+    public string Design = "";
+
     /// <summary>What friends have settled, as the simulation reads it.</summary>
     public byte[] Options = [];
 }

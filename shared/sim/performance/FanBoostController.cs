@@ -5,6 +5,8 @@ public class FanBoostController
 {
     public enum Mode { Disabled = 0, Available = 1, Activating = 2, Active = 3, Used = 4 }
 
+    public const int FirstLap = 3;
+
     private RacingVehicle mVehicle = null!;
     private Mode mMode;
     private float mDuration;
@@ -29,7 +31,7 @@ public class FanBoostController
 
     public void SetMode(Mode inMode)
     {
-        if (mSession.lap < 3 || mMode is Mode.Disabled or Mode.Used) return;
+        if (mSession.lap < FirstLap || mMode is Mode.Disabled or Mode.Used) return;
 
         mMode = inMode == Mode.Activating ? Mode.Active : inMode;
         if (mMode == Mode.Active) mTimer = 0;

@@ -11,7 +11,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>By mode; those that the car has are shown.</summary>
     public Toggle[] modeToggles = [];
     public Node harvestingArrow, depletingArrow, fullyCharged;
-    public Button attackModeButton;
+    public Button attackModeButton, fanBoostButton;
     public UIDriverPanel panel = null!;
     private Button mClose = null!;
     private UIDriverPanelManager mPanels = null!;
@@ -58,6 +58,12 @@ public class UISessionERSWidget : UISessionInfoWidget
                 icon.Color = Theme.Qualities[3].Light;
                 Words(face, Texts.AttackMode, Texts.AttackModeGain);
             }, ButtonKind.Normal).Grow();
+            row.Press(out fanBoostButton, face =>
+            {
+                face.Icon(out var icon, "friends", 24).Along(24, 10);
+                icon.Color = Theme.Qualities[4].Light;
+                Words(face, Texts.FanBoost, Texts.FanBoostGain);
+            }, ButtonKind.Normal).Grow();
         }, 8, stretch: true).Fill(10, 44, 10, 10);
     }, "Energy").Tall(142);
 
@@ -95,6 +101,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         openButton.Clicked.Add(Toggle);
         mClose.Clicked.Add(mPanels.CloseAll);
         attackModeButton.Clicked.Add(OnAttackMode);
+        fanBoostButton.Clicked.Add(OnFanBoost);
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var mode = (EnergyMode)i;
@@ -116,7 +123,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>A car that only has its attack mode needs nothing to choose from.</summary>
     private void Toggle()
     {
-        if (mVehicle?.Orders?.EnergyModes.Count == 0) OnAttackMode();
+        if (mVehicle?.Orders is { EnergyModes.Count: 0, HasFanBoost: false }) OnAttackMode();
         else if (panel.isOn) mPanels.CloseAll();
         else if (mVehicle != null) mPanels.Replace(panel, mVehicle.CarOfTeam);
     }
@@ -125,10 +132,12 @@ public class UISessionERSWidget : UISessionInfoWidget
     private static bool CanUse(ICarView car) => RaceDisplay.Race is { Lap: > 1 } race && !car.HasFinished && !car.IsOut && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
 
+    private static bool CanBeCheered(ICarView car) => car is { Orders.HasFanBoost: true, FanBoost: FanBoostController.Mode.Available } && RaceDisplay.Race is { Lap: >= FanBoostController.FirstLap };
+
     private void UpdateAnimationStates(bool force)
     {
         var car = mVehicle!;
-        var interactable = CanUse(car) && (car.Orders!.EnergyModes.Count > 0 || car.AttackMode == AttackModeController.Mode.Disabled);
+        var interactable = CanUse(car) && (car.Orders!.EnergyModes.Count > 0 || car.AttackMode == AttackModeController.Mode.Disabled || CanBeCheered(car));
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
         if (!interactable && panel.isOn) mPanels.CloseAll();
@@ -140,7 +149,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         UpdateAnimationStates(mMode == EnergyMode.Count);
         if (own.EnergyModes.Count == 0)
         {
-            if (mMode == EnergyMode.Count) modeLabel.Say(Texts.AttackMode);
+            if (mMode == EnergyMode.Count) modeLabel.Say(own.HasFanBoost ? Texts.Boosts : Texts.AttackMode);
             mMode = EnergyMode.Off;
             (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
             foreach (var marker in new[] { harvestingArrow, depletingArrow, fullyCharged }) marker.SetActive(false);
@@ -152,6 +161,8 @@ public class UISessionERSWidget : UISessionInfoWidget
         }
         attackModeButton.SetActive(own.HasAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
         attackModeButton.Interactable = car.AttackMode == AttackModeController.Mode.Disabled;
+        fanBoostButton.SetActive(own.HasFanBoost && car.FanBoost != FanBoostController.Mode.Used);
+        fanBoostButton.Interactable = CanBeCheered(car);
     }
 
     /// <summary>Whoever leaves the battery to the engineer has it spent when it is full and filled when it is empty.</summary>
@@ -203,6 +214,12 @@ public class UISessionERSWidget : UISessionInfoWidget
         if (mVehicle == null) return;
         mVehicle.Orders?.SetAttackMode(AttackModeController.Mode.ArmOnNextAttackZone);
         mAttackMode.Show(mVehicle);
+        mPanels.CloseAll();
+    }
+
+    private void OnFanBoost()
+    {
+        mVehicle?.Orders?.SetFanBoost(FanBoostController.Mode.Activating);
         mPanels.CloseAll();
     }
 }

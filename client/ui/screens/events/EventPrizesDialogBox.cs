@@ -25,15 +25,29 @@ public class EventPrizesDialogBox : UIDialogBox
         List<(string Name, string Prize)> lines =
         [
             .. (events.GetEventBrackets(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
-                (EventManager.NameOf(bracket.bracketType), $"{ChampionshipLooks.Money(bracket.money, true)}   {UIConstants.TOKEN_ICON} {bracket.tokens}")),
-            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (StoreOffer.Say(Texts.PointsTotal, level.pointsRequired),
-                level.rewardType == EventRewardType.Cash ? ChampionshipLooks.Money(int.Parse(level.value), true) : $"{UIConstants.TOKEN_ICON} {level.value}")),
+                (EventManager.NameOf(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => Say(item.type, item.value)), .. Amounts(bracket)]))),
+            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (StoreOffer.Say(Texts.PointsTotal, level.pointsRequired), Say(level.rewardType, level.value))),
         ];
         for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), ChampionshipLooks.Money(pay.ElementAtOrDefault(place), true)));
         for (var i = 0; i < Places; i++) prizes[i].Setup(lines[i].Name, lines[i].Prize);
         maxReward.Text = ChampionshipLooks.Money(pay.Take(2).Sum(), true);
         Open();
     }
+
+    private static IEnumerable<string> Amounts(EventLeaderboardBracket bracket)
+    {
+        if (bracket.money > 0) yield return Say(EventRewardType.Cash, $"{bracket.money}");
+        if (bracket.tokens > 0) yield return Say(EventRewardType.PaddockTokens, $"{bracket.tokens}");
+    }
+
+    private static string Say(EventRewardType type, string value) => type switch
+    {
+        EventRewardType.Cash => ChampionshipLooks.Money(int.Parse(value), true),
+        EventRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value}",
+        EventRewardType.Livery => Localisation.Localise(CarRenderManager.instance.GetLivery(int.Parse(value))?.NameCVNID ?? Texts.Livery),
+        EventRewardType.Motto => Localisation.Localise(Texts.Motto),
+        _ => Localisation.Localise(Texts.TeamBadge),
+    };
 
     public override void OnBackButton()
     {

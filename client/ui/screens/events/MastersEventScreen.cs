@@ -252,9 +252,16 @@ public class UIDayEntry : UIElement
     {
         var tournament = Game.instance.tournamentManager;
         var (circuit, results) = (tournament.GetCircuit(entryDay), tournament.GetResults(entryDay));
-        dayText.Say(Texts.DayNumber, entryDay + 1);
+        Setup(circuit, currentDay, entryDay);
         if (results.Count > 0) result.Say(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0), string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));
-        else result.Say(entryDay < currentDay ? Texts.NotRaced : circuit?.Name ?? "");
+        else if (entryDay < currentDay) result.Say(Texts.NotRaced);
+    }
+
+    /// <summary>A day of an event keeps no results.</summary>
+    public void Setup(Circuit? circuit, int currentDay, int entryDay)
+    {
+        dayText.Say(Texts.DayNumber, entryDay + 1);
+        result.Say(circuit?.Name ?? "");
         if (circuit != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         trackImage.Locked = entryDay >= currentDay;
         toggle.SetQuietly(entryDay == currentDay);

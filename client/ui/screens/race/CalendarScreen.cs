@@ -449,7 +449,7 @@ public class CalendarScreenEnteredRace : UIElement
     {
         (mMode, mLastSecond, mUpdate) = ((GameModes)inMode, -1, true);
         mPlace.SetActive(circuit != null);
-        circuitDetails.Setup(circuit);
+        circuitDetails.Setup(circuit, mMode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null);
         animator.SetBool(ANIM_BOOL, true);
         flag.SetActive(circuit != null);
         trackImage.SetActive(circuit != null);

@@ -1,17 +1,25 @@
 using Career;
 
-/// <summary>The running event: what it is about, where it races next, and the way in.</summary>
+/// <summary>
+/// The week's event: today's circuit fills the page, the other days stand below it in their order. At the right is what it
+/// has brought so far, and the livery that it is held for.
+/// </summary>
 public class EventsScreen : UIScreen
 {
-    public Label trackName, descriptionLabel, eventName;
+    private const int MostFeatures = 4, MostDays = 7;
+
+    public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress;
     public Label[] raceTimers;
     public UIEventFeatureBoxEntry[] featureBoxes;
+    public UIDayEntry[] dayEntries;
     public Flag flag;
     public CircuitSign circuitImage;
+    public CarViewImage carRender;
     public Node teamContainer, teamSelection, race, entered, disabled;
-    public Button changeTeamButton, selectTeamButton, cancelButton, prizesButton;
+    public Button changeTeamButton, selectTeamButton, cancelButton, prizesButton, storeButton, leaderboardButton;
     public UIMainPurchaseButton raceButton;
     public CalendarScreenEnteredRace enteredRace;
+    private Node mHub = null!;
     private int mLastSecond, mDisableSeconds;
 
     private static EventManager Event => Game.instance.eventManager;
@@ -19,38 +27,68 @@ public class EventsScreen : UIScreen
 
     public override bool hasRaceClock => Queue.waitsFor == GameModes.Event;
 
-    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    protected override void Layout(Ui ui) => ui.Hub(page =>
     {
         screenName = Texts.Event;
-        navBarSettings = new() { showContinueButton = false };
-        page.Ui.Box(place =>
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
+        page.Ui.Box(hub =>
         {
-            place.Put<FieldLook>("Sky", out var sky).Fill();
-            (sky.Kind, sky.Radius, sky.Sinks) = (Field.Dusk, Theme.PanelCorner, 60);
-            place.Put("Circuit", out circuitImage).Fill(80, 80, 80, 150);
+            hub.Put("Circuit", out circuitImage).Fill(440, 212, 412, 184);
             circuitImage.Next = true;
-            place.Flag(out flag, 40).At(24, 24, 40, 28);
-            place.Title(out trackName).AlongFoot(40, 64, 24, 24);
-            place.Name(out eventName).AlongFoot(22, 34, 24, 24);
-        }).Fill(24, 88, 472, 24).On(Surface.Panel);
-        page.Detail(panel => panel.Column(column =>
-        {
-            column.Body(out descriptionLabel, "", Ink.Bone);
-            featureBoxes = column.Many<UIEventFeatureBoxEntry>(4);
-            for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
-            column.Button(out prizesButton, Texts.TournamentPrizes, "trophy").Tall(48);
-            column.Space();
-            column.Words(Texts.NoEvent).As(out disabled);
-            column.Button(out selectTeamButton, Texts.ChooseTeam).Tall(48).As(out teamSelection);
-            column.Column(team =>
+            hub.Row(head =>
             {
-                team.Small(Texts.StartsIn);
-                team.Clock(out var timer);
+                head.Flag(out flag, 30);
+                head.Words(out dayText, "", Ink.Bone);
+                head.Space(12);
+                head.Icon("clock", 16, Ink.Soft);
+                head.Words(Texts.EndsIn);
+                head.Name(out endTime);
+            }, 12).At(24, 92, 700, 24);
+            hub.Numeral(out trackName).At(24, 116, 820, 84).Shrinks(56);
+            hub.Column(about =>
+            {
+                about.Body(out descriptionLabel, "", Ink.Bone);
+                about.Space(2);
+                featureBoxes = about.Many<UIEventFeatureBoxEntry>(MostFeatures);
+                for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
+            }, 4).At(24, 216, 400, 300);
+            hub.Row(days =>
+            {
+                dayEntries = days.Many<UIDayEntry>(MostDays);
+                foreach (var day in dayEntries) new Placed(day.Node).Grow();
+            }, 12, stretch: true).AlongFoot(132, 24, 24, 400);
+
+            hub.Press(out leaderboardButton, standing =>
+            {
+                standing.Words(Texts.YourPoints).At(24, 18, 200, 23);
+                standing.Numeral(out points).At(24, 40, 190, 84);
+                standing.Put<TrophyPicture>("Trophy", out var trophy).Right(24, 14, 100, 82);
+                trophy.Cup = "GoldCup";
+                standing.Text(out position, "", Cut.NameM, align: Align.Centre).Right(14, 100, 120, 22);
+            }).Right(24, 88, 352, 140).On(Surface.Panel);
+            hub.Box(prize =>
+            {
+                prize.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 76);
+                (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 50, .8f);
+                prize.Add(out carRender).Fill(0, 18, 0, 66);
+                carRender.presetAngle = SideCamera.Angles.RivalB;
+                prize.Heading(out prizeName).AlongFoot(26, 46, 24, 150).Shrinks(16);
+                prize.Name(out prizeProgress, "", Ink.Soft).AlongFoot(22, 20, 24, 150).Shrinks(13);
+                prize.Button(out prizesButton, Texts.TournamentPrizes).FootRight(16, 18, 108, 48);
+                prize.Button(out storeButton, Texts.Store).FootRight(16, 18, 108, 48);
+            }, "Prize").AlongRight(352, 24, 244, 120).On(Surface.Panel);
+            hub.Row(team =>
+            {
+                team.Icon("clock", 16, Ink.Soft);
+                team.Words(Texts.NextStartIn);
+                team.Text(out var timer, "", Cut.LiveM);
                 raceTimers = [timer];
-                team.Button(out changeTeamButton, Texts.ChooseTeam).Tall(48);
-            }).As(out teamContainer);
-        }, 16).Pad(24).Fill());
-        page.Add(out raceButton).FootRight(24, 16, 380, 56).As(out race);
+            }, 8, Align.End).FootRight(24, 84, 352, 24).As(out teamContainer);
+            hub.Add(out raceButton).FootRight(24, 16, 352, 56).As(out race);
+            hub.Main(out selectTeamButton, Texts.ChooseTeam).FootRight(24, 16, 352, 56).As(out teamSelection);
+            hub.Button(out changeTeamButton, Texts.ChooseTeam).Fit(true, false).Foot(24, 172, 300, 48);
+            hub.Words(Texts.NoEvent).FootRight(24, 16, 352, 56).As(out disabled);
+        }, "Hub").Fill().As(out mHub);
         page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().As(out entered);
         cancelButton = enteredRace.cancelButton;
     });
@@ -62,6 +100,8 @@ public class EventsScreen : UIScreen
         changeTeamButton.Clicked.Add(OnChangeTeamButton);
         selectTeamButton.Clicked.Add(OnSelectTeamButton);
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<EventPrizesDialogBox>()?.Show());
+        storeButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<EventStoreDialogBox>()?.Show());
+        leaderboardButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<EventBoardDialogBox>()?.Show());
     }
 
     public static void OnChangeTeamButton() => OnSelectTeamButton();
@@ -69,6 +109,7 @@ public class EventsScreen : UIScreen
 
     public override void OnEnter()
     {
+        screenName = Event.GetEventLocalData()?.eventName ?? Texts.Event;
         base.OnEnter();
         OwnMatchServer.Open();
         if (!Event.IsEventRunning() || Event.GetCircuit() is not { } circuit)
@@ -80,13 +121,25 @@ public class EventsScreen : UIScreen
         SetupDetails();
         SetupRaceDetails(circuit);
         SetupRace();
+        ShowStanding();
+        Event.TryRefreshLeaderboardsAsync(fetched =>
+        {
+            if (fetched && UIManager.instance.currentScreen == this) ShowStanding();
+        }, false);
+        Game.instance.financeManager.OnFinanceManagerUpdated += ShowPrize;
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        carRender.Release();
+        if (Game.IsActive()) Game.instance.financeManager.OnFinanceManagerUpdated -= ShowPrize;
     }
 
     public void SetupDetails()
     {
         var about = Event.GetEventLocalData();
         descriptionLabel.Say(about?.description_LocID ?? "");
-        eventName.Say(about?.eventName ?? "");
         foreach (var box in featureBoxes)
         {
             var shown = about?.featureBoxIDs.IndexOf(box.featureBoxID) ?? -1;
@@ -100,6 +153,41 @@ public class EventsScreen : UIScreen
         trackName.Say(circuit.Name);
         flag.SetNationality(Countries.ByIndex(circuit.Country));
         circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+        var circuits = Event.GetCircuits();
+        var today = Event.GetEventData()!.raceIndex;
+        dayText.SetActive(circuits.Count > 1);
+        dayText.Say(Texts.DayOfDays, today + 1, circuits.Count);
+        for (var day = 0; day < dayEntries.Length; day++)
+        {
+            dayEntries[day].SetActive(circuits.Count > 1 && day < circuits.Count);
+            if (day < circuits.Count) dayEntries[day].Setup(circuits[day], today, day);
+        }
+    }
+
+    private void ShowStanding()
+    {
+        var own = Event.leaderboardPlayer;
+        points.Text = $"{own?.StatValue ?? 0}";
+        if (own is { StatValue: > 0 }) position.Text = GameUtility.OrdinalString(own.Position + 1);
+        else position.Say(Texts.NotRaced);
+        ShowPrize();
+    }
+
+    /// <summary>How far it is to the livery: in points, in stars, or in places.</summary>
+    private void ShowPrize()
+    {
+        var (prize, id) = (Event.GetPrize(), Event.GetEventData()!.data.id);
+        carRender.Setup(prize);
+        prizeName.Say(prize?.NameCVNID ?? "");
+        var stars = Game.instance.financeManager.eventCurrency;
+        var sells = Event.GetEventChampionshipData() is { rewardStructure: EventRewardStructureType.Store };
+        storeButton.SetActive(sells);
+        prizesButton.SetActive(!sells);
+        if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.Say(Texts.Yours);
+        else if (sells) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.PriceOf(prize) is { } price ? $" / {price:N0}" : "")}";
+        else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {StoreOffer.Say(Texts.PointsTotal, last.pointsRequired)}";
+        else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.NameOf(bracket.bracketType);
+        else prizeProgress.Text = "";
     }
 
     public void SetupRace()
@@ -111,13 +199,18 @@ public class EventsScreen : UIScreen
         disabled.SetActive(data == null);
         teamSelection.SetActive(data != null && !chosen);
         teamContainer.SetActive(data != null && chosen);
-        changeTeamButton.SetActive(data is { hasTeamSelect: true } && !queued);
+        changeTeamButton.SetActive(data is { hasTeamSelect: true } && chosen && !queued);
         race.SetActive(data != null && chosen && !queued);
         entered.SetActive(data != null && chosen && queued);
+        mHub.SetActive(!entered.ActiveSelf);
         backButtonInteractable = !entered.ActiveSelf;
         if (race.ActiveSelf)
         {
-            raceButton.Setup(new() { title = Texts.EnterRace, money = data!.feeMoney, tokens = data.feeTokens, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
+            var stars = data!.StarsFor(Game.instance.userDataManager.HasRacedInEventToday());
+            raceButton.Setup(new()
+            {
+                title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars, transactionType = Transaction.Type.Debit,
+            }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
         }
         else if (entered.ActiveSelf) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
@@ -150,6 +243,7 @@ public class EventsScreen : UIScreen
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         GameUtility.SetOptionalText(raceTimers, RaceClock.Text(left));
+        GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
         raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds);
     }
 
@@ -169,9 +263,9 @@ public class UIEventFeatureBoxEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 32;
-        ui.Icon("star", 18, Ink.Soft).At(0, 7, 18, 18);
-        ui.Name(out title).Fill(30);
+        ui.Node.Rect.Height = 28;
+        ui.Icon("check", 16, Ink.Good).At(0, 6, 16, 16);
+        ui.Text(out title, "", Cut.NameS).Fill(26).Shrinks(12);
     }
 
     public void Setup(string text) => title.Say(text);

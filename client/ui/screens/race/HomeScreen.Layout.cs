@@ -33,8 +33,9 @@ public partial class HomeScreen
             row.Add(out tournamentDoor);
         });
         page.Ui.Button(out newsLine, Texts.NoNewsTitle, "news").Fit(true, false).Pad(12, 0, 14, 0).At(24, 190, 560, 32);
-        headline = newsLine.Node.Below<Label>().First();
-        headline.Style = Cut.Small;
+        page.Ui.Button(out eventLine, Texts.Event, "star").Fit(true, false).Pad(12, 0, 14, 0).At(24, 230, 560, 32);
+        (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
+        headline.Style = eventName.Style = Cut.Small;
         headline.Plain = true;
         page.Entry(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);

@@ -28,8 +28,8 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenHQWidget factory;
     public UIHomeScreenCarButton cars;
     public CarPicture carPicture;
-    public Button playerButton, newsLine;
-    public Label headline;
+    public Button playerButton, newsLine, eventLine;
+    public Label headline, eventName;
     public UIHomeScreenLeaderboardController boardPlaces;
     private Label _allEvents = null!, _friends = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!;
@@ -52,6 +52,7 @@ public partial class HomeScreen : UIScreen
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen));
         newsLine.Clicked.Add(() => Live.newsManager.ShowNews(true));
+        Leads(eventLine, UIScreenType.EventsScreen);
         Leads(playerButton, UIScreenType.PlayerScreen);
         // At the top the ranks are what is left to climb.
         careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Live.playerRank.IsInEndGame() && !Place.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
@@ -209,11 +210,12 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetActive(AllEventsButton, rules.AllEventsShown);
         TournamentButton.SetActive(rules.TournamentShown);
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
-        ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition));
+        var waitsForEvent = rules.WaitsFor(GameModes.Event);
+        ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition) || waitsForEvent);
         LobbyActive.SetActive(rules.Lobby);
         GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby);
         TournamentRaceCountdown.SetActive(rules.WaitsFor(GameModes.Tournament));
-        ExhibitionRaceCountdown.SetActive(rules.WaitsFor(GameModes.Exhibition));
+        ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.ActiveSelf);
         CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));
         TournamentEvent.SetActive(rules.Notified || rules.Tournament && !rules.WaitsFor(GameModes.Tournament));
         ExhibitionEvent.SetActive(false);
@@ -230,9 +232,11 @@ public partial class HomeScreen : UIScreen
 
         _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.FriendsRow, 2);
         _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.ExhibitionInfo, 2);
+        ShowEvent(rules.Newcomer);
         TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         if (rules.Tournament) TournamentButton.Node.Get<RaceKindWords>()?.Say(Texts.DayOfDays, Live.tournamentManager.DayIndex + 1, Live.tournamentManager.TournamentLength);
-        ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
+        if (waitsForEvent) ExhibitionButton.Node.Get<RaceKindWords>()?.Say("star", Theme.Hex("FFC65E"), Live.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Texts.YourRaceStarts);
+        else ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
         if (Place.currentChampionship is { } championship)
         {
             if (championship.IsTutorialChampionship()) _career.Say(championship.Name);
@@ -241,6 +245,17 @@ public partial class HomeScreen : UIScreen
             else _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
         }
         if (Place.wasPromoted || Place.wasTierPromoted) _career.Say(Texts.PromotedTitle);
+    }
+
+    /// <summary>The way to this week's event stays open beside a tournament, whose entry takes the place of all other races.</summary>
+    private void ShowEvent(bool newcomer)
+    {
+        var about = newcomer || !Live.eventManager.IsEventRunning() || !Live.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? null : Live.eventManager.GetEventLocalData();
+        eventLine.SetActive(about != null);
+        if (about == null) return;
+        eventLine.Node.FirstBelow<Icon>()!.Name = about.logo;
+        GameUtility.FormatTimeSpan(Live.eventManager.GetEventEndTimeSpan(), eventName);
+        eventName.Text = $"{Localisation.Localise(about.eventName)}   <color=#BFBAC6>{eventName.Text}</color>";
     }
 
     private void ShowHeadline()

@@ -49,13 +49,14 @@ public class UIHomeScreenCircuitDetails : Component
         row.Name(Texts.RainForSure).As(out wetRaceContainer);
     }
 
-    public void Setup(Circuit? inCircuit)
+    /// <param name="held">The event that races there, with weather and rules of its own.</param>
+    public void Setup(Circuit? inCircuit, Career.EventChampionshipData? held = null)
     {
         if (inCircuit == null) return;
         mCircuit = inCircuit;
         // Guided races are dry, whatever the circuit is known for.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
-        var rain = championship?.IsTutorialChampionship() == true ? 0 : inCircuit.RainChance;
+        var rain = championship?.IsTutorialChampionship() == true ? 0 : held is { isWet: true } ? 100 : inCircuit.RainChance;
         GameUtility.SetActive(wetRaceContainer, rain > 99);
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
         trackName?.Say(inCircuit.Name);
@@ -65,7 +66,7 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
         climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
 
-        var two = championship != null && Game.instance.titleDataManager.GetRules(championship.Ruleset)?.DryCompounds() == 2;
+        var two = championship != null && Game.instance.titleDataManager.GetRules(held?.ruleset ?? championship.Ruleset)?.DryCompounds() == 2;
         int[] compounds = [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyres.Length; i++)
         {

@@ -51,7 +51,7 @@ public class StoreScreenBundleItem : StoreOffer
     private static int?[] Materials(StoreBundle bundle) => [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
 
     private string Describe(StoreBundle bundle) =>
-        Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : Texts.ThreeLiveries)
+        Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.ThreeLiveries : Texts.Livery)
         : Materials(bundle).Sum() is > 0 and var all ? Say(Texts.MaterialsCount, all) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
         : string.Join("  ", Currencies(bundle));
 

@@ -1,0 +1,64 @@
+using Career;
+
+/// <summary>What the stars of events pay for. They stay good from one event to the next.</summary>
+public class EventStoreDialogBox : UIDialogBox
+{
+    private const int MostCards = 5;
+
+    public Label stars;
+    public StoreScreenItem[] cards;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(1208, 444, dialog =>
+    {
+        dialog.Title(Texts.EventShop);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Row(row =>
+        {
+            row.Heading(out stars);
+            row.Words(Texts.StarsStay).Grow();
+        }, 16).Tall(28);
+        dialog.Content.Row(row =>
+        {
+            cards = row.Many<StoreScreenItem>(MostCards);
+            foreach (var card in cards) new Placed(card.Node).Grow();
+        }, 12, stretch: true).Grow();
+    });
+
+    public void Show()
+    {
+        Refresh();
+        Open();
+    }
+
+    protected override void OnActivate()
+    {
+        base.OnActivate();
+        if (Game.IsActive()) Game.instance.storeManager.Changed += Refresh;
+    }
+
+    protected override void OnDeactivate()
+    {
+        if (!Game.IsActive()) return;
+        Game.instance.storeManager.Changed -= Refresh;
+        foreach (var card in cards) card.carRender.Release();
+    }
+
+    /// <summary>What the player has already stands at the end.</summary>
+    private void Refresh()
+    {
+        stars.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {Game.instance.financeManager.eventCurrency:N0}";
+        var offers = Game.instance.storeManager.GetPacks(GameEnums.StoreSections.Event).Select(static item => new StoreScreenBundleItem(item)).OrderBy(static offer => offer.Owned).ToArray();
+        for (var i = 0; i < cards.Length; i++)
+        {
+            cards[i].SetActive(i < offers.Length);
+            if (i < offers.Length) cards[i].Setup(offers[i]);
+        }
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
