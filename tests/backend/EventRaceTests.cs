@@ -4,73 +4,85 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Races that are held for some days only: a published configuration brings one to life.</summary>
+/// <summary>Races that are held for some days only: each week another event, unless one was published.</summary>
 public class EventRaceTests
 {
     private static readonly RequestPayForRace Entry = new() { GameMode = (int)GameModes.Event };
 
     [Fact]
-    public void A_published_event_is_raced_where_it_says_and_pays_places_and_steps_once()
+    public void Each_week_has_another_event_from_Tuesday_to_Sunday_and_the_first_one_comes_again()
     {
         using var career = new TestCareer();
-        Assert.Contains("no event", career.Refused("Championship_PayForRace", Entry));
-
-        Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata"));
-        File.WriteAllText(Path.Combine(career.Folder, "published", "titledata", "EventData.json"),
-            Json.Write(new EventData { state = EventData.State.Running, daysUntilEnd = 2, raceIndex = 1, data = new() { id = 1, enabled = true } }));
-        career.Publish(Path.Combine(career.Folder, "published"));
-        var tokens = career.Tokens;
-        career.Call("Championship_PayForRace", Entry);
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Event });
-        var held = career.Server.Content.Events.EventsChampionshipData[0];
-        Assert.Equal(tokens - held.feeTokens, career.Tokens);
-
-        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
-        var plan = desk.Open("server", desk.GetWish(id, GameModes.Event)!, [id]);
-        Assert.Equal(held.races[1].circuit, plan.Circuit);
-        var places = new Queue<int>(Enumerable.Range(3, 18));
-        desk.Store(plan, new()
+        var held = new List<int>();
+        for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week < first + 7; week++)
         {
-            Results = [.. plan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : 1, D2Pos = team.isBot ? places.Dequeue() : 2 })],
-        });
-        var money = career.Money;
-        var result = career.Call<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
-
-        // First and second place are worth 47 points: the ladder's first step lies at 40.
-        var pay = career.Server.Content.Payment(career.Server.Content.Series(0)!.ExPerRacePayment)!;
-        Assert.Equal((1, 47, pay.PayFor(1) + pay.PayFor(2) + 500), (result.EventID, result.EventPts, result.RewardsDelta.MN));
-        Assert.Equal(money + result.RewardsDelta.MN, career.Money);
-        Assert.Equal(47, career.Ask(new GetLeaderboardRequest("EventPoints")).Leaderboard.Single().StatValue);
-
-        // Another event pays for places, and only when it is over.
-        held.rewardStructure = EventRewardStructureType.Leaderboard;
-        var events = career.Server.Content.Events;
-        events.LeaderboardRewards =
-        [
-            new()
+            career.Clock.Hold(Calendar.WeekStart(week).AddHours(8));
+            Assert.Equal(EventData.State.Announcement, Now(career).state);
+            Assert.Contains("no event", career.Refused("Championship_PayForRace", Entry));
+            for (var day = 0; day < 6; day++)
             {
-                id = held.rewardID, brackets =
-                [
-                    new() { bracketType = EventBracketPercentage.Bottom25, money = 9 },
-                    new() { bracketType = EventBracketPercentage.Top1, money = 70, rewards = [new() { type = EventRewardType.Logo, value = "44" }] },
-                ],
-            },
-        ];
-        money = career.Money;
-        Assert.Null(career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies);
-        File.WriteAllText(Path.Combine(career.Folder, "published", "titledata", "EventData.json"), Json.Write(new EventData { state = EventData.State.Finished }));
-        career.Publish(Path.Combine(career.Folder, "published"));
-        (career.Server.Content.Events.LeaderboardRewards, career.Server.Content.Events.EventsChampionshipData) = (events.LeaderboardRewards, events.EventsChampionshipData);
-        var won = career.Call<EventCosmeticRewards>("Event_CollectRewards");
-        Assert.Equal((EventBracketPercentage.Top1, "44", money + 70), (won.Bracket, won.Logos.Single(), career.Money));
-        Assert.Null(career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies);
+                career.Clock.Hold(Calendar.WeekStart(week).AddDays(day + 1));
+                Assert.Equal((EventData.State.Running, day, 6 - day), (Now(career).state, Now(career).raceIndex, Now(career).daysUntilEnd));
+            }
+            held.Add(Now(career).data.id);
+        }
+        Assert.Equal((6, held[0]), (held.Distinct().Count(), held[6]));
     }
 
     [Fact]
-    public void An_event_with_a_first_day_moves_by_itself_lends_its_teams_and_pays_each_time_that_it_is_held()
+    public void A_race_counts_for_the_event_that_it_began_in_and_its_stars_stay_until_they_are_spent()
     {
         using var career = new TestCareer();
-        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
+        GoTo(career, held => held.isEventCurrencyPayment);
+        var (number, end) = (EventClock.NumberOf(Now(career)), Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6));
+        career.Clock.Hold(end.AddMinutes(-1));
+        var plan = Enter(career);
+        career.Clock.Hold(end.AddMinutes(2));
+        var result = Finish(career, plan);
+        Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
+        Assert.Equal(47, career.Ask(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
+
+        // Six weeks later the same event is held again: nothing has run out, and its board is empty.
+        GoTo(career, held => held.isEventCurrencyPayment);
+        Assert.Equal(47, career.Balances["EC"]);
+        Assert.Equal(0, career.Ask(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
+        career.Ask(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStore));
+        Assert.Equal(7, career.Balances["EC"]);
+
+        // The day's first race is free, the next one takes stars, and gives them back when it isn't run.
+        Finish(career, Enter(career), 19, 20);
+        career.Clock.Move(TimeSpan.FromMinutes(3));
+        career.Call("Championship_PayForRace", Entry);
+        Assert.Equal(2, career.Balances["EC"]);
+        career.Call("Championship_RefundRaceFees");
+        career.Clock.Move(TimeSpan.FromDays(1));
+        career.Call("Championship_PayForRace", Entry);
+        Assert.Equal(12, career.Balances["EC"]);
+    }
+
+    [Fact]
+    public void A_ladder_pays_each_step_once_with_tokens_and_looks()
+    {
+        using var career = new TestCareer();
+        GoTo(career, held => held.rewardStructure == EventRewardStructureType.Ladder);
+        var steps = career.Server.Content.Events.LadderRewards.First(ladder => ladder.id == Now(career).data.id).levels;
+        var (tokens, fees) = (career.Tokens, 0);
+        List<string> looks = [];
+        for (var race = 0; race < 8; race++)
+        {
+            career.Clock.Move(TimeSpan.FromMinutes(3));
+            fees += 2;
+            looks.AddRange(Finish(career, Enter(career)).Rewards!.CosmeticItems.Select(item => item.ItemID));
+        }
+        Assert.Equal(tokens - fees + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
+        Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), looks);
+    }
+
+    /// <summary>Lent teams win almost by themselves: there the place on the board pays, when all is over.</summary>
+    [Fact]
+    public void A_published_event_takes_the_place_of_all_others_lends_its_teams_and_pays_each_time_that_it_is_held()
+    {
+        using var career = new TestCareer();
         var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata"));
         File.WriteAllText(Path.Combine(career.Folder, "published", "titledata", "EventData.json"), Json.Write(new EventData
@@ -78,37 +90,55 @@ public class EventRaceTests
             data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = Calendar.Milliseconds(first) },
         }));
         career.Publish(Path.Combine(career.Folder, "published"));
-        desk = career.Server.Matches;
+        var content = career.Server.Content.Events;
         for (var week = 0; week < 2; week++, first = first.AddDays(7))
         {
             career.Clock.Hold(first.AddHours(-30));
-            Assert.Equal((EventData.State.Announcement, 2), At());
+            Assert.Equal((EventData.State.Announcement, 2), (Now(career).state, Now(career).daysUntilStart));
             career.Clock.Hold(first.AddDays(1).AddHours(3));
-            Assert.Equal((EventData.State.Running, 0), At());
+            Assert.Equal((EventData.State.Running, 0), (Now(career).state, Now(career).daysUntilStart));
             if (week == 0) Assert.Contains("team", career.Refused("Championship_PayForRace", Entry));
 
             var lent = career.Call<TeamSerialized>("Event_SelectTeam", new RequestSelectEventTeam { teamIndex = 1 });
-            career.Call("Championship_PayForRace", Entry);
-            career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Event });
-            var plan = desk.Open("server", desk.GetWish(id, GameModes.Event)!, [id]);
-            Assert.Equal(career.Server.Content.Events.EventsChampionshipData[1].races[1].circuit, plan.Circuit);
-            Assert.Equal(career.Server.Content.Events.EventsTeamsData[1].driversCar1[0], lent.Drivers[0].ItemId);
+            var plan = Enter(career);
+            Assert.Equal(EventRaces.Find(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
+            Assert.Equal(content.EventsTeamsData[1].driversCar1[0], lent.Drivers[0].ItemId);
             // Nobody of this series comes near the star in the lent car.
             Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.Powers, plan.Powers.MaxBy(cars => cars.Sum())));
-            var places = new Queue<int>(Enumerable.Range(3, 18));
-            desk.Store(plan, new()
-            {
-                Results = [.. plan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : 1, D2Pos = team.isBot ? places.Dequeue() : 2 })],
-            });
-            career.Call("PostRace_ProcessResults");
+            Finish(career, plan);
             Assert.Null(career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies);
             career.Clock.Hold(first.AddDays(3));
-            Assert.Equal(EventData.State.Finished, At().State);
-            var money = career.Money;
-            Assert.Equal(money + 1500, career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies!.MN);
+            Assert.Equal(EventData.State.Finished, Now(career).state);
+            var tokens = career.Tokens;
+            var won = career.Call<EventCosmeticRewards>("Event_CollectRewards");
+            Assert.Equal(tokens + content.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == won.Bracket).tokens, won.Currencies!.PT);
             Assert.Null(career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies);
         }
+    }
 
-        (EventData.State State, int UntilStart) At() => Json.Read<EventData>(career.Ask(new GetTitleDataRequest(["EventData"])).Data["EventData"]) is var now ? (now.state, now.daysUntilStart) : default;
+    private static EventData Now(TestCareer career) => Json.Read<EventData>(career.Ask(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
+
+    /// <summary>To the second day of the next event of a kind.</summary>
+    private static void GoTo(TestCareer career, Predicate<EventChampionshipData> kind)
+    {
+        do career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
+        while (!kind(EventRaces.Find(career.Server.Content, Now(career).data.id)!));
+    }
+
+    private static MatchPlan Enter(TestCareer career)
+    {
+        career.Call("Championship_PayForRace", Entry);
+        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Event });
+        return career.Server.Matches.Open("server", career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
+    }
+
+    private static RewardsResult Finish(TestCareer career, MatchPlan plan, int first = 1, int second = 2)
+    {
+        var places = new Queue<int>(Enumerable.Range(1, 20).Where(place => place != first && place != second));
+        career.Server.Matches.Store(plan, new()
+        {
+            Results = [.. plan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
+        });
+        return career.Call<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
     }
 }
