@@ -87,19 +87,13 @@ public static class EventRaces
                     result.RewardsDelta.MN += int.Parse(step.value);
                     break;
                 case EventRewardType.PaddockTokens: call.Player.Earn(CurrencyType.Tokens, int.Parse(step.value)); break;
-                case var look when LookOf(look) is { } type:
+                case var look when EventRewardItem.LookOf(look) is { } type:
                     if (call.GiveCosmetic(type, step.value)) (result.Rewards ??= new()).CosmeticItems.Add(new() { ItemID = step.value, ItemType = $"{type}" });
                     break;
                 default: throw new InvalidDataException($"Events don't pay with a {step.rewardType}.");
             }
         }
     }
-
-    private static CosmeticType? LookOf(EventRewardType reward) => reward switch
-    {
-        EventRewardType.Motto => CosmeticType.motto, EventRewardType.Banner => CosmeticType.banner, EventRewardType.Logo => CosmeticType.logo,
-        EventRewardType.LogoBackground => CosmeticType.logobackground, EventRewardType.Livery => CosmeticType.livery, _ => null,
-    };
 
     /// <summary>Pays once for the place on the board of the last event, when that is over.</summary>
     [ServerFunction("Event_CollectRewards")]
@@ -125,6 +119,6 @@ public static class EventRaces
         };
 
         // Whoever has one already gets no second one.
-        string[] Give(EventRewardType type) => [.. bracket.rewards.Where(item => item.type == type).Select(item => item.value).Where(id => call.GiveCosmetic(LookOf(type)!.Value, id))];
+        string[] Give(EventRewardType type) => [.. bracket.rewards.Where(item => item.type == type).Select(item => item.value).Where(id => call.GiveCosmetic(EventRewardItem.LookOf(type)!.Value, id))];
     }
 }

@@ -46,7 +46,6 @@ public sealed class StoreManager
         var (soon, tick) = (Now.AddMinutes(RefreshMinutes), (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc));
         mNextRefreshTime = tick > Now && tick < soon ? tick : soon;
         GetStoreData(ShopRules.DefaultStore);
-        GetStoreData(ShopRules.EventStore);
         dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStore));
         FetchMaterials();
     }
@@ -93,6 +92,12 @@ public sealed class StoreManager
             Game.instance.titleDataManager.SetDevItemsStore(JsonHelper.FromJson<DevItemsStore>(text));
             Changed?.Invoke();
         }, error => Debug.LogWarning($"The materials of the day could not be read: {error}"));
+    }
+
+    /// <summary>Its shelves are filled for those who go there.</summary>
+    public void OpenEventStore()
+    {
+        if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStore);
     }
 
     public IReadOnlyList<StoreItem> GetStoreItems(Sections section) => mStoreItems.GetValueOrDefault(section) ?? [];

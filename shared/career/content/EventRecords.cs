@@ -86,7 +86,18 @@ public class EventLocalDataEntry
 
 public class EventLocalTeamDataEntry { public int teamID = -1; public string teamName = "", logo = ""; }
 
-public class EventRewardItem { public EventRewardType type; public string value = ""; }
+public class EventRewardItem
+{
+    public EventRewardType type;
+    public string value = "";
+
+    /// <returns>None for what is no look.</returns>
+    public static CosmeticType? LookOf(EventRewardType type) => type switch
+    {
+        EventRewardType.Motto => CosmeticType.motto, EventRewardType.Banner => CosmeticType.banner, EventRewardType.Logo => CosmeticType.logo,
+        EventRewardType.LogoBackground => CosmeticType.logobackground, EventRewardType.Livery => CosmeticType.livery, _ => null,
+    };
+}
 
 public class EventLeaderboardBracket
 {

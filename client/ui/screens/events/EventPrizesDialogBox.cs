@@ -25,7 +25,7 @@ public class EventPrizesDialogBox : UIDialogBox
         List<(string Name, string Prize)> lines =
         [
             .. (events.GetEventBrackets(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
-                (EventManager.NameOf(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => Say(item.type, item.value)), .. Amounts(bracket)]))),
+                (EventManager.NameOf(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => KindOf(item.type)), .. Amounts(bracket)]))),
             .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (StoreOffer.Say(Texts.PointsTotal, level.pointsRequired), Say(level.rewardType, level.value))),
         ];
         for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), ChampionshipLooks.Money(pay.ElementAtOrDefault(place), true)));
@@ -40,14 +40,18 @@ public class EventPrizesDialogBox : UIDialogBox
         if (bracket.tokens > 0) yield return Say(EventRewardType.PaddockTokens, $"{bracket.tokens}");
     }
 
-    private static string Say(EventRewardType type, string value) => type switch
+    public static string Say(EventRewardType type, string value) => type switch
     {
         EventRewardType.Cash => ChampionshipLooks.Money(int.Parse(value), true),
         EventRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value}",
-        EventRewardType.Livery => Localisation.Localise(CarRenderManager.instance.GetLivery(int.Parse(value))?.NameCVNID ?? Texts.Livery),
-        EventRewardType.Motto => Localisation.Localise(Texts.Motto),
-        _ => Localisation.Localise(Texts.TeamBadge),
+        EventRewardType.Livery or EventRewardType.Motto => $"{KindOf(type)}: {RewardFaces.Name(EventRewardItem.LookOf(type)!.Value, value)}",
+        _ => KindOf(type),
     };
+
+    private static string KindOf(EventRewardType type) => Localisation.Localise(type switch
+    {
+        EventRewardType.Livery => Texts.Livery, EventRewardType.Motto => Texts.Motto, EventRewardType.Banner => Texts.Banner, _ => Texts.TeamBadge,
+    });
 
     public override void OnBackButton()
     {
@@ -65,7 +69,7 @@ public class PrizeEntry : UIElement
         ui.Node.Rect.Height = 38;
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
         ui.Name(out placeLabel).Fill(16, 0, 200);
-        ui.Value(out prizeLabel).Fill(120, 0, 16);
+        ui.Value(out prizeLabel).Fill(120, 0, 16).Shrinks(13);
     }
 
     public void Setup(string place, string prize) => (placeLabel.Text, prizeLabel.Text) = (place, prize);

@@ -126,14 +126,15 @@ public class EventsScreen : UIScreen
         {
             if (fetched && UIManager.instance.currentScreen == this) ShowStanding();
         }, false);
-        Game.instance.financeManager.OnFinanceManagerUpdated += ShowPrize;
+        Game.instance.storeManager.OpenEventStore();
+        Game.instance.storeManager.Changed += ShowPrize;
     }
 
     public override void OnExit()
     {
         base.OnExit();
         carRender.Release();
-        if (Game.IsActive()) Game.instance.financeManager.OnFinanceManagerUpdated -= ShowPrize;
+        if (Game.IsActive()) Game.instance.storeManager.Changed -= ShowPrize;
     }
 
     public void SetupDetails()

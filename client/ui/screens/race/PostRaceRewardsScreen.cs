@@ -467,7 +467,7 @@ public class UIRaceRewardsEvents : UIElement
     public Bar pointsSlider;
     public Icon logo;
     public Node ladderProgress;
-    private Label _name = null!;
+    private Label _name = null!, _reached = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -475,6 +475,7 @@ public class UIRaceRewardsEvents : UIElement
         ui.Icon(out logo, "star", 44).At(24, 20, 44, 44);
         logo.Color = UIColors.instance.currencyColour[(int)CurrencyType.EventCurrency];
         ui.Heading(out _name).At(84, 29, 300, 26).Shrinks(16);
+        ui.Name(out _reached, "", Ink.Good).AlongFoot(22, 50, 24, 24).Shrinks(14);
         ui.Text(out pointsAmount, "", Cut.Clock, align: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
         {
@@ -484,18 +485,29 @@ public class UIRaceRewardsEvents : UIElement
         ui.Words(out nextPointsAmount, "", Ink.Bone).AlongFoot(23, 20, 24, 24);
     }
 
-    /// <summary>The board may not know of this race yet, so its points are added to the last ones that were read.</summary>
     public void Setup(RewardsResult? results)
     {
         var (events, won) = (Game.instance.eventManager, results?.EventPts ?? 0);
-        var total = (events.leaderboardPlayer?.StatValue ?? 0) + won;
+        var total = results?.TotalPoints ?? 0;
         _name.Say(events.GetEventLocalData(results?.EventID ?? 0)?.eventName ?? Texts.Event);
         pointsAmount.Say(Texts.EventPointsWon, won);
-        var next = events.GetEventLadder(results?.EventID ?? 0)?.levels.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
+        var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
+        var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
+        _reached.Text = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(level => EventPrizesDialogBox.Say(level.rewardType, level.value)));
         ladderProgress.SetActive(next != null);
         StringVariableParser.intValue2 = next?.pointsRequired ?? 0;
         nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total);
         if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
+        if (results?.Rewards?.EC is { } stars && events.GetPrize() is { } prize && EventManager.PriceOf(prize) is { } price) ShowStars(stars, won, price, prize.NameCVNID);
+    }
+
+    /// <summary>Where points are stars, they lead to the livery in the event's shop.</summary>
+    private void ShowStars(int stars, int won, int price, string livery)
+    {
+        ladderProgress.SetActive(true);
+        pointsSlider.Value = Math.Min(1, stars / (float)price);
+        pointsSlider.Change = Math.Min(pointsSlider.Value, won / (float)price);
+        nextPointsAmount.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0} / {price:N0}   {Localisation.Localise(livery)}";
     }
 }
 

@@ -66,14 +66,16 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
         climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
 
-        var two = championship != null && Game.instance.titleDataManager.GetRules(held?.ruleset ?? championship.Ruleset)?.DryCompounds() == 2;
-        int[] compounds = [inCircuit.T1, inCircuit.T2, inCircuit.T3];
+        var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(held?.ruleset ?? championship.Ruleset);
+        // Where nobody stops, one set has to do for everything.
+        int[] compounds = held != null && rules is { pitting: false } ? [(int)Compound.AllWeather] : rules?.DryCompounds() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyres.Length; i++)
         {
+            tyres[i].SetActive(i < compounds.Length);
+            tyreIcons[i].SetActive(i < compounds.Length);
+            if (i >= compounds.Length) continue;
             tyres[i].Say(CircuitLooks.Tyre(compounds[i]));
             tyreIcons[i].Compound = compounds[i];
-            tyres[i].SetActive(i != 1 || !two);
-            tyreIcons[i].SetActive(i != 1 || !two);
         }
         if (trackOutline != null) trackOutline.Outline = CircuitLooks.OutlineOf(inCircuit);
         var trait = Game.instance.traitManager.GetTrackTrait(inCircuit.Trait);
