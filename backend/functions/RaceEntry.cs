@@ -59,6 +59,7 @@ public static class RaceEntry
                 break;
             case GameModes.Event:
                 var held = EventRaces.Running(call.Server) ?? throw new Refusal("There is no event now.");
+                if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Now)) throw new Refusal("The event's last race has begun.");
                 EventRaces.CheckTeam(call, held);
                 (fee.MN, fee.PT, fee.EC) = (held.feeMoney, held.isEventCurrencyPayment ? 0 : held.feeTokens, held.StarsFor(EventRaces.HasRacedToday(call)));
                 break;

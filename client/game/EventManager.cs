@@ -64,7 +64,7 @@ public sealed class EventManager
     }
 
     /// <summary>The board of the last event says nothing about the next one.</summary>
-    private void Take(EventData held)
+    public void Take(EventData held)
     {
         if (mEventData == null || EventClock.NumberOf(held) != EventClock.NumberOf(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
         mEventData = held;
@@ -121,6 +121,9 @@ public sealed class EventManager
 
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;
+
+    /// <summary>Nobody waits for a start that lies behind the end.</summary>
+    public bool HasRaceLeft() => mEventData is { } held && GetEventChampionshipData() is { } championship && EventClock.HasRaceLeft(held, championship.waitTime, ServerTime.GetCurrentServerTime());
 
     /// <summary>The minimum while there is nothing to wait for.</summary>
     public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running } data ? InDays(data.daysUntilStart) : DateTime.MinValue;

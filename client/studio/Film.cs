@@ -13,7 +13,8 @@ using Career;
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials),
 /// <c>play free</c> (to the end of the first steps), <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then), <c>stray 500</c> (so many clicks without sense),
-/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends), <c>read</c> (takes and closes whatever
+/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends;
+/// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page),
 /// <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
@@ -105,6 +106,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "shot": return null;
             case "away": Leave(TimeSpan.FromMinutes(float.Parse(rest))); return null;
             case "at" when rest == "pass": Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2)); return null;
+            case "at" when rest.StartsWith("event "): Leave(UntilEvent(rest[6..])); return null;
             case "at" when rest.Split(' ') is [var day, var hour]:
                 var now = Services.Current.Clock.UtcNow;
                 var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(day) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(hour);
@@ -144,6 +146,14 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }
+    }
+
+    private static TimeSpan UntilEvent(string name)
+    {
+        var (backend, now) = ((EmbeddedBackend)Services.Current.Backend!, Services.Current.Clock.UtcNow);
+        var then = Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddDays(1).AddHours(6);
+        while (backend.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
+        return then - now;
     }
 
     private void Leave(TimeSpan time)

@@ -47,9 +47,6 @@ public static class SampleCareer
         for (var car = 0; car < 2; car++) call.Deck.Strategies[car].ItemId = allowed[car].ItemId;
     }
 
-    /// <summary>Without an event its pages lead home at once.</summary>
-    public static bool Opens(UIScreenType type) => type is not (UIScreenType.EventsScreen or UIScreenType.EventsSelectTeamScreen);
-
     /// <summary>A promotion, as game and backend know it after the race that brought it.</summary>
     public static void Promote(SampleGame game, bool promoted)
     {
@@ -62,6 +59,8 @@ public static class SampleCareer
     {
         if (SampleFactory.IsBusy) SampleFactory.Prepare(type);
         SampleShop.RaceTournament();
+        // One that lends teams fills both of its pages, whatever day it is.
+        Game.instance.eventManager.Take(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         drivers.Sort((x, y) => y.GetOverallStat().CompareTo(x.GetOverallStat()));

@@ -36,6 +36,8 @@ public class EventRaceTests
         GoTo(career, held => held.isEventCurrencyPayment);
         var (number, end) = (EventClock.NumberOf(Now(career)), Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6));
         career.Clock.Hold(end.AddMinutes(-1));
+        Assert.Contains("last race", career.Refused("Championship_PayForRace", Entry));
+        career.Clock.Hold(end.AddMinutes(-3));
         var plan = Enter(career);
         career.Clock.Hold(end.AddMinutes(2));
         var result = Finish(career, plan);

@@ -44,6 +44,10 @@ public static class EventClock
 
     private static int DayOfWeekFromMonday(DayOfWeek day) => ((int)day + 6) % Week;
 
+    /// <summary>Whoever enters now starts at the next slot, which must not lie behind the event's end.</summary>
+    public static bool HasRaceLeft(EventData held, int slotSeconds, DateTime now) => held.state == EventData.State.Running
+        && (held.data.GetEndDateUTCMS() < 0 || Calendar.Milliseconds(Calendar.NextSlot(now, Math.Max(1, slotSeconds)).Start) < held.data.GetEndDateUTCMS());
+
     /// <summary>Tells each time that an event is held from all others; later ones have higher numbers.</summary>
     public static int NumberOf(EventData held) =>
         held.data.startDateUTCMS < 0 ? held.data.id : Calendar.DayIndex(Calendar.FromMilliseconds(held.data.startDateUTCMS));

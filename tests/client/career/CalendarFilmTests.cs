@@ -10,6 +10,7 @@ public class CalendarFilmTests
     [InlineData("week")]
     [InlineData("pass-end")]
     [InlineData("new-parts")]
+    [InlineData("event")]
     public void The_calendar_turns(string film)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-film-");

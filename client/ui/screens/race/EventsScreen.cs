@@ -86,7 +86,7 @@ public class EventsScreen : UIScreen
             }, 8, Align.End).FootRight(24, 84, 352, 24).As(out teamContainer);
             hub.Add(out raceButton).FootRight(24, 16, 352, 56).As(out race);
             hub.Main(out selectTeamButton, Texts.ChooseTeam).FootRight(24, 16, 352, 56).As(out teamSelection);
-            hub.Button(out changeTeamButton, Texts.ChooseTeam).Fit(true, false).Foot(24, 172, 300, 48);
+            hub.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).Foot(24, 172, 300, 48);
             hub.Words(Texts.NoEvent).FootRight(24, 16, 352, 56).As(out disabled);
         }, "Hub").Fill().As(out mHub);
         page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().As(out entered);
@@ -201,6 +201,7 @@ public class EventsScreen : UIScreen
         teamSelection.SetActive(data != null && !chosen);
         teamContainer.SetActive(data != null && chosen);
         changeTeamButton.SetActive(data is { hasTeamSelect: true } && chosen && !queued);
+        if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Node.FirstBelow<Label>()!.Say(team.teamName);
         race.SetActive(data != null && chosen && !queued);
         entered.SetActive(data != null && chosen && queued);
         mHub.SetActive(!entered.ActiveSelf);
@@ -245,7 +246,7 @@ public class EventsScreen : UIScreen
         mLastSecond = (int)left.TotalSeconds;
         GameUtility.SetOptionalText(raceTimers, RaceClock.Text(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
-        raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds);
+        raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds && Event.HasRaceLeft());
     }
 
     private void OnCancelRaceButton()
