@@ -69,7 +69,8 @@ public sealed class NewsManager
     private void OnNewsFetched(List<TitleNewsItem> news)
     {
         if (news.Count == 0) return;
-        Headline = news.Select(item => IsNewItemValid(item, out var valid, true) ? valid : null).FirstOrDefault(item => item != null);
+        // The week's event has a line of its own.
+        Headline = news.Select(item => IsNewItemValid(item, out var valid, true) ? valid : null).FirstOrDefault(item => item is { Page: not (UIScreenType.EventsScreen, _) });
         HeadlineChanged?.Invoke();
         mLastReadNewsTimestamp = TimeOf(Preferences.GetText(READ_NEWS_PREF)) ?? DateTime.MinValue;
         newsItems.Clear();

@@ -52,7 +52,7 @@ public partial class HomeScreen : UIScreen
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen));
         newsLine.Clicked.Add(() => Live.newsManager.ShowNews(true));
-        Leads(eventLine, UIScreenType.EventsScreen);
+        eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Live.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         Leads(playerButton, UIScreenType.PlayerScreen);
         // At the top the ranks are what is left to climb.
         careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Live.playerRank.IsInEndGame() && !Place.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
@@ -250,12 +250,13 @@ public partial class HomeScreen : UIScreen
     /// <summary>The way to this week's event stays open beside a tournament, whose entry takes the place of all other races.</summary>
     private void ShowEvent(bool newcomer)
     {
-        var about = newcomer || !Live.eventManager.IsEventRunning() || !Live.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? null : Live.eventManager.GetEventLocalData();
+        var (events, running) = (Live.eventManager, Live.eventManager.IsEventRunning());
+        var about = !newcomer && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Live.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
         eventLine.SetActive(about != null);
         if (about == null) return;
         eventLine.Node.FirstBelow<Icon>()!.Name = about.logo;
-        GameUtility.FormatTimeSpan(Live.eventManager.GetEventEndTimeSpan(), eventName);
-        eventName.Text = $"{Localisation.Localise(about.eventName)}   <color=#BFBAC6>{eventName.Text}</color>";
+        GameUtility.FormatTimeSpan(running ? events.GetEventEndTimeSpan() : events.GetEventStartTimeSpan(), eventName);
+        eventName.Text = $"{Localisation.Localise(about.eventName)}   <color=#BFBAC6>{Localisation.Localise(running ? Texts.EndsIn : Texts.StartsIn)} {eventName.Text}</color>";
     }
 
     private void ShowHeadline()
