@@ -27,6 +27,7 @@ public class EventStoreDialogBox : UIDialogBox
 
     public void Show()
     {
+        Game.instance.storeManager.OpenEventStore();
         Refresh();
         Open();
     }
