@@ -267,7 +267,7 @@ public class HonestyTests
             career.Clock.Move(TimeSpan.FromDays(days));
             career.Restart();
             career.Call("CustomEngine_MarkAsSeen");
-            career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Event });
+            career.Call("Tournament_GetResults");
             career.Clock.Move(TimeSpan.FromDays(-days));
             career.Restart();
             career.Call("CustomEngine_TryFinishBuild");
