@@ -141,7 +141,7 @@ public static class Ladder
         {
             data.PromotionBonus = 2 * Win(step);
             data.PromotionBonusTokens = 5 + step / 2;
-            data.PointsForPromotion = 10 * (int)Math.Round(22 * Math.Pow(1.058, step));
+            data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
             // The second-lowest class of a series starts its races in reverse, once the player knows how to race.
             var reverse = series > 0 && c == ClassesPerSeries[series] - 2;
             data.Ruleset = (series < 2 ? TwoCompounds : ThreeCompounds) + (reverse ? 1 : 0);
