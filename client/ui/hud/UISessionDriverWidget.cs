@@ -74,6 +74,7 @@ public class UISessionDriverWidget : UIElement
             portrait.Put<PlateLook>("Position", out _).Foot(0, 0, 36, 28);
             portrait.Text(out driverPositionLabel, "", Cut.LiveM, Ink.OnBone, Align.Centre).Foot(0, 0, 36, 28);
             portrait.Add(out reliabilityInfo).Foot(39, 3, 46, 22);
+            reliabilityInfo.Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_2 });
         }).At(10, 10, 88, 96);
         ui.Press(out traitsButton, star => star.Add(out activeTraits).Middle(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
         ui.Icon("radio", 16).At(15, 34, 16, 16).As(out var radio);
@@ -233,7 +234,7 @@ public class UISessionDriverWidget : UIElement
             driverPositionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
         }
         mTimeUntilNextRefresh -= Clock.Delta;
-        if (mTimeUntilNextRefresh < 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(car);
+        if (mTimeUntilNextRefresh < 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(race, car);
         ShowEnergyOrPitLane(car.IsInPitLane);
         ersWidget.UpdateWidget();
         strategyRollover.OnUpdate();
@@ -265,7 +266,7 @@ public class UISessionDriverWidget : UIElement
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOut && !car.HasFinished && !car.IsInPitLane;
 
-    private void Refresh(ICarView car)
+    private void Refresh(IRaceView race, ICarView car)
     {
         mTimeUntilNextRefresh = 1;
         sessionTyreInfo.UpdateWidget();
@@ -279,6 +280,8 @@ public class UISessionDriverWidget : UIElement
         if (car.IsInPitLane) gapLabel.Say(Texts.PitLane);
         else if (car.IsGoingToPit) gapLabel.Say(mIsNarrow ? "" : car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn);
         else if (car.Position == 1) gapLabel.Say(Texts.Leader);
+        // The lap in the race's bar isn't its own.
+        else if (car.LapsBehindLeader > 0) gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
         else if (car.GapToAhead == 0) gapLabel.Text = "";
         else
         {
