@@ -35,6 +35,7 @@ public class AfterRaceTests
         foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))
             Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
 
+        run.Continue<LeaderboardScreen>();
         run.Continue<HomeScreen>();
         Assert.Equal(money + total, Money);
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);

@@ -97,7 +97,7 @@ public partial class HomeScreen
         room.Row(end => end.Icon("lock", 18, Ink.Faint).As(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = RWFDevLock;
-        room.Text(out FriendsCounter, "", Cut.NameM, align: Align.End).Right(24, 25, 40, 22);
+        room.Row(end => end.Text(out FriendsCounter, "", Cut.NameM, Ink.Soft), 0, Align.End).Fill(0, 0, 24);
         room.Icon("check", 18, Ink.Good).Right(4, 4, 18, 18).Hidden().As(out LobbyActive);
     }
 

@@ -227,8 +227,9 @@ public partial class HomeScreen : UIScreen
                 TournamentRacesResultsCountdown[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
             }
         GameUtility.SetActive(GmaButton, !rules.Newcomer);
-        GameUtility.SetOptionalTextIntValue(FriendsCounter, 0);
-        FriendsCounter.SetActive(FriendsCounter.Text != "0");
+        var friends = Live.facebookFriendsManager.GetFriendsCount();
+        GameUtility.SetOptionalTextIntValue(FriendsCounter, friends);
+        FriendsCounter.SetActive(friends > 0 && !rules.Newcomer);
 
         _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.FriendsRow, 2);
         _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.ExhibitionInfo, 2);

@@ -95,8 +95,21 @@ public class PostRaceSessionScreen : UIScreen
         foreach (var tyre in two ? [circuit.T1, circuit.T3] : new[] { circuit.T1, circuit.T2, circuit.T3 }) tyresAvailable[tyre].SetActive(true);
     }
 
-    /// <summary>The boards open here once they count; until then the race ends on this page.</summary>
-    public override NavigationButtonEvent OnContinueButton() => PostRace.CanGoOn ? NavigationButtonEvent.LetGameStateHandle : NavigationButtonEvent.HandledByScreen;
+    /// <summary>What a race has won counts on a board, and there it ends.</summary>
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
+        if (Board is not { } board) return NavigationButtonEvent.LetGameStateHandle;
+        UIManager.instance.ChangeScreen(board);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    private static UIScreenType? Board => !PostRace.HasStakes ? null : MultiplayerClient.instance.data.mGameMode switch
+    {
+        GameModes.Tournament => UIScreenType.MastersLeaderboardScreen,
+        GameModes.PlayWithFriends or GameModes.Event => null,
+        _ => UIScreenType.LeaderboardScreen,
+    };
 }
 
 /// <summary>All cars in the order of the finish.</summary>

@@ -100,7 +100,7 @@ public class RaceStartDialogBox : UIDialogBox
     private void UpdateCountdown()
     {
         if (!pwfTimerContainer.ActiveSelf || !Game.IsActive()) return;
-        var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)MathF.Ceiling(PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec())
+        var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
             : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
         if (seconds == mLastSecond) return;
         mLastSecond = seconds;

@@ -83,7 +83,7 @@ public class UITyreEntryFrontend : UIElement
 
     public bool IsRecommendedCompound() => mCompound == TyrePerformanceUtility.GetTreadWithLeastTimeCost() switch
     {
-        Tread.LightTread => Compound.Intermediate, Tread.HeavyTread => Compound.Wet, _ => Compound.Soft,
+        Tread.LightTread => Compound.Intermediate, Tread.HeavyTread => Compound.Wet, _ => TyreSet.GetTyreCompound(TyreOption.First),
     };
 
     /// <summary>Whether its tread is the one that loses least over the coming laps.</summary>
