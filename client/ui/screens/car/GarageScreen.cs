@@ -142,13 +142,16 @@ public class GarageScreen : UIScreen
         carStats.Node.Rect.Height = 42 * carStats.Node.Children.Count(child => child.ActiveSelf);
     }
 
+    /// <summary>Whether a car stands in the garage, owned or to be won.</summary>
+    public static bool Shows(VehicleData vehicle) => !vehicle.exclude && !vehicle.removed && (!vehicle.hidden || InventoryManager.IsVehicleOwned(vehicle.id));
+
     private void ShowVehicles()
     {
         Cars.SortVehiclesByOwnership();
         var shown = 0;
         foreach (var vehicle in Cars.vehicleData ?? [])
         {
-            if (vehicle.exclude || vehicle.removed || vehicle.hidden && !InventoryManager.IsVehicleOwned(vehicle.id)) continue;
+            if (!Shows(vehicle)) continue;
             if (shown == vehicleWidgets.Count) vehicleWidgets.Add(mTemplate.Make(vehicleRect.Content));
             var widget = vehicleWidgets[shown++];
             widget.SetActive(true);

@@ -5,6 +5,8 @@ using SkiaSharp;
 public sealed class WornPartsDriverWidget : UIElement
 {
     public UICarBay bay;
+    public Label topSpeed, reliability;
+    public UIPromisedBestCar promisedBestCar;
     public UIWornPart[] parts;
 
     public Action Changed { get; set; } = () => { };
@@ -12,6 +14,15 @@ public sealed class WornPartsDriverWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out bay).Fill(0, 0, 0, 246);
+        ui.Row(figures =>
+        {
+            figures.Icon("speed", 18, Ink.Soft);
+            figures.Heading(out topSpeed);
+            figures.Space(8);
+            figures.Icon("spanner", 18, Ink.Soft);
+            figures.Heading(out reliability);
+        }, 6, Align.End).Right(88, 14, 240, 32);
+        ui.Add(out promisedBestCar).At(22, 50, 260, 24);
         ui.Row(row => parts = row.Many<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongFoot(234, 12, 12, 12);
         foreach (var part in parts) new Placed(part.Node).Grow();
     }
@@ -19,6 +30,10 @@ public sealed class WornPartsDriverWidget : UIElement
     public void Setup(int car)
     {
         bay.Setup(car, SideCamera.Angles.RightSide);
+        var team = Game.instance.player.team;
+        (topSpeed.Text, reliability.Text) = ($"{team.GetStat(CarStat.Performance, car)}", $"{team.GetStat(CarStat.Reliability, car)}%");
+        promisedBestCar.SetActive(false);
+        if (team.GetCar(car).driver is { } driver) promisedBestCar.Setup(driver, team, car);
         for (var i = 0; i < parts.Length; i++)
             if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, Changed);
     }

@@ -5,9 +5,13 @@ public class EngineerApplicationsScreen : UIScreen
 {
     private const int MostSlots = 6;
 
+    /// <summary>The factory's projects open two more than everybody has.</summary>
+    private const int Openable = 5;
+
     public UIEngineer leadEngineer;
     public UIEngineerApplicant[] applicants;
     public Label engineerTotal;
+    public Node[] lockedSlots;
     public UIEngineerRefreshTimer refreshTimer;
 
     private static Headquarters Factory => Game.instance.headquarters;
@@ -29,8 +33,11 @@ public class EngineerApplicationsScreen : UIScreen
         page.Ui.Row(head =>
         {
             head.Heading(Texts.Applicants);
-            head.Heading(out engineerTotal).Grow();
+            head.Heading(out engineerTotal);
             engineerTotal.Color = Theme.Bone3;
+            lockedSlots = new Node[Openable - 3];
+            for (var i = 0; i < lockedSlots.Length; i++) head.Icon("lock", 16, Ink.Faint).As(out lockedSlots[i]);
+            head.Space();
             head.Words(Texts.NewApplicantsIn);
             refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
             head.Name(out refreshTimer.refreshCountdown);
@@ -73,6 +80,7 @@ public class EngineerApplicationsScreen : UIScreen
         leadEngineer.renewButton.SetActive(ends);
         leadEngineer.renewButton.Stress(!better);
         engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlots}";
+        for (var i = 0; i < lockedSlots.Length; i++) lockedSlots[i].SetActive(i < Openable - slots.Length);
     }
 }
 

@@ -4,8 +4,6 @@ using SkiaSharp;
 /// <summary>The people of the factory: who does what, and the pit stop that comes of it.</summary>
 public class HireStaffScreen : UIScreen
 {
-    private const int MostRows = 5;
-
     /// <summary>From the slowest crew to the quickest.</summary>
     private static readonly SKColor[] Bands = [Theme.Hex("F45353"), Theme.Hex("F0913C"), Theme.Hex("E5CF4E"), Theme.Hex("A9CE4F"), Theme.Hex("83D457")];
 
@@ -46,7 +44,7 @@ public class HireStaffScreen : UIScreen
             side.Column(work =>
             {
                 work.Heading(Texts.WhoDoesWhat).Tall(28);
-                assignedStaff = work.Many<UIAssignedStaffEntry>(MostRows);
+                assignedStaff = work.Many<UIAssignedStaffEntry>(AssignedStaff.Most);
                 work.Body(Texts.EverybodyFree).As(out nobodyBusy);
             }, 2).Pad(24, 14, 24, 14).Fit().On(Surface.Panel);
             side.Press(out engineerButton, press =>
@@ -105,10 +103,11 @@ public class HireStaffScreen : UIScreen
     {
         staffWidget.Setup();
         leadEngineer.SetupLeadEngineer();
-        var busy = AssignedStaff.List().Take(MostRows).ToArray();
-        for (var i = 0; i < MostRows; i++)
+        var busy = AssignedStaff.List().ToArray();
+        for (var i = 0; i < assignedStaff.Length; i++)
         {
             assignedStaff[i].SetActive(i < busy.Length);
+            assignedStaff[i].Node.Rect.Height = busy.Length > 5 ? 22 : 30;
             if (i < busy.Length) assignedStaff[i].Setup(busy[i].What, busy[i].People);
         }
         nobodyBusy.SetActive(busy.Length == 0);

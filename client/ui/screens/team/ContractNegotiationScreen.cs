@@ -208,10 +208,11 @@ public class ContractNegotiationScreen : UIScreen
         {
             mDealPointLerp.SetValueNoAnimation(100);
             mOfferLerp.SetValueNoAnimation(0);
-            mDealPointLerp.SetValue(mDriver.dealPoint, AnimatedFloat.Animation.Animate, .5f, 1.2f, EasingUtility.Easing.InOutSin);
-            mOfferLerp.SetValue(rating, AnimatedFloat.Animation.Animate, .5f, 1.2f, EasingUtility.Easing.InOutSin);
+            mDealPointLerp.SetValue(mDriver.dealPoint, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
+            mOfferLerp.SetValue(rating, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
             mUpdating = true;
             offer.Show(0, 100);
+            AudioManager.instance.screenTransition.Play();
         }
 
         var before = mDriver.dealOffer.Count > 3;

@@ -5,8 +5,6 @@ public class StaffDialogBox : UIDialogBox
 {
     public enum State { InsufficientStaff, Overview }
 
-    private const int MostRows = 5;
-
     public Label titleLabel, availableStaff, busyStaff;
     public UIAssignedStaffEntry[] assignedStaff;
     public Node insufficientStaff;
@@ -23,7 +21,7 @@ public class StaffDialogBox : UIDialogBox
             rows.Fact(out availableStaff, Texts.FreeStaff).Tall(40);
             rows.Line();
             rows.Fact(out busyStaff, Texts.StaffAtWork).Tall(40);
-            assignedStaff = rows.Many<UIAssignedStaffEntry>(MostRows);
+            assignedStaff = rows.Many<UIAssignedStaffEntry>(AssignedStaff.Most);
         });
         dialog.Buttons(buttons =>
         {
@@ -69,6 +67,9 @@ public class StaffDialogBox : UIDialogBox
 /// <summary>Who of the factory's people works on what.</summary>
 public static class AssignedStaff
 {
+    /// <summary>Both drivers, a project, a part of each kind and an own engine.</summary>
+    public const int Most = 7;
+
     public static IEnumerable<(string What, int People)> List() => All().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));
 
     private static IEnumerable<(string What, int? People)> All()
