@@ -22,7 +22,7 @@ public class EngineUpgradeScreen : UIScreen
 
     private readonly List<EngineInventoryItem> mEngines = [];
     private EngineInventoryItem? mCurrentEngine;
-    private int mCarIndex = -1, mBest;
+    private int mCarIndex = -1, mCarToSwap, mBest;
     private bool mOpenAtModes;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -120,7 +120,7 @@ public class EngineUpgradeScreen : UIScreen
         performance.Wire(UpgradeEngine.UpgradeTopSpeed);
         reliability.Wire(UpgradeEngine.UpgradeReliability);
         fuelEfficiency.Wire(UpgradeEngine.UpgradeFuelEfficiency);
-        swapButton.Clicked.Add(() => EngineSwapScreen.OpenWithCarIndex(0));
+        swapButton.Clicked.Add(() => EngineSwapScreen.OpenWithCarIndex(mCarToSwap));
         researchButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PowertrainDevelopmentScreen));
     }
 
@@ -135,7 +135,7 @@ public class EngineUpgradeScreen : UIScreen
 
         // The best ones first; there are never more than a few worth having, but the one that was asked for is always there.
         mCurrentEngine = mCarIndex is 0 or 1 ? team.GetCar(mCarIndex).engine : mCurrentEngine ?? team.GetCar(0).engine;
-        mCarIndex = -1;
+        (mCarToSwap, mCarIndex) = (Math.Max(0, mCarIndex), -1);
         mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
         if (mEngines.FindIndex(card => card == mCurrentEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
         if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
@@ -199,7 +199,11 @@ public class EngineUpgradeScreen : UIScreen
             fuelEfficiency.SetupGrown(Texts.FuelEfficiency, "fuel", engine.fuelEfficiency, own.GetMaxFuelEfficiency());
         }
         var runs = Enumerable.Range(0, Team.CAR_COUNT).Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
-        if (runs.Length == 1) inCars.Say(Texts.EngineInCar, runs[0] + 1);
+        if (runs.Length == 1)
+        {
+            mCarToSwap = runs[0];
+            inCars.Say(Texts.EngineInCar, runs[0] + 1);
+        }
         else inCars.Text = runs.Length == 0 ? "" : Localisation.Localise(Texts.EngineInBothCars);
         swapButton.SetActive(Game.instance.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(own != null);

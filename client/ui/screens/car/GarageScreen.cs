@@ -167,7 +167,9 @@ public class GarageScreen : UIScreen
     {
         yield return Wait.Frame;
         var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID)
-            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery) ?? vehicleWidgets[0];
+            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
+            // Where the championship doesn't allow the car that was raced, another one takes its place.
+            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == GarageVehicleWidget.States.Open) ?? vehicleWidgets[0];
         mPreselectVehicleID = null;
         // The row keeps one of them on, so this may be no change.
         if (first.toggle.On) first.OnSelect(true);

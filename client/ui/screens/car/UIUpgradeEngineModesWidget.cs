@@ -129,13 +129,15 @@ public sealed class UIEngineModeSlotEntry : UIElement
         (hqLocked.Wrap, hqLocked.MaxLines) = (true, 3);
     }
 
-    /// <param name="runs">Whether car 1 and car 2 run it.</param>
+    /// <param name="runs">Whether it is chosen for car 1 and car 2.</param>
     public void Setup(EngineInventoryItem engine, int slot, int choice, EngineMode mode, bool[] runs, Action<int, int, int> choose)
     {
         _choose = car => choose(car, slot, choice);
         var open = choice == 0 || engine.IsEngineModeSlotUnlocked(slot, choice);
         engineModeIcon.Color = _tile.Colour = UIColors.instance.GetEngineModeColor(mode);
-        (_tile.Used, _tile.Open) = (runs[0] || runs[1], open);
+        // In a car that has another engine nobody runs it yet.
+        var fitted = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
+        (_tile.Used, _tile.Open) = (runs[0] && fitted[0] || runs[1] && fitted[1], open);
         _tile.Repaint();
         modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
         powerText.Say(SimLocalisation.GetEningeModePowerID(mode));
@@ -147,7 +149,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
             toggleCars[car].SetQuietly(runs[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
             var face = DriverFaces.Of(driver);
-            (_heads[car].Look, _heads[car].Team, _heads[car].Color) = (face.Portrait, Theme.Quality(face.Quality).Mid, SKColors.White.Alpha(runs[car] ? 1 : .22f));
+            (_heads[car].Look, _heads[car].Team, _heads[car].Color) = (face.Portrait, Theme.Quality(face.Quality).Mid, SKColors.White.Alpha(!runs[car] ? .22f : fitted[car] ? 1 : .5f));
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);
