@@ -25,11 +25,15 @@ public sealed class StoreItem(Career.StoreItem item, string store)
 
     /// <summary>In per cent; 100 is free.</summary>
     public int salePercentage => _details.Per;
+    public DateTime? saleEndTime => _details.SaleEndTime;
     public bool isOnSale => _details.OS && (_details.SaleEndTime is not { } end || (end - Services.Current.Clock.UtcNow).TotalSeconds > LastSeconds);
 
     /// <summary>One price is charged, the first that there is.</summary>
     public (CurrencyType Currency, int Amount) price => moneyPrice > 0 ? (CurrencyType.Money, moneyPrice) : tokensPrice > 0 ? (CurrencyType.Tokens, tokensPrice)
         : eventCurrencyPrice > 0 ? (CurrencyType.EventCurrency, eventCurrencyPrice) : (CurrencyType.Money, 0);
+
+    /// <summary>What is offered on phones only isn't offered here.</summary>
+    public bool IsValidOnPlatform() => _details.Platform == GameEnums.StorePlatform.Universal;
 
     public bool IsAvailableForRank(int series) => _details.IsAvailableForRank(series);
 

@@ -72,6 +72,7 @@ public sealed class StoreManager
         try
         {
             var item = new StoreItem(entry, store);
+            if (!item.IsValidOnPlatform()) return;
             if (!mStoreItems.TryGetValue(item.section, out var list)) mStoreItems[item.section] = list = [];
             list.RemoveAll(known => known.itemId == item.itemId);
             list.Add(item);

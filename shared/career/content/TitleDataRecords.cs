@@ -192,6 +192,13 @@ public class StoreItemDetails
     public DateTime? SaleEndTime;
     public GameEnums.StorePlatform Platform;
 
+    // Short names that a catalogue may use as well.
+    public GameEnums.StoreSections S { set => SS = value; }
+    public GameEnums.StorePlatform SP { set => Platform = value; }
+
+    /// <summary>In milliseconds since 1970.</summary>
+    public long SET { set => SaleEndTime = DateTimeOffset.FromUnixTimeMilliseconds(value).UtcDateTime; }
+
     public bool IsAvailableForRank(int series) => L <= series && (LM == 0 || series <= LM);
 }
 
@@ -201,6 +208,7 @@ public class StoreBundle
 
     public int? MN, PT, LT, IR;
     public List<StoreBundleItem>? items;
+    public List<StoreBundleItem>? I { set => items = value; }
     public List<string>? Ba, Lo, Bg, Mo;
     public List<int>? Li, Ve;
     public int? C1, C2, C3, R1, R2, R3, L1, L2, L3;

@@ -29,7 +29,7 @@ public class FriendsPlayersRequiredDialogBox : UIDialogBox
     private void OnFindOutMoreButton()
     {
         Hide();
-        UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
+        StoreScreen.OpenWithMemberships();
     }
 
     public override void OnBackButton() => Hide();

@@ -9,6 +9,9 @@ public class StoreOffer
     public SKColor Colour = Theme.Good;
     public int Amount = 1;
     public bool Crate, Owned;
+
+    /// <summary>The button waits until the player has raced.</summary>
+    public bool Closed;
     public LiveryPropertiesEntry? Car;
     public BundlePlace Place;
 

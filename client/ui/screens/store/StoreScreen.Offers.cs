@@ -17,6 +17,7 @@ public partial class StoreScreen
         StoreSegment.LiveryBundles => Bundles(Sections.LiveryBundles),
         StoreSegment.ClassicCar => Bundles(Sections.ClassicCar).Concat(Bundles(Sections.FormulaE)),
         StoreSegment.SixtiesCar => Bundles(Sections.SixtiesCar),
+        StoreSegment.SpecialEffect => Bundles(Sections.SpecialEffect),
         StoreSegment.LiveryStore => LiveryStore(),
         StoreSegment.Materials => StoreScreenDevItem.All(),
         StoreSegment.DriverXP => StoreScreenDriverXP.All(),
@@ -33,7 +34,7 @@ public partial class StoreScreen
     {
         Sections.PromotionDeals => StoreSegment.PromotionDeals, Sections.Starter1 or Sections.Starter2 => StoreSegment.StarterPacks,
         Sections.ConvertBundles => StoreSegment.ConvertBundles, Sections.DailyBundles => StoreSegment.DailyBundles, Sections.LiveryBundles => StoreSegment.LiveryBundles,
-        Sections.ClassicCar or Sections.FormulaE => StoreSegment.ClassicCar, Sections.SixtiesCar => StoreSegment.SixtiesCar, Sections.Liveries => StoreSegment.LiveryStore,
+        Sections.ClassicCar or Sections.FormulaE => StoreSegment.ClassicCar, Sections.SixtiesCar => StoreSegment.SixtiesCar, Sections.SpecialEffect => StoreSegment.SpecialEffect, Sections.Liveries => StoreSegment.LiveryStore,
         Sections.InstantResearch => StoreSegment.InstantResearch, Sections.Money => StoreSegment.Money, Sections.Tokens => StoreSegment.Tokens, Sections.Subscrption => StoreSegment.Vip,
         _ => StoreSegment.Deals,
     };

@@ -24,7 +24,7 @@ public partial class StoreScreen : UIScreen
 
     private StoreSegment mOpeningTab = StoreSegment.Count;
     private StoreSection mCurrentSection = StoreSection.SpecialOffers;
-    private bool mResetOpeningTab = true, mIsStale;
+    private bool mResetOpeningTab = true, mIsStale, mShowsMemberships;
 
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
@@ -56,6 +56,14 @@ public partial class StoreScreen : UIScreen
         if (UIManager.instance.currentScreen is StoreScreen shop) shop.ChangeSegment(segment);
         else OpenWithSegment(segment);
     }
+
+    /// <summary>They lie open already.</summary>
+    public static void OpenWithMemberships() => UIManager.instance.ChangeScreenFull<StoreScreen>(UIManager.ScreenTransition.Fade, .5f, inPreScreenChangeAction: () =>
+    {
+        var shop = UIManager.instance.GetScreen<StoreScreen>()!;
+        shop.SetOpeningTab(StoreSegment.Vip);
+        shop.mShowsMemberships = true;
+    });
 
     public void SetOpeningTab(StoreSegment segment) => (mOpeningTab, mCurrentSection, mResetOpeningTab) = (segment, GetStoreSection(segment), false);
 
@@ -90,6 +98,8 @@ public partial class StoreScreen : UIScreen
         ActivateSection(mCurrentSection);
         Preferences.SetInt(PreferenceKeys.DealsDay, Game.instance.titleDataManager.GetDailyIndex());
         Preferences.Save();
+        if (mShowsMemberships) VIPDialogBox.ShowOffers();
+        mShowsMemberships = false;
     }
 
     public override void OnExit()

@@ -16,8 +16,9 @@ public class StoreScreenBundleItem : StoreOffer
             title = item.CVN_ID, transactionType = Transaction.Type.Debit, money = currency == CurrencyType.Money ? price : 0,
             tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
-        Saving = !item.isOnSale ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : $"-{item.salePercentage}%";
-        if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
+        Saving = !item.isOnSale || item.salePercentage == 0 ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : $"-{item.salePercentage}%";
+        if (item.isOnSale) Ends = item.saleEndTime;
+        if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && Game.instance.storeManager.dailyDeals.GetDealEndTime(item) is var end && !(Ends < end)) Ends = end;
         List(bundle);
         Text = Describe(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
@@ -52,8 +53,12 @@ public class StoreScreenBundleItem : StoreOffer
 
     private string Describe(StoreBundle bundle) =>
         Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.ThreeLiveries : Texts.Livery)
-        : Materials(bundle).Sum() is > 0 and var all ? Say(Texts.MaterialsCount, all) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
+        : Materials(bundle).Sum() is > 0 and var all ? string.Join("  ", [DescribeMaterials(Materials(bundle), all), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
         : string.Join("  ", Currencies(bundle));
+
+    /// <summary>Each with its sign, as long as they fit on a line.</summary>
+    private static string DescribeMaterials(int?[] materials, int all) => materials.Count(amount => amount > 0) > 4 ? Say(Texts.MaterialsCount, all)
+        : string.Join("  ", materials.Index().Where(kind => kind.Item > 0).Select(kind => $"{DevelopmentItem.DevIcon[kind.Index]} {kind.Item}"));
 
     private static IEnumerable<string> Currencies(StoreBundle bundle)
     {

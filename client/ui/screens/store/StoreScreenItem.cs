@@ -7,7 +7,7 @@ public class StoreScreenItem : UIElement
     public CarViewImage carRender;
     public CosmeticDetailsItem cosmetic;
     public UIPurchaseButton purchaseButton;
-    public Button lookButton;
+    public Button lookButton, viewButton;
     public Label ownedText;
     public UITextCountdown timer;
     public Node timerObject, ownedObject;
@@ -35,7 +35,9 @@ public class StoreScreenItem : UIElement
             row.Icon("check", 16, Ink.Good);
             row.Text(out ownedText, Texts.Yours, Cut.NameS, Ink.Soft);
         }, 8, Align.Centre).AlongFoot(44, 12, 12, 12).As(out ownedObject);
+        ui.IconButton(out viewButton, "eye", 36).At(8, 8, 36, 36);
         lookButton.Clicked.Wire(() => _offer.Press());
+        viewButton.Clicked.Wire(() => _offer.Look?.Invoke());
     }
 
     public void Setup(StoreOffer offer)
@@ -57,6 +59,9 @@ public class StoreScreenItem : UIElement
         purchaseButton.SetActive(!offer.Owned && offer.Price != null);
         lookButton.SetActive(!offer.Owned && offer.Price == null);
         lookButton.Node.FirstBelow<Label>()?.Say(offer.Verb);
+        lookButton.Interactable = !offer.Closed;
+        viewButton.SetActive(offer.Look != null && !offer.Owned);
+        viewButton.Node.Rect.TopLeft(8, offer.Saving == null ? 8 : 40, 36, 36);
         if (offer.Price == null) return;
         purchaseButton.Setup(offer.Price, () => offer.Press(), false);
         purchaseButton.title.SetActive(false);
@@ -69,13 +74,13 @@ public class StoreScreenLead : UIElement
 {
     private const int Most = 4;
 
-    public Label title, text, note;
+    public Label title, text, note, saving;
     public FieldLook sky;
     public PrizePicture picture;
     public CarViewImage carRender;
     public CosmeticDetailsItem cosmetic;
     public UITextCountdown timer;
-    public Node timerObject;
+    public Node timerObject, savingObject;
     public StoreScreenSubItem[] contents;
     public UIMainPurchaseButton purchaseButton;
     public Button mainButton, viewButton;
@@ -91,13 +96,17 @@ public class StoreScreenLead : UIElement
         ui.Add(out cosmetic).Fill(16, 110, 16, 236);
         ui.Title(out title).Along(40, 20, 24, 24).Shrinks(24);
         ui.Words(out text, "", Ink.Bone).Along(23, 60, 24, 24);
-        ui.Row(clock =>
+        ui.Row(terms =>
         {
-            clock.Icon("clock", 18);
-            clock.Text(out var left, "", Cut.LiveM);
-            timer = left.Node.Add<UITextCountdown>();
-            timer.text = left;
-        }).At(24, 96, 300, 22).As(out timerObject);
+            terms.Plate(out saving).Tall(24).As(out savingObject);
+            terms.Row(clock =>
+            {
+                clock.Icon("clock", 18);
+                clock.Text(out var left, "", Cut.LiveM);
+                timer = left.Node.Add<UITextCountdown>();
+                timer.text = left;
+            }).As(out timerObject);
+        }, 12).At(24, 95, 300, 24);
         ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).AlongFoot(70, 120, 24, 24);
         ui.Words(out note).AlongFoot(23, 88, 24, 24);
         ui.Add(out purchaseButton).AlongFoot(56, 16, 16, 6);
@@ -122,6 +131,8 @@ public class StoreScreenLead : UIElement
         picture.Place = offer.Place;
         timerObject.SetActive(offer.Ends != null);
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
+        savingObject.SetActive(offer.Saving != null);
+        saving.Say(offer.Saving ?? "");
         // A single thing stands in the title already.
         var named = offer.Contents is [var only] && offer.Title.Contains(only.Text);
         for (var i = 0; i < Most; i++)
@@ -133,6 +144,7 @@ public class StoreScreenLead : UIElement
         purchaseButton.SetActive(offer.Price != null);
         mainButton.SetActive(offer.Price == null);
         mainButton.Node.FirstBelow<Label>()?.Say(offer.Verb);
+        mainButton.Interactable = !offer.Closed;
         if (offer.Price == null) return;
         purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Title }, () => offer.Press(), false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);

@@ -10,6 +10,7 @@ public sealed class StoreScreenVIP : StoreOffer
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         Text = Localisation.Localise(!member ? Texts.DaysOfPay : waits ? Texts.TodaysPayWaits : Texts.NextPayTomorrow);
         (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, member && !vip.HasLifetimeVIP() ? vip.GetVIPExpirationTime() : null);
+        Closed = waits && Game.instance.raceQueueManager.isInQueue;
         Press = () =>
         {
             if (waits) vip.CollectVIP(null, Game.instance.storeManager.RefreshStoreScreen);
