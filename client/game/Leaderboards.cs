@@ -64,7 +64,7 @@ public sealed class Leaderboards
 
     public IReadOnlyList<LeaderboardTableEntry> GetRows(LeaderboardType type)
     {
-        if (type == LeaderboardType.MastersFriends) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Friends);
+        if (type == LeaderboardType.MastersFriends) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.ShownFriends);
         if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Shown);
         if (type == LeaderboardType.Event) return Run.eventManager.GetRows();
         var board = tables[type];
@@ -96,9 +96,16 @@ public sealed class Leaderboards
 
     public IReadOnlyList<BoardBracket> GetBrackets(LeaderboardType type)
     {
-        if (type is not (LeaderboardType.League or LeaderboardType.Global)) return [];
+        if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.HallOfFame)) return [];
         // The world's first three win tokens; what its percentages win can be worn.
-        var brackets = type == LeaderboardType.League ? LeaderboardRewardsTables.GetCurrentLeagueRewards() : [.. LeaderboardRewardsTables.GetGlobalPosRewards(), .. LeaderboardRewardsTables.GetGlobalRewards()];
+        var brackets = type switch
+        {
+            LeaderboardType.League => LeaderboardRewardsTables.GetCurrentLeagueRewards(), LeaderboardType.HallOfFame => LeaderboardRewardsTables.GetGlobalRewards(),
+            _ => [.. LeaderboardRewardsTables.GetGlobalPosRewards(), .. LeaderboardRewardsTables.GetGlobalRewards()],
+        };
+
+        // Fame itself wins nothing: beside it stand the week's looks again.
+        if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
         var mine = tables[type].Own is { StatValue: > 0 } own ? brackets.FirstOrDefault(entry =>
             entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? own.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
         return [.. brackets.Select(entry => new BoardBracket(NameOf(entry), entry.money, entry == mine,

@@ -7,7 +7,7 @@ public static class SampleShop
     {
         if (Game.IsActive()) Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
         LeaderboardPanel.Rows = Board;
-        LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueGold, Theme.Gold) : (Texts.WeekPrizes, Theme.Platinum);
+        LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueGold, Theme.Gold) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
         LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
         if (Game.IsActive())
         {

@@ -25,7 +25,7 @@ public static class Samples
             var mine = i == (3 + (int)type * 9) % 40;
             return new LeaderboardTableEntry(i, mine ? "Corvane" : i < 10 && team != "Corvane" ? team : $"{team} {(char)('A' + i % 26)}", TeamLooks.Of(mine ? "Corvane" : team), 9_840 - i * 213 - i * i, mine) { PlayerId = $"team-Silver-{i}" };
         })];
-        LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? []
+        LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { Looks = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { Looks = "Logo" }]
             : 
             [
                 new(Texts.First, 4000, false, 1), new(Texts.Second, 2500, false, 1), new(Texts.Third, 1500, false, 1), new(Texts.Top10, 900, true, 1),

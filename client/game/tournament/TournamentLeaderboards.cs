@@ -13,9 +13,11 @@ public sealed class TournamentLeaderboards
     public Board Current { get; private set; } = new();
     public Board Previous { get; private set; } = new();
     public Board Friends { get; private set; } = new();
+    public Board PreviousFriends { get; private set; } = new();
 
     /// <summary>While nobody has raced in the next tournament, the last one counts.</summary>
     public Board Shown => Game.instance.tournamentManager.TournamentActive ? Current : Previous;
+    public Board ShownFriends => Game.instance.tournamentManager.TournamentActive ? Friends : PreviousFriends;
     public bool isRunning => mRequests.isRunning;
 
     /// <param name="done">Called once, with whether the boards are there; at once when somebody else is asking.</param>
@@ -33,12 +35,7 @@ public sealed class TournamentLeaderboards
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
             Current = current;
             Surround(current, null);
-            var friends = new Board();
-            mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, FriendsOnly: true), own =>
-            {
-                friends.Rows = Leaderboards.FillLeaderboardTable(own);
-                Friends = friends;
-            });
+            AskFriends(null, friends => Friends = friends);
             if (reply.Version < 1) return;
             mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {
@@ -46,8 +43,13 @@ public sealed class TournamentLeaderboards
                 Previous = previous;
             });
             Surround(previous, reply.Version - 1);
+            AskFriends(reply.Version - 1, friends => PreviousFriends = friends);
         });
     }
+
+    private void AskFriends(int? version, Action<Board> then) =>
+        mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true),
+            reply => then(new() { Rows = Leaderboards.FillLeaderboardTable(reply) }));
 
     /// <summary>The player's own row, and how many there are.</summary>
     private void Surround(Board board, int? version)

@@ -429,7 +429,11 @@ public class LeaderboardRewardsPanel : UIElement
                     row.Name(out newSeasonStartsLabel);
                 }).Fit(true, false).As(out mainInfo);
             }).Tall(30);
-            column.Body(Texts.HallOfFameInfo).As(out hallInfo);
+            column.Column(hall =>
+            {
+                hall.Body(Texts.HallOfFameInfo);
+                hall.Name(Texts.WeekPrizes);
+            }, 12).As(out hallInfo);
             column.Space(4);
             entries = column.Many<LeaderboardRewardsPanelEntry>(8);
             promotionLine = Line(column, Texts.MovesUp, Ink.Good);
@@ -464,7 +468,7 @@ public class LeaderboardRewardsPanel : UIElement
         demotionLine.SetActive(down >= 0);
         if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
         if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
-        Tall = type == LeaderboardType.HallOfFame ? 120 : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
+        Tall = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
     }
 
     protected override void OnFrame()
