@@ -115,7 +115,7 @@ public sealed class FacebookHelper
     {
         var page = UIManager.InstanceExists ? UIManager.instance.currentScreenName : "";
         if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || page is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
-            return Priority.Race;
+            return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
         return page is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen) or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
             ? Priority.LeaderBoard : Priority.DoNotSave;
     }

@@ -98,6 +98,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         mCode.Text = lobbyCode.Text;
         joinLobbyButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(lobbyCode.Text);
+        invalidCode.SetActive(lobbyCode.Text.Length == CodeLength && !joinLobbyButton.Interactable);
     }
 
     /// <summary>A whole link does as well.</summary>

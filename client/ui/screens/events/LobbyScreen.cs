@@ -208,6 +208,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         mStartsRace = false;
         mLobbyManager = Rooms.lobbyManager.SetupListener(this);
         Rooms.lobbyManager.Start();
+        HideCircuitAgain();
         Game.instance.player.playerChampionshipData.GoRacing();
         if (Bars?.GetCancelLobbyButton() is { } leave)
         {
@@ -218,6 +219,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         // It may have begun to count down while the player was elsewhere.
         if (mLobbyManager.GetRaceStartTimeRemainingSec() > 0) mLobbyManager.CheckLobbyStatus();
         return true;
+    }
+
+    /// <summary>After a race everybody knows where the mystery had been.</summary>
+    private static void HideCircuitAgain()
+    {
+        if (!Rooms.lobbyManager.groupManager.IsPlayerHost() || Rooms.lobbyManager.GetRaceDetails() is not { mysteryTrack: true } race) return;
+        var (circuit, layout) = PlayWithFriendsTrackSetupScreen.DrawCircuit();
+        Rooms.lobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(true, circuit, layout, race.weatherSetup, race.raceLength));
     }
 
     public override void OnExit()
@@ -314,7 +323,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private void OnTrackInfoButton()
     {
         if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
-            Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit);
+            Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit, (PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup switch
+            {
+                PlayWithFriends_RaceDetails.WeatherSetup.Wet => 100, PlayWithFriends_RaceDetails.WeatherSetup.Dry => 0, _ => null,
+            });
     }
 
     private void OnLeaveButton() => Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () =>
@@ -352,6 +364,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (isClient)
         {
             TalkingToPlayfabDialogBox.HideModal();
+            App.instance.facebookHelper.RemoveRaceImages();
             GoHome();
         }
         else if (slot != null) Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.LeftLobby);

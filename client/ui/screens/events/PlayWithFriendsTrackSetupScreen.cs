@@ -124,7 +124,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         Refresh();
     }
 
-    private int LayoutCount => Circuits.pwfLayoutsDictionary.Find(entry => entry.id == mCircuitIndex)?.layouts.Count ?? 1;
+    private int LayoutCount => CountLayouts(mCircuitIndex);
+    private static int CountLayouts(int circuit) => Circuits.pwfLayoutsDictionary.Find(entry => entry.id == circuit)?.layouts.Count ?? 1;
 
     private void Refresh()
     {
@@ -166,12 +167,18 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         else SelectCircuit(circuit, 0);
     }
 
-    /// <summary>Any circuit in any of its layouts.</summary>
     private void Draw()
     {
+        var (circuit, layout) = DrawCircuit();
+        SelectCircuit(circuit, layout);
+    }
+
+    /// <summary>Any circuit in any of its layouts.</summary>
+    public static (int Circuit, int Layout) DrawCircuit()
+    {
         var places = Circuits.pwfCircuits.FindAll(row => !row.mysteryTrack);
-        mCircuitIndex = places[GameUtility.GetRandom(0, places.Count)].circuit;
-        SelectCircuit(mCircuitIndex, GameUtility.GetRandom(0, LayoutCount));
+        var circuit = places[GameUtility.GetRandom(0, places.Count)].circuit;
+        return (circuit, GameUtility.GetRandom(0, CountLayouts(circuit)));
     }
 
     private void OnRandomiseButton()

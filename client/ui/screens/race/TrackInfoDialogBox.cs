@@ -50,13 +50,14 @@ public class UIHomeScreenCircuitDetails : Component
     }
 
     /// <param name="held">The event that races there, with weather and rules of its own.</param>
-    public void Setup(Circuit? inCircuit, Career.EventChampionshipData? held = null)
+    /// <param name="rain">How likely it is where it was chosen.</param>
+    public void Setup(Circuit? inCircuit, Career.EventChampionshipData? held = null, int? rain = null)
     {
         if (inCircuit == null) return;
         mCircuit = inCircuit;
         // Guided races are dry, whatever the circuit is known for.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
-        var rain = championship?.IsTutorialChampionship() == true ? 0 : held is { isWet: true } ? 100 : inCircuit.RainChance;
+        rain ??= championship?.IsTutorialChampionship() == true ? 0 : held is { isWet: true } ? 100 : inCircuit.RainChance;
         GameUtility.SetActive(wetRaceContainer, rain > 99);
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
         trackName?.Say(inCircuit.Name);
@@ -126,10 +127,11 @@ public class TrackInfoDialogBox : UIDialogBox
         }, 12).Tall(48);
     });
 
-    public void Show(Circuit circuit)
+    /// <param name="rain">In per cent, where the weather was chosen.</param>
+    public void Show(Circuit circuit, int? rain = null)
     {
         Open();
-        trackInfo.Setup(circuit);
+        trackInfo.Setup(circuit, rain: rain);
     }
 
     public override void OnBackButton()
