@@ -6,7 +6,8 @@ public class EventsSelectTeamScreen : UIScreen
     public EventsSelectTeamEntry[] entries;
     public UIDriver[] teamDrivers;
     public UIStrategy[] teamStrategies;
-    public CarPicture teamCar;
+    public CarStage teamCar;
+    public Icon teamLogo;
     public Label teamDescriptionLabel, teamLiveryNameLabel;
     public Button chooseButton, otherDriversButton;
     private EventSelectTeamData? mSelectedTeam;
@@ -18,6 +19,7 @@ public class EventsSelectTeamScreen : UIScreen
     {
         screenName = Texts.ChooseTeam;
         navBarSettings = new() { showContinueButton = false };
+        page.Ui.Add(out teamCar).Fill();
         page.Ui.Column(list =>
         {
             entries = list.Many<EventsSelectTeamEntry>(6);
@@ -26,8 +28,11 @@ public class EventsSelectTeamScreen : UIScreen
         }, 8).Fill(24, 88, 496, 24);
         page.Detail(panel => panel.Column(column =>
         {
-            column.Put("Car", out teamCar).Tall(64);
-            column.Name(out teamLiveryNameLabel);
+            column.Row(name =>
+            {
+                name.Icon(out teamLogo, "star", 28, Ink.Soft);
+                name.Heading(out teamLiveryNameLabel).Grow();
+            }, 12).Tall(36);
             column.Body(out teamDescriptionLabel, "", Ink.Bone);
             teamDrivers = new UIDriver[2];
             for (var i = 0; i < 2; i++)
@@ -48,6 +53,7 @@ public class EventsSelectTeamScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
+        teamCar.Prepare(this);
         chooseButton.Clicked.Add(() => OnContinueButton());
         otherDriversButton.Clicked.Add(OnOtherDriversButton);
     }
@@ -78,6 +84,7 @@ public class EventsSelectTeamScreen : UIScreen
         }
         var teams = Event.GetEventTeams();
         var chosen = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
+        teamCar.Open(LiveryOf(chosen));
         for (var i = 0; i < entries.Length; i++)
         {
             entries[i].SetActive(i < teams.Count);
@@ -85,6 +92,14 @@ public class EventsSelectTeamScreen : UIScreen
         }
         DoSelectTeam(chosen);
     }
+
+    public override void OnExit()
+    {
+        teamCar.Close();
+        base.OnExit();
+    }
+
+    private static LiveryPropertiesEntry? LiveryOf(EventSelectTeamData? team) => CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team?.liveryID);
 
     public void SelecTeam(EventSelectTeamData? team) => DoSelectTeam(team);
 
@@ -99,8 +114,10 @@ public class EventsSelectTeamScreen : UIScreen
         otherDriversButton.SetActive(team.driversCar1.Length > 1);
         teamStrategies[0].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar1));
         teamStrategies[1].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar2));
-        teamLiveryNameLabel.Say(Event.GetEventLocalTeamData(team.teamID)?.teamName ?? team.teamName);
-        if (CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team.liveryID) is { } livery) teamCar.Livery = CarLooks.Of(livery);
+        var card = Event.GetEventLocalTeamData(team.teamID);
+        teamLiveryNameLabel.Say(card?.teamName ?? team.teamName);
+        if (card != null) teamLogo.Name = card.logo;
+        teamCar.Show(LiveryOf(team));
     }
 }
 
@@ -114,11 +131,11 @@ public class EventsSelectTeamEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 96;
+        ui.Node.Rect.Height = 64;
         ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
         {
-            row.Heading(out teamName).Fill(24, 34, 260, 34).Shrinks(14);
-            row.Put("Car", out carImage).Right(12, 10, 232, 76);
+            row.Heading(out teamName).Fill(24, 18, 200, 18).Shrinks(14);
+            row.Put("Car", out carImage).Right(12, 6, 160, 52);
         }).Fill();
         toggle.Changed.Wire(on =>
         {
