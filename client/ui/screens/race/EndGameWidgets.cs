@@ -64,7 +64,7 @@ public class UIEndGameWidget : UIElement
         GameUtility.SetActive(pointsThreshold, next != null);
         if (next == null)
         {
-            SetupSliders(0, 1, rank.Group);
+            SetupSliders(rank.Threshold, Game.instance.titleDataManager.balanceDataTable.maxRankPoints, rank.Group);
             return;
         }
         nextRankBadge.Setup(next);

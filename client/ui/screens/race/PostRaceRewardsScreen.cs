@@ -259,11 +259,13 @@ public class UIRaceRewardsPrizeMoney : UIElement
         var (target, series) = (Game.instance.sessionManager.target.position, Game.instance.player.playerChampionshipData.currentSeries);
         var hit = rewards.D1P <= target || rewards.D2P <= target;
         var sponsor = hit ? series?.SponsorBonus ?? 0 : 0;
+        var places = 0;
         if (rewards.RewardsDelta.MN is { } money)
         {
             var team = Game.instance.player.team.raceTeam;
             var drivers = team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY");
-            racePositionRewardLabel.Text = ChampionshipLooks.Money(money - drivers - sponsor, true);
+            places = money - drivers - sponsor;
+            racePositionRewardLabel.Text = ChampionshipLooks.Money(places, true);
             payDriverLabel.Text = ChampionshipLooks.Money(drivers, true);
             mTraits.SetActive(drivers >= 1);
             bonusNotHit.SetActive(!hit);
@@ -276,7 +278,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
         bonusWidget.SetActive(target > 0 && !(Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: <= 2 }));
         eventPrize.SetActive(rewards.GM == (int)GameModes.Event && rewards.Rewards?.EC != null);
         GameUtility.SetOptionalTextIntValue(eventPriceTotal, rewards.Rewards?.EC ?? 0, UIConstants.EVENT_CURRENCY_ICON);
-        if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null) ShowTournament(rewards.RewardsDelta);
+        if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null) ShowTournament(rewards.RewardsDelta, places);
         else ShowTotal(rewards.RewardsDelta.MN ?? 0);
     }
 
@@ -286,10 +288,10 @@ public class UIRaceRewardsPrizeMoney : UIElement
         Run(RaceRewards.CountUp(money, false, counted => totalEarningsLabel.Text = ChampionshipLooks.Money(counted, true)));
     }
 
-    private void ShowTournament(RewardsDelta delta)
+    private void ShowTournament(RewardsDelta delta, int placeMoney)
     {
         var tokens = delta.TT ?? 0;
-        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (delta.MN is not > 0 ? "" : $"     {racePositionRewardLabel.Text}");
+        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (placeMoney <= 0 ? "" : $"     {racePositionRewardLabel.Text}");
         if (delta.MN is > 0 and var money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {ChampionshipLooks.Money(money, true)}";
         else GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
     }
