@@ -155,7 +155,9 @@ public sealed class TutorialTooltip : Tooltip
         mCurrentState = State.Open;
         mText.Say(UITutorialStep.KeyOf(mRow.Text));
         highlightMask.PointAt(mControl!);
+        mLerp.SetValue(0, 1, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
         Show(true);
+        FadeWords(0);
         openButton.Open();
         Manager.OnTooltipOpened();
         UIGame.Current.PlaySound("tutorialClick");
@@ -167,7 +169,7 @@ public sealed class TutorialTooltip : Tooltip
         {
             Manager.OnTooltipSeen(ID);
             mLerp.SetValue(1, 0, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
-            Show(false);
+            background.SetActive(false);
             UIGame.Current.PlaySound("tutorialClick");
         }
         else FinallyTurnOff();
@@ -187,11 +189,15 @@ public sealed class TutorialTooltip : Tooltip
         }
         Place();
         Node.Rect.Fade = 1;
-        if (mCurrentState != State.Off) return;
+        if (mCurrentState == State.Closed) return;
         mLerp.Update(unscaled: true);
-        Node.Rect.Fade = mLerp.value;
-        if (mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
+        if (mCurrentState == State.Open) FadeWords(mLerp.value);
+        else Node.Rect.Fade = mLerp.value;
+        if (mCurrentState == State.Off && mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
+
+    /// <summary>The sign stays: it closes what it has opened.</summary>
+    private void FadeWords(float value) => tutorial.Rect.Fade = highlightMask.Node.Rect.Fade = value;
 
     /// <summary>The sign stands off the upper right corner of what it explains, and covers none of it; its words are below or above that.</summary>
     private void Place()
