@@ -35,4 +35,17 @@ public sealed class LiveNarrative : NarrativeWorld
     public override int Lap => Session?.mLap ?? base.Lap;
     public override int LapsRemaining => Session?.GetLapsRemaining() ?? base.LapsRemaining;
     public override float SessionSeconds => Session?.time ?? base.SessionSeconds;
+
+    public override (Enum? cloud, Enum? rain) AverageWeather
+    {
+        get
+        {
+            if (Live?.sessionManager?.mEventDetails?.weather is not { } weather) return base.AverageWeather;
+            weather.GetAverageWeatherFrontEnd(out var cloud, out var rain);
+            return (cloud, rain);
+        }
+    }
+
+    public override string GuestTeamPrincipal => Live?.titleDataManager.GetFormulaETeamPrincipal() is { Length: > 0 } name ? name : base.GuestTeamPrincipal;
+    public override string GuestTeam => Live?.titleDataManager.GetFormulaETeam() is { Length: > 0 } name ? name : base.GuestTeam;
 }

@@ -20,5 +20,11 @@ public static class TeamNews
         StringVariableParser.partType = (int)PartType.Count;
     }
 
+    /// <summary>Something has begun that takes its time: once the player has read of it, he may want to be told of its end.</summary>
+    public static void OfferReminder()
+    {
+        if (App.IsActive()) App.instance.notifications.AskForPermission();
+    }
+
     private static IPerson? Engineer => Services.Current.Narrative.Engineer;
 }

@@ -372,7 +372,7 @@ public class UIBuildPartWidget : Component
     {
         if (!Node.Active) return;
         Setup(mPartType);
-        if (mHasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType);
+        if (mHasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType, TeamNews.OfferReminder);
         mHasOrdered = false;
     }
 

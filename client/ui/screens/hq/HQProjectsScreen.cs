@@ -206,7 +206,7 @@ public class UIProject : UIElement
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id, () =>
     {
         Changed();
-        Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet);
+        Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TeamNews.OfferReminder);
     });
 
     private void ShowTimeLeft()

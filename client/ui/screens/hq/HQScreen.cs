@@ -206,7 +206,7 @@ public class UIHeadquartersLevelWidget : UIElement
     private void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() =>
     {
         Changed();
-        Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted);
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TeamNews.OfferReminder);
     });
 
     private void ShowTimeLeft()

@@ -316,7 +316,7 @@ public class SponsorSelectOption : UIElement
         BackendCalls.Send<SponsorPlayerData>("Sponsor_SelectOption_2024.1.0", new RequestSponsorSelectOption { optionIndex = mObjectiveIndex }, signed =>
         {
             SponsorsScreen.Keep(signed);
-            if (App.IsActive()) App.instance.notifications.AskForPermission();
+            TeamNews.OfferReminder();
         }, waits: true);
     }
 }
