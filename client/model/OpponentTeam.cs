@@ -205,7 +205,7 @@ public sealed class OpponentTeam : Team
         }, error => Debug.Log($"The membership of an opponent is not known: {error.Message}"));
     }
 
-    public void SanitiseTeamName() => mSanitizedTeamName = RandomNameAsset.GetRandomName(new Random(StableHash(GetPlayfabID())));
+    public void SanitiseTeamName() => mSanitizedTeamName = RandomNameAsset.NameFor(GetPlayfabID());
 
     public void SetRival()
     {

@@ -3,6 +3,8 @@ using Career;
 /// <summary>One friend: his badge, his tier, and when he was last here.</summary>
 public abstract class UIFriend : UIElement
 {
+    public const float RowHeight = 66;
+
     public UITeamLogo logo;
     public Label displayName, tier, lastLogin;
     public Icon online;
@@ -10,7 +12,7 @@ public abstract class UIFriend : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 66;
+        ui.Node.Rect.Height = RowHeight;
         ui.Put<SurfaceLook>("Back", out var back).Fill(-12, 3, -12, 3).As(out var plate);
         back.Kind = Surface.Well;
         Invitation = plate;
@@ -118,24 +120,18 @@ public class UIFriendAddPlayersPopup : UIFriend
     }
 }
 
-/// <summary>A list of friends that makes as many rows as it needs.</summary>
+/// <summary>A list of friends, however many there are.</summary>
 public class FriendsListAdapter : UIElement
 {
     public ScrollView view;
-    private readonly List<UIFriend> _rows = [];
-    private Func<Node, UIFriend>? _make;
+    private RecyclingList<FriendData, UIFriend>? _list;
 
-    protected override void Layout(Ui ui) => ui.Scroll(out view, _ => { }, 0).Fill();
+    protected override void Layout(Ui ui) => ui.ScrollArea(out view).Fill();
 
-    public void Make<T>() where T : UIFriend, new() => _make = static parent => Ui.Make<T>(parent);
+    public void Make<T>() where T : UIFriend, new() =>
+        _list = new(view, new(static parent => Ui.Make<T>(parent)), UIFriend.RowHeight, static (row, friend, _) => row.Setup(friend), 0);
 
-    public void SetItems(IReadOnlyList<FriendData> friends)
-    {
-        while (_make != null && _rows.Count < friends.Count) _rows.Add(_make(view.Content));
-        for (var i = 0; i < _rows.Count; i++)
-        {
-            _rows[i].SetActive(i < friends.Count);
-            if (i < friends.Count) _rows[i].Setup(friends[i]);
-        }
-    }
+    public void SetItems(IReadOnlyList<FriendData> friends) => _list?.SetItems(friends);
+
+    protected override void OnLateFrame() => _list?.Update();
 }

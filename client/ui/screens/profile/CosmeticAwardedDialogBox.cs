@@ -41,7 +41,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public bool Show(EndSeasonCosmeticRewards granted)
     {
         var won = new List<CosmeticAward>();
-        foreach (var bracket in LeaderboardRewardsTables.GetGlobalRewards())
+        foreach (var bracket in LeaderboardRewardsTables.GetGlobalPosRewards().Concat(LeaderboardRewardsTables.GetGlobalRewards()))
         {
             var place = Leaderboards.NameOf(bracket);
             won.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Of(place, CosmeticType.livery, $"{id}")));
