@@ -94,7 +94,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         renewButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<RenewContractDialogBox>()?.Show(UpdateScreen));
         sponsors.tile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.SponsorsScreen));
         staffTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen));
-        strategyTile.button.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(0));
+        strategyTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyScreen));
     }
 
     private void Choose(bool on, Mode mode)
@@ -133,7 +133,8 @@ public class MyTeamScreen : UIScreen, IHasMode
         staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, Opens(factory, game.titleDataManager.balanceDataTable.staffUnlockTier) ?? Number(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())));
         staffTile.button.Interactable = factory;
         strategyTile.SetActive(UIStrategy.AreOpen);
-        strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy, game.player.team.GetCar(0).strategy?.data?.trait?.name ?? "");
+        strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
+            string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
         renewButton.SetActive(UIHomeScreenDrivers.State().OutOfContract);
 
         static string? Opens(bool open, int tier) => open ? null : Number(Texts.HomeOpensInTier, tier + 1);
