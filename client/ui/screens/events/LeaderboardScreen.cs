@@ -71,9 +71,7 @@ public class LeaderboardScreen : UIScreen
     public override void OnEnter()
     {
         var frontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
-        navBarSettings.showMenu = false;
-        navBarSettings.showHomeButton = navBarSettings.showBackButton = frontend;
-        navBarSettings.showContinueButton = !frontend;
+        navBarSettings = frontend ? new() { showContinueButton = false, showMenu = false } : PostRace.Bars(title: true);
         base.OnEnter();
         SetState(State.Normal);
         togglesObject.SetActive(frontend || UIGame.Current.GameMode != UIGame.EventMode);

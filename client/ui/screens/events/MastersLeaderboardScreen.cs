@@ -10,6 +10,7 @@ public class MastersLeaderboardScreen : UIScreen
     public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriends;
     public Node maxPointsObject, hofInfo;
     private Label mScore = null!;
+    private Node mSide = null!;
     private int mLastTournamentEndSecond;
 
     /// <summary>What the rows leave to the brackets.</summary>
@@ -50,7 +51,7 @@ public class MastersLeaderboardScreen : UIScreen
             side.Body(Texts.HallOfFameInfo).Hidden().As(out hofInfo);
             side.Space(8);
             side.Button(out prizesButton, Texts.TournamentPrizes, "trophy").Tall(48);
-        }, 0).Pad(20, 16, 20, 16).AlongRight(392, 24, 88, 24).On(Surface.Panel);
+        }, 0).Pad(20, 16, 20, 16).AlongRight(392, 24, 88, 24).On(Surface.Panel).As(out mSide);
     });
 
     public override void OnStart()
@@ -69,8 +70,11 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnEnter()
     {
         var frontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
-        navBarSettings = new() { showBackButton = frontend, showHomeButton = frontend, showContinueButton = !frontend, showCalendarButton = false };
+        navBarSettings = frontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.Bars(title: true);
         base.OnEnter();
+
+        // After a race the way on has its place below.
+        new Placed(mSide).AlongRight(392, 24, 88, frontend ? 24 : 96);
         mLastTournamentEndSecond = -1;
         globalToggle.SetQuietly(true);
         ShowBoard(LeaderboardType.Masters);
