@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace Career;
 
 // The values of remote configuration, under the names that both sides read.
@@ -208,7 +210,10 @@ public class StoreBundle
 
     public int? MN, PT, LT, IR;
     public List<StoreBundleItem>? items;
-    public List<StoreBundleItem>? I { set => items = value; }
+
+    /// <summary>Another name for them. A list without a getter would never be read.</summary>
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public List<StoreBundleItem>? I { get => null; set => items = value; }
+
     public List<string>? Ba, Lo, Bg, Mo;
     public List<int>? Li, Ve;
     public int? C1, C2, C3, R1, R2, R3, L1, L2, L3;

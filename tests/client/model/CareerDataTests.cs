@@ -38,6 +38,14 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
+    public void A_catalogue_may_use_short_names()
+    {
+        var item = JsonHelper.FromJson<StoreItemDetails>("""{"S":9,"SP":2,"SET":86400000,"B":{"I":[{"I":"DC18"}]}}""");
+        Assert.Equal((GameEnums.StoreSections.PromotionDeals, GameEnums.StorePlatform.Android, new DateTime(1970, 1, 2)), (item.SS, item.Platform, item.SaleEndTime));
+        Assert.Equal("DC18", item.B!.items!.Single().I);
+    }
+
+    [Fact]
     public void What_a_new_team_looks_like_stands_in_the_catalogues()
     {
         var looks = new PlayerProfileManager();

@@ -104,8 +104,10 @@ public class PostRaceSessionScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    private static UIScreenType? Board => !PostRace.HasStakes ? null : MultiplayerClient.instance.data.mGameMode switch
+    /// <summary>A quick race and the trial count on none; the boards of friends and events stand with them.</summary>
+    private static UIScreenType? Board => MultiplayerClient.instance.data.mGameMode switch
     {
+        _ when !PostRace.HasStakes || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true => null,
         GameModes.Tournament => UIScreenType.MastersLeaderboardScreen,
         GameModes.PlayWithFriends or GameModes.Event => null,
         _ => UIScreenType.LeaderboardScreen,

@@ -17,8 +17,9 @@ public class StoreScreenBundleItem : StoreOffer
             tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
         Saving = !item.isOnSale || item.salePercentage == 0 ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : $"-{item.salePercentage}%";
-        if (item.isOnSale) Ends = item.saleEndTime;
-        if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && Game.instance.storeManager.dailyDeals.GetDealEndTime(item) is var end && !(Ends < end)) Ends = end;
+        if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
+        // The price may go before the thing does.
+        if (item is { isOnSale: true, saleEndTime: { } end } && !(Ends < end)) Ends = end;
         List(bundle);
         Text = Describe(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
