@@ -280,17 +280,24 @@ public class UISessionDriverWidget : UIElement
         if (car.IsInPitLane) gapLabel.Say(Texts.PitLane);
         else if (car.IsGoingToPit) gapLabel.Say(mIsNarrow ? "" : car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn);
         else if (car.Position == 1) gapLabel.Say(Texts.Leader);
-        // The lap in the race's bar isn't its own.
-        else if (car.LapsBehindLeader > 0) gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
+        else if (car.LapsBehindLeader > 0)
+        {
+            // The lap in the race's bar isn't its own.
+            gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
+            var lap = gapLabel.Text;
+            if (car.GapToAhead > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Decimal(car.GapToAhead, "+0.0")}";
+            if (!HasRoom()) gapLabel.Text = lap;
+        }
         else if (car.GapToAhead == 0) gapLabel.Text = "";
         else
         {
             gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
-
-            // Beside a long name there is only room for the figure.
-            if (driverNameLabel.PreferredWidth + 8 + gapLabel.PreferredWidth > mHead.Rect.Width + 8) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
+            if (!HasRoom()) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
         }
     }
+
+    /// <summary>Beside a long name there is only room for a figure.</summary>
+    private bool HasRoom() => driverNameLabel.PreferredWidth + 8 + gapLabel.PreferredWidth <= mHead.Rect.Width + 8;
 
     private void UpdateModes(ICarView car)
     {
