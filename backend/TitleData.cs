@@ -96,15 +96,13 @@ public sealed class TitleData
     public T? Published<T>(string key) where T : class => _authored.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
     /// <summary>Where a published file lies. Names are looked up, never joined into a path.</summary>
-    public string ContentAddress(string key)
-    {
-        var file = Directory.Exists(_published)
-            ? Directory.EnumerateFiles(_published, "*", SearchOption.AllDirectories)
-                .FirstOrDefault(file => Path.GetRelativePath(_published, file).Replace('\\', '/') == key)
-            : null;
-        return file != null ? new Uri(file).AbsoluteUri
-            : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
-    }
+    public string? FindPublished(string key) => Directory.Exists(_published)
+        ? Directory.EnumerateFiles(_published, "*", SearchOption.AllDirectories)
+            .FirstOrDefault(file => Path.GetRelativePath(_published, file).Replace('\\', '/') == key)
+        : null;
+
+    public string ContentAddress(string key) => FindPublished(key) is { } file ? new Uri(file).AbsoluteUri
+        : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
 
     // ---- what follows the calendar ----
 

@@ -1,5 +1,5 @@
 using System.Net;
-using System.Security.Cryptography.X509Certificates;
+using System.Net.Security;
 using System.Text;
 using System.Text.Json;
 using Career;
@@ -7,6 +7,7 @@ using Microsoft.AspNetCore.Builder;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Http;
 using Microsoft.AspNetCore.Server.Kestrel.Core;
+using Microsoft.AspNetCore.Server.Kestrel.Https;
 using Microsoft.Extensions.DependencyInjection;
 using Microsoft.Extensions.Hosting;
 using VLTShared;
@@ -23,9 +24,9 @@ public sealed record ServiceOptions
     public string? Host { get; init; }
 
     /// <summary>With it everything travels encrypted.</summary>
-    public X509Certificate2? Certificate { get; init; }
+    public ServiceCertificate? Certificate { get; init; }
 
-    /// <summary>Against floods, not against eager players.</summary>
+    /// <summary>From one address. Against floods, not against eager players.</summary>
     public int CallsPerSecond { get; init; } = 1000;
 
     public int ConnectionsPerAddress { get; init; } = 256;
@@ -44,6 +45,7 @@ public sealed record ServiceOptions
 public sealed class BackendService : IDisposable
 {
     private const int MaxRequestBytes = 1 << 20, MaxConnections = 20_000;
+    private const string PublishedPath = "/published/";
     private static readonly TimeSpan Patience = TimeSpan.FromSeconds(10);
 
     /// <summary>A request that lacks a value is refused here, before anything works with it.</summary>
@@ -58,8 +60,15 @@ public sealed class BackendService : IDisposable
     /// <summary>More would only wait for each other, each with a thread of its own.</summary>
     private readonly SemaphoreSlim _places = new(4 * Environment.ProcessorCount);
 
-    /// <summary>What players start their game with. It names the certificate, so that nobody else can pass for this service.</summary>
+    private readonly Lock _look = new();
+    private Task<bool> _health = Task.FromResult(true);
+    private long _answered;
+
+    /// <summary>What players start their game with. It names the service's key, so that nobody else can pass for it.</summary>
     public string Address { get; }
+
+    /// <summary>So many calls were answered since the start.</summary>
+    public long Answered => Interlocked.Read(ref _answered);
 
     public BackendService(GameServer server, int port) : this(server, new ServiceOptions { Port = port }) { }
 
@@ -95,7 +104,8 @@ public sealed class BackendService : IDisposable
         void Admit(ListenOptions listen)
         {
             listen.Use(connections.Admit);
-            if (_options.Certificate != null) listen.UseHttps(_options.Certificate);
+            if (_options.Certificate is { } certificate)
+                listen.UseHttps(new TlsHandshakeCallbackOptions { OnConnection = _ => new(new SslServerAuthenticationOptions { ServerCertificateContext = certificate.Shown }) });
         }
     }
 
@@ -103,7 +113,13 @@ public sealed class BackendService : IDisposable
     {
         try
         {
-            var (status, text, ticket) = await Handle(context.Request, context.Connection.RemoteIpAddress, context.RequestAborted);
+            var from = $"{Household.Of(context.Connection.RemoteIpAddress)}";
+            if (context.Request.Method == "GET")
+            {
+                await Show(context, from);
+                return;
+            }
+            var (status, text, ticket) = await Handle(context.Request, from, context.RequestAborted);
             context.Response.StatusCode = status;
             context.Response.ContentType = "application/json";
             if (ticket != null) context.Response.Headers["Session"] = ticket;
@@ -122,16 +138,31 @@ public sealed class BackendService : IDisposable
         }
     }
 
-    private async Task<(int Status, string Text, string? Ticket)> Handle(HttpRequest request, IPAddress? from, CancellationToken gone)
+    /// <summary>What came out after the game, for everybody; and whether all is well, for whoever watches over the service.</summary>
+    private async Task Show(HttpContext context, string from)
     {
-        if (request.Path == "/health" && request.Method == "GET") return (await Task.Run(_server.Storage.Answers) ? 200 : 503, "{}", null);
+        var path = context.Request.Path.Value!;
+        if (!_calls.Take(from)) context.Response.StatusCode = 429;
+        else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
+        else if (path.StartsWith(PublishedPath, StringComparison.Ordinal) && _server.TitleData.FindPublished(path[PublishedPath.Length..]) is { } file)
+            await context.Response.SendFileAsync(file, context.RequestAborted);
+        else context.Response.StatusCode = 404;
+    }
 
+    /// <summary>However many ask at once, the storage is asked once.</summary>
+    private Task<bool> IsHealthy()
+    {
+        lock (_look) return _health.IsCompleted ? _health = Task.Run(_server.Storage.Answers) : _health;
+    }
+
+    private async Task<(int Status, string Text, string? Ticket)> Handle(HttpRequest request, string from, CancellationToken gone)
+    {
         // A page in a browser can't post JSON to another address unasked, so this keeps such pages out.
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
             || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
         if (!BackendWire.Requests.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
-        string? ticket = request.Headers["Session"];
-        if (!_calls.Take(ticket ?? $"{from}")) return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "That is more than anybody can ask for. Try again.", type);
+        // Not by the ticket: anybody can make one up for each call.
+        if (!_calls.Take(from)) return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "That is more than anybody can ask for. Try again.", type);
 
         object wish;
         try
@@ -144,17 +175,19 @@ public sealed class BackendService : IDisposable
         }
 
         (int Status, string Text, string? Ticket) answer;
+        string? ticket = request.Headers["Session"];
         await _places.WaitAsync(gone);
         try
         {
-            answer = wish is LoginRequest login ? LogIn(login, $"{from}") : Ask(wish, ticket);
+            answer = wish is LoginRequest login ? LogIn(login, from) : Ask(wish, ticket);
         }
         finally
         {
             _places.Release();
+            Interlocked.Increment(ref _answered);
         }
         if (answer.Status != 200 && (wish is FindCareerRequest || (wish is LoginRequest one && RecoveryKeys.IsKey(one.DeviceId))))
-            await Task.Delay(Math.Min(LongestGuess, 125 << Math.Min(10, _wrongKeys.Count($"{from}"))), gone);
+            await Task.Delay(Math.Min(LongestGuess, 125 << Math.Min(10, _wrongKeys.Count(from))), gone);
         return answer;
     }
 
@@ -164,6 +197,7 @@ public sealed class BackendService : IDisposable
     private (int Status, string Text, string? Ticket) Ask(object wish, string? ticket)
     {
         var (reply, error) = _server.Handle(wish, ref ticket);
+        if (wish is GetContentAddressRequest content && reply is ContentAddressReply file) file.Url = PublishedPath[1..] + content.Key;
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), wish is LoginRequest ? ticket : null);
     }
 

@@ -11,18 +11,15 @@ public readonly record struct Answer<TReply>(TReply? Reply, BackendError? Error,
 /// <summary>The way to a <see cref="BackendService"/> and back. It may be used from many threads.</summary>
 public sealed class HttpCaller : IDisposable
 {
+    private readonly string _address;
     private readonly HttpClient _client;
 
-    /// <param name="address">As the service prints it. With a fingerprint in it, that certificate and no other is taken.</param>
+    /// <param name="address">As the service prints it.</param>
     /// <exception cref="FormatException">That is no address.</exception>
     public HttpCaller(string address)
     {
-        var (service, fingerprint) = ServiceAddress.Parse(address);
-        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false };
-        if (fingerprint != null)
-            handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, _) =>
-                certificate != null && ServiceAddress.Fingerprint(certificate) == fingerprint;
-        _client = new(handler) { BaseAddress = service, Timeout = TimeSpan.FromSeconds(20) };
+        (_address, _client) = (address, ServiceAddress.Connect(address));
+        _client.Timeout = TimeSpan.FromSeconds(20);
     }
 
     public async Task<Answer<TReply>> Ask<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class
@@ -39,7 +36,7 @@ public sealed class HttpCaller : IDisposable
             var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
             return response.StatusCode switch
             {
-                HttpStatusCode.OK => new(Json.Read<TReply>(text), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
+                HttpStatusCode.OK => new(Locate(Json.Read<TReply>(text)), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
                 HttpStatusCode.UnprocessableEntity => new(null, Json.Read<BackendError>(text)),
                 var status => Failed(BackendErrorCode.InvalidAPIEndpoint, $"The server answered {(int)status}."),
             };
@@ -54,6 +51,13 @@ public sealed class HttpCaller : IDisposable
         }
 
         Answer<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
+    }
+
+    /// <summary>The service doesn't know under which name it was found.</summary>
+    private TReply Locate<TReply>(TReply reply)
+    {
+        if (reply is ContentAddressReply file) file.Url = ServiceAddress.Within(_address, file.Url);
+        return reply;
     }
 
     public void Dispose() => _client.Dispose();

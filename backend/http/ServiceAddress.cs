@@ -1,24 +1,22 @@
-using System.Net;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 
 namespace Backend;
 
 /// <summary>
-/// Where a service is found, as its players type it. Behind the "#" stands the fingerprint of its certificate: with it nobody
-/// has to vouch for the service, and nobody can stand in for it.
+/// Where a service is found, as its players type it. Behind the "#" stands the fingerprint of its key: with it nobody has to
+/// vouch for the service, and nobody can stand in for it.
 /// </summary>
 public static class ServiceAddress
 {
-    private const string CertificateFile = "service.pfx";
-
-    public static string Of(string host, int port, X509Certificate2? certificate)
+    public static string Of(string host, int port, ServiceCertificate? certificate)
     {
         var name = host.Contains(':') && !host.StartsWith('[') ? $"[{host}]" : host;
-        return certificate == null ? $"http://{name}:{port}/" : $"https://{name}:{port}/#{Fingerprint(certificate)}";
+        return certificate == null ? $"http://{name}:{port}/" : certificate.Pin is { } pin ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
     }
 
-    public static string Fingerprint(X509Certificate certificate) => certificate.GetCertHashString(HashAlgorithmName.SHA256);
+    /// <summary>Of the key: it stays when the certificate is renewed.</summary>
+    public static string Fingerprint(X509Certificate2 certificate) => Convert.ToHexString(SHA256.HashData(certificate.PublicKey.ExportSubjectPublicKeyInfo()));
 
     /// <exception cref="FormatException">That is no address.</exception>
     public static (Uri Service, string? Fingerprint) Parse(string address)
@@ -29,24 +27,23 @@ public static class ServiceAddress
         return (new UriBuilder(uri) { Fragment = "" }.Uri, fingerprint == "" ? null : fingerprint);
     }
 
-    /// <summary>The service's own certificate, made at the first start and kept: players have its fingerprint.</summary>
-    public static X509Certificate2 OwnCertificate(string folder, string host, DateTimeOffset now)
+    /// <summary>The address of a file there, to be opened with the same care.</summary>
+    public static string Within(string address, string file)
     {
-        var file = Path.Combine(folder, CertificateFile);
-        if (File.Exists(file)) return X509CertificateLoader.LoadPkcs12FromFile(file, null);
+        var (service, fingerprint) = Parse(address);
+        return new UriBuilder(service) { Path = service.AbsolutePath + file, Fragment = fingerprint ?? "" }.Uri.AbsoluteUri;
+    }
 
-        using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
-        var request = new CertificateRequest("CN=Undercut", key, HashAlgorithmName.SHA256);
-        var names = new SubjectAlternativeNameBuilder();
-        if (IPAddress.TryParse(host, out var address)) names.AddIpAddress(address);
-        else names.AddDnsName(host);
-        request.CertificateExtensions.Add(names.Build());
-        using var made = request.CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
-        var bytes = made.Export(X509ContentType.Pfx);
-        Directory.CreateDirectory(folder);
-        var options = new FileStreamOptions { Mode = FileMode.CreateNew, Access = FileAccess.Write };
-        if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-        using (var stream = new FileStream(file, options)) stream.Write(bytes);
-        return X509CertificateLoader.LoadPkcs12(bytes, null);
+    /// <summary>With a fingerprint in the address, that service and no other is taken.</summary>
+    /// <exception cref="FormatException">That is no address.</exception>
+    public static HttpClient Connect(string address)
+    {
+        var (service, fingerprint) = Parse(address);
+        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false };
+        if (fingerprint != null)
+            handler.SslOptions.RemoteCertificateValidationCallback = (_, shown, _, _) => shown is X509Certificate2 certificate
+                // Addresses that were given out earlier name the whole certificate.
+                && (Fingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
+        return new(handler) { BaseAddress = service };
     }
 }

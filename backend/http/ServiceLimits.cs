@@ -30,6 +30,21 @@ public sealed class CallPace(TimeSpan span, int most)
     public bool IsSpent(string who) => Counts.GetValueOrDefault(who) >= most;
 }
 
+/// <summary>A household has more of the newer addresses than anybody can count, but they begin alike.</summary>
+public static class Household
+{
+    private const int Shared = 8;
+
+    public static IPAddress Of(IPAddress? address)
+    {
+        if (address == null) return IPAddress.None;
+        if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
+        var bytes = address.GetAddressBytes();
+        if (bytes.Length > Shared) bytes.AsSpan(Shared).Clear();
+        return new(bytes);
+    }
+}
+
 /// <summary>Nobody fills the house alone: connections beyond an address's share are closed at once.</summary>
 public sealed class ConnectionCount(int most)
 {
@@ -37,7 +52,7 @@ public sealed class ConnectionCount(int most)
 
     public ConnectionDelegate Admit(ConnectionDelegate next) => async connection =>
     {
-        var from = (connection.RemoteEndPoint as IPEndPoint)?.Address ?? IPAddress.None;
+        var from = Household.Of((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
             if (_open.AddOrUpdate(from, 1, (_, count) => count + 1) <= most) await next(connection);

@@ -115,8 +115,6 @@ public static class ShippedBundles
 /// <summary>Bundles that were published after the game: downloaded once, kept beside the player's settings.</summary>
 public static class BundleCache
 {
-    private static readonly HttpClient Http = new();
-
     public static string Folder => Path.Combine(World.Current.Options.DataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
 
     private static string File(string folder, string name, uint version) => Path.Combine(folder, $"{name}.V{version}");
@@ -136,8 +134,9 @@ public static class BundleCache
         {
             Directory.CreateDirectory(folder);
             var part = $"{file}.part";
+            using (var service = new Uri(url).IsFile ? null : Backend.ServiceAddress.Connect(url))
             await using (var target = System.IO.File.Create(part))
-            await using (var source = await Open(new Uri(url), progress, cancel))
+            await using (var source = await Open(service, new Uri(url), progress, cancel))
             {
                 var buffer = new byte[64 * 1024];
                 for (int read; (read = await source.ReadAsync(buffer, cancel)) > 0;)
@@ -163,15 +162,15 @@ public static class BundleCache
         }
     }
 
-    private static async Task<Stream> Open(Uri url, DownloadProgress progress, CancellationToken cancel)
+    private static async Task<Stream> Open(HttpClient? service, Uri url, DownloadProgress progress, CancellationToken cancel)
     {
-        if (url.IsFile)
+        if (service == null)
         {
             var stream = System.IO.File.OpenRead(url.LocalPath);
             progress.Total = stream.Length;
             return stream;
         }
-        var reply = await Http.GetAsync(url, HttpCompletionOption.ResponseHeadersRead, cancel);
+        var reply = await service.GetAsync("", HttpCompletionOption.ResponseHeadersRead, cancel);
         reply.EnsureSuccessStatusCode();
         progress.Total = reply.Content.Headers.ContentLength ?? 0;
         return await reply.Content.ReadAsStreamAsync(cancel);

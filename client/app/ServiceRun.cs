@@ -1,6 +1,5 @@
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
-using System.Security.Cryptography.X509Certificates;
 using Backend;
 using VLTShared;
 
@@ -86,11 +85,10 @@ public sealed class ServiceRun : IDisposable
             new(address, server.Matches, clock) { Folder = _options.Profile, Log = Log };
     }
 
-    private X509Certificate2? Certificate(GameClock clock) => (_options.Certificate, _options.Host) switch
+    private ServiceCertificate? Certificate(GameClock clock) => (_options.Certificate, _options.Host) switch
     {
-        ({ } file, _) when file.EndsWith(".pem") => X509Certificate2.CreateFromPemFile(file),
-        ({ } file, _) => X509CertificateLoader.LoadPkcs12FromFile(file, null),
-        (null, { } host) => ServiceAddress.OwnCertificate(_options.Profile, host, clock.GetUtcNow()),
+        ({ } file, var host) => new(Path.GetFullPath(file), host ?? "localhost", Log),
+        (null, { } host) => ServiceCertificate.Own(_options.Profile, host, clock.GetUtcNow()),
         _ => null,
     };
 

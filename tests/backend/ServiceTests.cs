@@ -1,4 +1,8 @@
 using System.Diagnostics;
+using System.Net.Security;
+using System.Net.Sockets;
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
 using Backend;
 using Career;
 using ServiceTool;
@@ -57,7 +61,7 @@ public class ServiceTests
     public async Task Only_the_service_of_the_invitation_is_taken_for_it()
     {
         using var career = new TestCareer();
-        var certificate = ServiceAddress.OwnCertificate(career.Folder, "localhost", TestCareer.Start);
+        var certificate = ServiceCertificate.Own(career.Folder, "localhost", TestCareer.Start);
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = certificate });
         using var first = new HttpCaller(service.Address);
         using var second = new HttpCaller(service.Address.Replace("localhost", "127.0.0.1"));
@@ -67,7 +71,78 @@ public class ServiceTests
         var (address, fingerprint) = ServiceAddress.Parse(service.Address);
         using var deceived = new HttpCaller($"{address}#{new string([.. fingerprint!.Reverse()])}");
         Assert.Equal(BackendErrorCode.WrongServer, (await deceived.Ask(new LoginRequest("third-device"), null)).Error!.Code);
-        Assert.Equal(fingerprint, ServiceAddress.Fingerprint(ServiceAddress.OwnCertificate(career.Folder, "localhost", TestCareer.Start)));
+        Assert.Equal(fingerprint, ServiceCertificate.Own(career.Folder, "localhost", TestCareer.Start).Pin);
+    }
+
+    [Fact]
+    public async Task A_renewed_certificate_is_taken_up_and_locks_nobody_out()
+    {
+        using var career = new TestCareer();
+        using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        using var otherKey = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        var file = Path.Combine(Directory.CreateDirectory(career.Folder).FullName, "service.pem");
+        var first = Renew(key);
+        using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = new(file, "localhost") });
+        // Games from before know the whole certificate, not its key.
+        var invitations = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
+        Assert.Equal([first, first], await Ask());
+        var second = Renew(key);
+        Assert.Equal([second, null], await Ask());
+        Renew(otherKey);
+        Assert.Equal([second, null], await Ask());
+
+        string Renew(ECDsa with)
+        {
+            using var made = new CertificateRequest("CN=localhost", with, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
+            File.WriteAllText(file, made.ExportCertificatePem() + "\n" + with.ExportPkcs8PrivateKeyPem());
+            return made.GetCertHashString(HashAlgorithmName.SHA256);
+        }
+
+        async Task<string?[]> Ask() => await Task.WhenAll(invitations.Select(async invitation =>
+        {
+            using var game = new HttpCaller(invitation);
+            var answer = await game.Ask(new LoginRequest("test-device"), null);
+            return answer.Reply == null ? null : await Shown();
+        }));
+
+        async Task<string> Shown()
+        {
+            using var line = new TcpClient("localhost", new Uri(service.Address).Port);
+            await using var shown = new SslStream(line.GetStream(), false, (_, _, _, _) => true);
+            await shown.AuthenticateAsClientAsync("localhost");
+            return shown.RemoteCertificate!.GetCertHashString(HashAlgorithmName.SHA256);
+        }
+    }
+
+    [Fact]
+    public async Task What_was_published_later_comes_from_the_service_itself()
+    {
+        var folder = Directory.CreateTempSubdirectory("service-").FullName;
+        var published = Path.Combine(folder, "published");
+        Directory.CreateDirectory(Path.Combine(published, "V2"));
+        File.WriteAllText(Path.Combine(published, "V2", "cardimages_1"), "new");
+        using (var server = new GameServer(new(Path.Combine(folder, "career")) { PublishedFolder = published }))
+        using (var service = new BackendService(server, new ServiceOptions { Host = "localhost", Certificate = ServiceCertificate.Own(folder, "localhost", TestCareer.Start) }))
+        using (var game = new HttpCaller(service.Address.Replace("localhost", "127.0.0.1")))
+        {
+            var ticket = (await game.Ask(new LoginRequest("test-device"), null)).Ticket;
+            var url = (await game.Ask(new GetContentAddressRequest("V2/cardimages_1"), ticket)).Reply!.Url;
+            using var download = ServiceAddress.Connect(url);
+            Assert.Equal("new", await download.GetStringAsync("", TestContext.Current.CancellationToken));
+            foreach (var other in new[] { "../service.pfx", "%2e%2e/service.pfx", "..%2fservice.pfx", "V2", "" })
+                Assert.Equal(404, (int)(await download.GetAsync(new Uri(new Uri(url), "/published/" + other), TestContext.Current.CancellationToken)).StatusCode);
+        }
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
+    public async Task A_flood_is_counted_by_where_it_comes_from()
+    {
+        using var career = new TestCareer();
+        using var service = new BackendService(career.Server, new ServiceOptions { CallsPerSecond = 20 });
+        using var game = new HttpCaller(service.Address);
+        var answers = await Task.WhenAll(Enumerable.Range(0, 100).Select(i => game.Ask(new GetInventoryRequest(), $"made-up-{i}")));
+        Assert.Contains(answers, answer => answer.Error!.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
     }
 
     [Fact]
