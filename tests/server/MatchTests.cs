@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Sockets;
 using Backend;
 using Career;
 using MatchServer;
@@ -192,6 +193,51 @@ public sealed class MatchTests : IDisposable
         }
         Until(() => guest.At == MatchGuest.Stage.Home);
         Assert.Empty(_notes);
+    }
+
+    [Fact]
+    public void Whoever_overhears_a_player_can_neither_take_his_place_nor_keep_others_out()
+    {
+        var overheard = new List<byte[]>();
+        var guest = Invite(Pay("overheard"));
+        guest.OnSent = overheard.Add;
+        Until(() => guest.News != null);
+
+        // From elsewhere, and from the player's own house, where another one wants to join.
+        using Socket elsewhere = Attack(new(new byte[] { 127, 0, 0, 66 })), athome = Attack(IPAddress.Loopback);
+        var server = new IPEndPoint(_server.Address, Wire.Port);
+        byte[][] logins = [.. overheard.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
+        var said = overheard.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
+        guest.OnSent = null;
+        var late = Invite(Pay("late"));
+        var random = new Random(1);
+        Until(() =>
+        {
+            foreach (var login in logins) elsewhere.SendTo(login, server);
+            var junk = new byte[258];
+            for (var i = 0; i < 20; i++)
+            {
+                random.NextBytes(junk);
+                (junk[0], junk[1]) = ((byte)ClientPacketType.Handshake, 0);
+                athome.SendTo(junk, server);
+                // In the player's name: its number stands in clear before what only he can say.
+                said.AsSpan(0, 10).CopyTo(junk);
+                elsewhere.SendTo(junk.AsSpan(0, 10 + 64), server);
+                for (var question = 0; question < 20; question++) elsewhere.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
+            }
+            return late.At == MatchGuest.Stage.Racing;
+        }, 60);
+        Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, guest.Heard.Keys);
+        guest.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * guest.Team) });
+        Until(() => guest.Heard.ContainsKey(MessageType.MATCH_order_Acknowledgement), 5);
+        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Home));
+
+        static Socket Attack(IPAddress from)
+        {
+            var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
+            socket.Bind(new IPEndPoint(from, 0));
+            return socket;
+        }
     }
 
     public void Dispose()

@@ -24,6 +24,7 @@ public interface IHubService
 public sealed class Hub
 {
     private const double ReportEvery = 5, ForgottenAfter = 60;
+    private const int MostCallers = 10_000;
 
     private readonly MatchServer _server;
     private readonly MatchServerOptions _options;
@@ -33,6 +34,9 @@ public sealed class Hub
     private readonly Dictionary<string, PlayerSession> _byPlayer = [];
     private readonly Dictionary<string, Match> _matches = [];
     private readonly Allowance _strangers = new(5000, 5000);
+
+    /// <summary>Who asked for signs of life, and how often.</summary>
+    private readonly Dictionary<IPAddress, Allowance> _callers = [];
     private readonly Logins _logins;
     private readonly RaceQueue _queue;
     private readonly LobbyService _lobbies;
@@ -94,8 +98,8 @@ public sealed class Hub
         if (ClientPacket.Read(bytes) is not { } packet) return;
         switch (packet.Type)
         {
-            case ClientPacketType.ServiceHealth when packet.Message.Length == 0:
-                AnswerStranger(from, MessageType.SERVICE_response_status, NetworkMessage.Of(new RSPHealthPacket()));
+            case ClientPacketType.ServiceHealth when packet.Message.Length == 0 && IsModest(from.Address):
+                Say(from, MessageType.SERVICE_response_status, NetworkMessage.Of(new RSPHealthPacket()));
                 break;
             case ClientPacketType.Handshake: _logins.Receive(packet.Message, from); break;
             case ClientPacketType.SessionMessage: _logins.Ping(packet.Message, from); break;
@@ -146,12 +150,23 @@ public sealed class Hub
 
     internal void AskToLogIn(IPEndPoint who) => AnswerStranger(who, MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
 
-    /// <summary>In clear, short, and not without limit: whoever asked may not be who he says.</summary>
+    /// <summary>Players ask every two seconds, and a house may be full of them. Nobody asks in a way that leaves no answers for others.</summary>
+    private bool IsModest(IPAddress who)
+    {
+        if (_callers.Count >= MostCallers) _callers.Clear();
+        if (!_callers.TryGetValue(who, out var allowance)) _callers[who] = allowance = new(100, 200);
+        return allowance.Take(_server.Now);
+    }
+
+    /// <summary>Not without limit: whoever asked may not be who he says.</summary>
     internal void AnswerStranger(IPEndPoint who, MessageType type, NetworkPacketMessage message)
     {
-        if (_strangers.Take(_server.Now))
-            _wire.Send(new ServerPacket(ServerPacketEncryptionMode.None, ServerPacket.BodyOf(type, Serializer.Serialize(message))).toBytes(), who);
+        if (_strangers.Take(_server.Now)) Say(who, type, message);
     }
+
+    /// <summary>In clear and short.</summary>
+    internal void Say(IPEndPoint who, MessageType type, NetworkPacketMessage message) =>
+        _wire.Send(new ServerPacket(ServerPacketEncryptionMode.None, ServerPacket.BodyOf(type, Serializer.Serialize(message))).toBytes(), who);
 
     // ---- Who is there ----
 

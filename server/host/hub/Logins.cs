@@ -1,3 +1,4 @@
+using System.Buffers.Binary;
 using System.Net;
 using System.Security.Cryptography;
 using VLTShared;
@@ -6,12 +7,12 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace MatchServer;
 
 /// <summary>
-/// Lets players in. Opening a request is dear, so it happens elsewhere and only so many wait; an address whose requests were
-/// worth nothing is heard twice a second from then on. When the server is full the others wait their turn.
+/// Lets players in. Opening a request is dear, so it happens elsewhere and only so many wait; while many do, an address whose
+/// requests were worth nothing is heard twice a second. When the server is full the others wait their turn.
 /// </summary>
 internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, Wire wire, ServerKey key)
 {
-    private const int MostAtOnce = 1000, MostSuspects = 10_000;
+    private const int MostAtOnce = 1000, MostSuspects = 10_000, Many = 50, MostRemembered = 100_000;
     private const double WaiterForgottenAfter = 30;
 
     /// <summary>A player's request, and the signature by which he knows the true server.</summary>
@@ -31,9 +32,18 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     /// <summary>Whose request is being opened. He asks again every second until he is answered, which must not make it dearer.</summary>
     private readonly HashSet<IPEndPoint> _opening = [];
 
+    /// <summary>
+    /// The beginnings of requests that let somebody in. A game encrypts each of its requests anew, so the same one again comes
+    /// from somebody who overheard it, and would take the player's place.
+    /// </summary>
+    private HashSet<UInt128> _used = [], _usedBefore = [];
+
     public void Receive(byte[] request, IPEndPoint from)
     {
-        if (_opening.Count >= MostAtOnce || _opening.Contains(from) || _suspects.TryGetValue(from.Address, out var allowance) && !allowance.Take(server.Now)) return;
+        if (request.Length < 16 || _opening.Count >= MostAtOnce || _opening.Contains(from)
+            || _opening.Count > Many && _suspects.TryGetValue(from.Address, out var allowance) && !allowance.Take(server.Now)) return;
+        var mark = BinaryPrimitives.ReadUInt128LittleEndian(request);
+        if (_used.Contains(mark) || _usedBefore.Contains(mark)) return;
         _opening.Add(from);
         server.Ask(() => Open(request), (guest, failure) =>
         {
@@ -45,8 +55,14 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
                 Suspect(from);
                 Refuse(from, RSPAuthErrorStatus.InvalidSessionID);
             }
-            else LetIn(guest, from);
+            else if (IsFirst(mark)) LetIn(guest, from);
         });
+    }
+
+    private bool IsFirst(UInt128 mark)
+    {
+        if (_used.Count >= MostRemembered) (_usedBefore, _used) = (_used, []);
+        return !_usedBefore.Contains(mark) && _used.Add(mark);
     }
 
     /// <returns>None when it was no request to this server; without a signature when it is no player's.</returns>
@@ -86,7 +102,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         _waiters.RemoveAll(waiter => waiter.Guest.Request.playfabID == request.playfabID);
         var place = new Waiter(NewId(), guest, from, server.Now);
         _waiters.Add(place);
-        hub.AnswerStranger(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.Of(new RSPAuthRequestQueue
+        hub.Say(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.Of(new RSPAuthRequestQueue
         {
             verificationCode = guest.Signature!, queuePosition = _waiters.Count, sessionTicket = place.Ticket,
         }));
@@ -101,7 +117,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
             hub.Add(session = new(NewId(), request.playfabID, request.authCode, from, wire));
         var status = hub.MatchOf(request.playfabID) is { IsOver: false } ? RSPAuthSuccessStatus.MatchInProgress
             : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
-        hub.AnswerStranger(from, MessageType.AUTH_response_Success, NetworkMessage.Of(new RSPAuthRequestSuccess
+        hub.Say(from, MessageType.AUTH_response_Success, NetworkMessage.Of(new RSPAuthRequestSuccess
         {
             verificationCode = guest.Signature!, response = status, playerSessionID = session.Id,
         }));

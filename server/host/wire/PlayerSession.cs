@@ -47,22 +47,32 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     public NetworkPacket? Open(ReadOnlySpan<byte> bytes, double now, out bool isGenuine)
     {
         isGenuine = false;
-        if (!_allowance.Take(now) || bytes.Length is 0 or > 1024 || bytes.Length % 16 != 0) return null;
+        if (bytes.Length is 0 or > 1024 || bytes.Length % 16 != 0) return null;
+        byte[] tail;
+        lock (_turn) tail = _cipher.DecryptEcb(bytes, PaddingMode.None);
+        var length = LengthWithin(tail);
+        if (length < 2 + NetworkPacket.HeadLength) return null;
         try
         {
-            byte[] tail;
-            lock (_turn) tail = _cipher.DecryptEcb(bytes, PaddingMode.PKCS7);
-            if (tail.Length < 2 + NetworkPacket.HeadLength) return null;
             var number = BitConverter.ToInt16(tail);
-            var packet = new NetworkPacket().ReadMessageByteArray(tail.AsSpan(2), NetworkPacket.Mode.Client);
+            var packet = new NetworkPacket().ReadMessageByteArray(tail.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
+            // Only what the player himself says counts: others may send junk in his name.
+            if (!_allowance.Take(now)) return null;
             packet.mPlayerID = id;
             isGenuine = true;
             return IsNew(number) ? packet : null;
         }
-        catch (Exception error) when (error is CryptographicException or InvalidDataException)
+        catch (InvalidDataException)
         {
             return null;
         }
+    }
+
+    /// <summary>Without its padding; -1 where that is wrong. Junk comes by the thousands, too many for as many exceptions.</summary>
+    private static int LengthWithin(ReadOnlySpan<byte> padded)
+    {
+        int padding = padded[^1];
+        return padding is > 0 and <= 16 && !padded[^padding..].ContainsAnyExcept((byte)padding) ? padded.Length - padding : -1;
     }
 
     /// <summary>A packet that is recorded and sent again changes nothing. Numbers run from 1 to 32767 and round.</summary>
