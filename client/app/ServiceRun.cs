@@ -1,3 +1,4 @@
+using System.Data.Common;
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using Backend;
@@ -6,7 +7,8 @@ using VLTShared;
 /// <summary>What a service can be told from outside.</summary>
 public sealed record ServeOptions
 {
-    public int Port { get; init; }
+    /// <summary>The same at every start, so that addresses keep working.</summary>
+    public int Port { get; init; } = 7300;
     public string Profile { get; init; } = "";
     public TimeSpan ClockAhead { get; init; }
     public string? Published { get; init; }
@@ -27,26 +29,51 @@ public sealed record ServeOptions
 /// </summary>
 public sealed class ServiceRun : IDisposable
 {
+    public static string Help => $"""
+        {StartCommand.Service,-28}  for games on this machine; prints the address that they start with
+        {StartCommand.Service + " --public HOST",-28}  for other machines, which find this one as HOST; everything travels encrypted
+        {StartCommand.Service + " --backup FILE",-28}  copies everything into one file, also while the service runs
+        {StartCommand.Service + " --restore FILE",-28}  goes back to such a copy
+
+        --port 7300                   the same at every start, so that addresses keep working
+        --profile DIR                 where the careers are kept
+        --database "Host=db;Database=undercut"   a PostgreSQL that several services share, in place of a file;
+                                      its password comes from PGPASSWORD or ~/.pgpass
+        --certificate FILE            a certificate with its key (.pem or .pfx), in place of the one that the service makes itself;
+                                      the key of a .pem may lie beside it as privkey.pem, and a renewed file is taken up by itself
+        --clock +1d                   a clock that runs ahead
+        --published DIR               bundles and configuration that came out after the game (tools/bundles)
+        """;
+
     /// <summary>The game's own career stays free beside it.</summary>
     public static string UsualProfile => $"{RunOptions.UsualProfile}-service";
 
-    private readonly ServeOptions _options;
-    private readonly Stack<IDisposable> _running = [];
+    private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), Moment = TimeSpan.FromSeconds(0.25), BetweenTries = TimeSpan.FromSeconds(5);
 
-    private ServiceRun(ServeOptions options) => _options = options;
+    private readonly ServeOptions _options;
+    private readonly GameClock _clock = new();
+    private readonly ServiceJournal _journal;
+    private readonly Stack<IDisposable> _running = [];
+    private readonly SemaphoreSlim _signals;
+
+    /// <param name="signals">Released whenever somebody asks it to stop.</param>
+    private ServiceRun(ServeOptions options, SemaphoreSlim signals)
+    {
+        (_options, _signals) = (options, signals);
+        if (options.ClockAhead != default) _clock.Move(options.ClockAhead);
+        _journal = new(_clock);
+    }
 
     /// <returns>The exit code: 3 when it can't start, with a sentence that says why.</returns>
     public static int Run(ServeOptions options)
     {
-        using var ended = new ManualResetEventSlim();
+        using var signals = new SemaphoreSlim(0);
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
         using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
         try
         {
-            using var run = new ServiceRun(options);
+            using var run = new ServiceRun(options, signals);
             run.Start();
-            ended.Wait();
-            Console.WriteLine("Stopping.");
             return 0;
         }
         catch (Exception problem) when (problem is StorageException or IOException or UnauthorizedAccessException or CryptographicException
@@ -59,36 +86,91 @@ public sealed class ServiceRun : IDisposable
         void End(PosixSignalContext signal)
         {
             signal.Cancel = true;
-            ended.Set();
+            signals.Release();
         }
     }
 
     private void Start()
     {
-        var world = Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
-        var clock = new GameClock();
-        if (_options.ClockAhead != default) clock.Move(_options.ClockAhead);
-
-        var server = Keep(new GameServer(new(Path.Combine(_options.Profile, "career"))
-        {
-            Clock = clock, ClientVersion = VersionUtility.GetVersion(), PublishedFolder = _options.Published, Log = Log,
-            Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
-        }));
-        if (server.Notice is { } notice) Log(notice.Message);
-        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate(clock) }));
-        Keep(_options.Host is { } host
+        Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
+        if (OpenCareers() is not { } server) return;
+        if (server.Notice is { } notice) _journal.Complain(notice.Message);
+        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate() }));
+        var matches = Keep(_options.Host is { } host
             ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
             : OwnMatchServer.StartHere(MatchesAt));
-        Console.WriteLine($"Play here with: ./play --backend '{service.Address}'");
+        _journal.Say($"Players start with: {StartCommand.Game} --backend '{service.Address}'");
+        var profile = _options.Profile == UsualProfile ? "" : $" --profile '{_options.Profile}'";
+        _journal.Say(_options.Database == null
+            ? $"Everything lies in {_options.Profile}. Back it up with: {StartCommand.Service} --backup FILE{profile}"
+            : $"The careers lie in the database: back it up with pg_dump. The keys by which players know the service lie in {_options.Profile}.");
+        _journal.Say($"Stop with Ctrl+C or: kill {Environment.ProcessId}");
+        Stay(server, service, matches);
 
         MatchServer.MatchServerOptions MatchesAt(System.Net.IPAddress address) =>
-            new(address, server.Matches, clock) { Folder = _options.Profile, Log = Log };
+            new(address, server.Matches, _clock) { Folder = _options.Profile, Log = _journal.Complain };
     }
 
-    private ServiceCertificate? Certificate(GameClock clock) => (_options.Certificate, _options.Host) switch
+    /// <summary>A machine that starts anew may have its database a little later.</summary>
+    /// <returns>None when it was asked to stop before there was one.</returns>
+    private GameServer? OpenCareers()
     {
-        ({ } file, var host) => new(Path.GetFullPath(file), host ?? "localhost", Log),
-        (null, { } host) => ServiceCertificate.Own(_options.Profile, host, clock.GetUtcNow()),
+        do
+            try
+            {
+                return Keep(new GameServer(new(Path.Combine(_options.Profile, "career"))
+                {
+                    Clock = _clock, ClientVersion = VersionUtility.GetVersion(), PublishedFolder = _options.Published, Log = _journal.Complain,
+                    Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
+                }));
+            }
+            catch (StorageException away) when (away.InnerException is DbException { IsTransient: true } reason)
+            {
+                _journal.Complain($"{away.Message} ({reason.Message})");
+            }
+        while (!_signals.Wait(BetweenTries));
+        return null;
+    }
+
+    /// <summary>Serves until it is asked to stop. Races that run then are raced to their end, unless it is asked again.</summary>
+    private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches)
+    {
+        var (calls, late) = (0L, 0L);
+        while (!_signals.Wait(Minute)) Tell();
+
+        matches.Retire();
+        for (var waited = Moment; !_signals.Wait(Moment) && matches.Hub.IsBusy; waited += Moment)
+        {
+            if (waited == Moment) _journal.Say("Races that run go on to their end, and no others begin. Stop once more to end them now.");
+            if (waited.Ticks % Minute.Ticks == 0) Tell();
+        }
+        _journal.Say("Stopping.");
+
+        void Tell()
+        {
+            var (answered, load, problems) = (service.Answered, matches.Hub.Load.Total, _journal.CountProblems());
+            if (answered > calls || matches.Hub.MatchCount > 0 || problems > 0)
+                _journal.Say($"{CountPlayers(server)} players, {matches.Hub.MatchCount} races, {load.Late - late} late frames, {answered - calls} calls, {problems} errors");
+            (calls, late) = (answered, load.Late);
+        }
+    }
+
+    private string CountPlayers(GameServer server)
+    {
+        try
+        {
+            return $"{server.Storage.Transaction(session => GameServer.CountOnline(session, _clock.UtcNow))}";
+        }
+        catch (StorageException)
+        {
+            return "?";
+        }
+    }
+
+    private ServiceCertificate? Certificate() => (_options.Certificate, _options.Host) switch
+    {
+        ({ } file, var host) => new(Path.GetFullPath(file), host ?? "localhost", _journal.Say),
+        (null, { } host) => ServiceCertificate.Own(_options.Profile, host, _clock.GetUtcNow()),
         _ => null,
     };
 
@@ -98,11 +180,43 @@ public sealed class ServiceRun : IDisposable
         return part;
     }
 
-    private static void Log(string text) => Console.Error.WriteLine(text);
-
     /// <summary>The last that was started stops first.</summary>
     public void Dispose()
     {
         while (_running.TryPop(out var part)) part.Dispose();
+    }
+}
+
+/// <summary>What whoever keeps a service reads, each line with its time. What comes again within a minute is only counted.</summary>
+public sealed class ServiceJournal(TimeProvider clock)
+{
+    private const int MostProblems = 50;
+
+    private readonly HashSet<string> _told = [];
+    private int _problems;
+
+    public void Say(string text) => Console.WriteLine(Line(text));
+
+    public void Complain(string text)
+    {
+        lock (_told)
+        {
+            _problems++;
+            if (_told.Count < MostProblems && _told.Add(text)) Console.Error.WriteLine(Line(text));
+        }
+    }
+
+    private string Line(string text) => $"{clock.GetLocalNow():yyyy-MM-dd HH:mm:ss}  {text}";
+
+    /// <summary>Since it was asked last.</summary>
+    public int CountProblems()
+    {
+        lock (_told)
+        {
+            var count = _problems;
+            _problems = 0;
+            _told.Clear();
+            return count;
+        }
     }
 }

@@ -30,7 +30,7 @@ public static class CommandLine
         --seasoned                 a new team begins in the second series
         --join=DIR                 joins the game with that profile
         --backend ADDRESS          plays on a service that others share; ./serve prints its address
-        --serve PORT               is such a service, without a window: see ./serve --help
+        --serve                    is such a service, without a window; --serve --help lists what it can be told
         --published DIR            bundles and configuration that came out after the game (tools/bundles)
         """;
 
@@ -66,6 +66,7 @@ public static class CommandLine
                     case var join when join.StartsWith("--join="): neighbour = join["--join=".Length..]; break;
                     case "--seasoned": isSeasoned = true; break;
                     case "--live": isLive = true; break;
+                    case "--port": service = service with { Port = ushort.Parse(args[++at]) }; break;
                     case "--public": service = service with { Host = args[++at] }; break;
                     case "--certificate": service = service with { Certificate = args[++at] }; break;
                     case "--database": service = service with { Database = args[++at] }; break;
@@ -189,13 +190,19 @@ public static class CommandLine
                 return Survival.Run(Path.GetFullPath(folder));
             case ["--remind", var list]:
                 return Notifier.Stay(list, ahead);
-            case ["--serve", var port]:
-                return ServiceRun.Run(service with { Port = int.Parse(port), Profile = profile ?? ServiceRun.UsualProfile, ClockAhead = ahead, Published = published });
+            case ["--serve"]:
+                return ServiceRun.Run(service with { Profile = Path.GetFullPath(profile ?? ServiceRun.UsualProfile), ClockAhead = ahead, Published = published });
+            case ["--serve", "--help"]:
+                Console.WriteLine(ServiceRun.Help);
+                return 0;
+            case ["--serve", var unknown, ..]:
+                Console.Error.WriteLine($"A service can't be told {unknown}. {StartCommand.Service} --help lists what it can.");
+                return 2;
             case ["--help"]:
-                Console.WriteLine($"{Help}\n{RacePictures.Help}");
+                Console.WriteLine(StartCommand.Explain($"{Help}\n{RacePictures.Help}"));
                 return 0;
             default:
-                Console.Error.WriteLine(Help);
+                Console.Error.WriteLine(StartCommand.Explain(Help));
                 return 2;
         }
     }

@@ -18,7 +18,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private const float LogicFrame = 1 / 30f;
 
     private const string HowToGetOne =
-        "Start it from a desktop session, or on a machine without a screen with: xvfb-run -a -s \"-screen 0 1280x720x24\" ./play";
+        "Start it from a desktop session. On a machine without a screen put this before it: xvfb-run -a -s \"-screen 0 1280x720x24\"";
 
     private readonly World _world;
     private readonly List<PosixSignalRegistration> _signals = [];

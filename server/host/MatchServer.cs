@@ -54,7 +54,7 @@ public sealed class MatchServer : IDisposable
     private readonly double _startTime;
     private readonly List<Match>[] _shares;
     private double _stepped;
-    private volatile bool _isClosing;
+    private volatile bool _isClosing, _isRetiring;
 
     /// <exception cref="System.Net.Sockets.SocketException">The address is taken.</exception>
     public MatchServer(MatchServerOptions options)
@@ -75,6 +75,10 @@ public sealed class MatchServer : IDisposable
     }
 
     public Hub Hub { get; }
+
+    /// <summary>No race begins any more; those that run go on to their end.</summary>
+    public bool IsRetiring => _isRetiring;
+
     public string Certificate => _key.Certificate;
     public IPAddress Address => _options.Address;
 
@@ -193,6 +197,8 @@ public sealed class MatchServer : IDisposable
     }
 
     internal void Note(string text) => _options.Log(text);
+
+    public void Retire() => _isRetiring = true;
 
     /// <summary>Races that run are driven to their end, and their results stored.</summary>
     public void Dispose()

@@ -173,6 +173,21 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void A_server_that_retires_begins_no_race_and_waits_for_those_that_run()
+    {
+        var guest = Invite(Pay("early"));
+        Until(() => guest.At == MatchGuest.Stage.Racing);
+        _server.Retire();
+        var late = Pay("late");
+        var refused = Invite(late);
+        Until(() => refused.At == MatchGuest.Stage.Lost, 20);
+        Assert.True(Has(late.Id, RaceEntry.FeeKey));
+        Until(() => guest.At == MatchGuest.Stage.Home || !_server.Hub.IsBusy);
+        Assert.Equal(MatchGuest.Stage.Home, guest.At);
+        Until(() => !_server.Hub.IsBusy, 30);
+    }
+
+    [Fact]
     public void Strangers_and_thieves_get_nothing()
     {
         var (honest, other) = (Pay("honest"), Pay("other"));

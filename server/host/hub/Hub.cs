@@ -61,6 +61,9 @@ public sealed class Hub
 
     /// <summary>So many there were a moment ago; for other threads.</summary>
     public int MatchCount { get; private set; }
+
+    /// <summary>Somebody still races, or is told how it ended.</summary>
+    public bool IsBusy { get; private set; }
     public string Instance => _instance;
 
     internal PlayerSession? Find(string player) => _byPlayer.GetValueOrDefault(player);
@@ -74,6 +77,7 @@ public sealed class Hub
         var now = _server.Now;
         _logins.Update(now);
         foreach (var service in _services) service.Update(now);
+        IsBusy = _matches.Values.Any(match => !match.IsToldOf);
         if (now - _reported < ReportEvery) return;
         Report();
         foreach (var session in _sessions.Values.Where(session => now - session.LastHeard > ForgottenAfter && MatchOf(session.PlayerId) == null && !_lobbies.Contains(session.PlayerId)).ToArray()) Remove(session);
@@ -83,7 +87,7 @@ public sealed class Hub
     internal void Report()
     {
         (_reported, MatchCount) = (_server.Now, Matches.Count);
-        var report = new MatchServerReport(_instance, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _sessions.Count, _options.Capacity, _options.Host);
+        var report = new MatchServerReport(_instance, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _server.IsRetiring ? _options.Capacity : _sessions.Count, _options.Capacity, _options.Host);
         _server.Ask(() => _options.Backend.Report(report), (letters, failure) =>
         {
             if (letters != null) _lobbies.Letters = letters;
@@ -207,7 +211,7 @@ public sealed class Hub
 
     internal void Close()
     {
-        foreach (var match in _matches.Values.Distinct().ToArray()) match.Finish();
+        Parallel.ForEach(_matches.Values.Distinct().ToArray(), match => match.Finish());
         _sessions.Clear();
         try
         {

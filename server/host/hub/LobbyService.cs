@@ -344,7 +344,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         {
             case GroupState.Queue:
                 lobby.Starters = [.. lobby.Starters.Where(lobby.Members.Contains)];
-                if (!MayStart(lobby.Starters)) CallOff(lobby);
+                if (!MayStart(lobby.Starters) || server.IsRetiring) CallOff(lobby);
                 else if (now >= lobby.Start) Open(lobby);
                 break;
             case GroupState.Race when lobby.Match!.IsOver:

@@ -55,6 +55,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     {
         var player = session.PlayerId;
         if (hub.MatchOf(player) is { IsOver: false }) Answer(session, RSPQueueJoinStatus.MatchInProgress);
+        else if (server.IsRetiring) Answer(session, RSPQueueJoinStatus.ServiceUnavailable);
         else if (Contains(player)) Answer(session, RSPQueueJoinStatus.AlreadyInQueue);
         else if (!Enum.IsDefined((GameModes)order.gameMode)) Answer(session, RSPQueueJoinStatus.InvalidGameMode);
         else if (_asking.Add(player))
@@ -97,6 +98,12 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     public void Update(double now)
     {
         if (_groups.Count == 0) return;
+        if (server.IsRetiring)
+        {
+            foreach (var player in _groups.Values.SelectMany(group => group.Players)) Answer(player, RSPQueueJoinStatus.ServiceUnavailable);
+            _groups.Clear();
+            return;
+        }
         foreach (var (wish, group) in _groups.ToArray())
         {
             group.Players.RemoveAll(player => now - player.LastHeard > LostAfter);

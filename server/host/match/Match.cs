@@ -109,6 +109,9 @@ public sealed class Match
     /// <summary>The race has been run, or there won't be one.</summary>
     public bool IsOver => _stage >= Stage.Over;
 
+    /// <summary>Whoever was there at the flag has had the time to ask how it was.</summary>
+    public bool IsToldOf => IsOver && _server.Now - _ended > Times.Silence;
+
     /// <summary>Nobody is answered any more.</summary>
     public bool IsGone => _stage == Stage.Gone;
 

@@ -32,7 +32,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         {
             room.Title(Texts.GridOfYourOwn);
             room.Text(out _, Texts.GridOfYourOwnInfo, Cut.Large);
-            room.Small(out mReach, Texts.RoomIsLocal);
+            room.Small(out mReach);
             room.Space(8);
             room.Row(row => row.Main(out createLobbyButton, Texts.OpenRoom).AtLeast(260)).Tall(56);
         }, 4, Align.End).Foot(48, 32, 700, 170);
@@ -76,6 +76,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         MultiplayerClient.instance.StartData();
         stage.Open(Game.instance.player.team.GetLiveryData());
         mReach.SetActive(Services.Current.Backend is Backend.EmbeddedBackend);
+        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (StartCommand.Game, StartCommand.Service);
+        mReach.Say(Texts.RoomIsLocal);
         StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
         referralText.Say(Texts.ReferFriendReward);
         SetInteractable(true);
