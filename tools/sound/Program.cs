@@ -31,6 +31,7 @@ int Picture(string sound, string picture, float from, float to)
 
 int Render(string folder, string part)
 {
+    const int AtOnce = 4;
     Directory.CreateDirectory(folder);
     // What was rendered from these very recipes, by this very synthesizer, is still good.
     var stamp = Path.Combine(folder, "made-from.txt");
@@ -44,10 +45,10 @@ int Render(string folder, string part)
     var wanted = studio.Everything().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
         .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
 
-    // Short ones side by side; music uses all cores for itself, and more memory than two pieces at once should.
+    // Short ones a few at a time; music plays its own tracks side by side, and takes more memory than two pieces at once should.
     var music = studio.Pieces.SelectMany(piece => new[] { piece.Name, piece.Name + "-quiet" }).ToHashSet();
     Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(wanted.Where(sound => !music.Contains(sound.Name)),
-        System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), Write);
+        System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = AtOnce }, Write);
     wanted.Where(sound => music.Contains(sound.Name)).ToList().ForEach(Write);
 
     void Write((string Name, Func<float[]> Render) sound)
@@ -55,6 +56,8 @@ int Render(string folder, string part)
         var file = Path.Combine(folder, sound.Name + ".wav");
         File.WriteAllBytes(file + ".new", SoundClip.ToWav(sound.Render()));
         File.Move(file + ".new", file, overwrite: true);
+        // Else the next piece takes as much again, before anybody misses what this one left.
+        if (music.Contains(sound.Name)) GC.Collect();
     }
     if (part.Length == 0) File.WriteAllText(stamp, made);
     Console.WriteLine($"{wanted.Count} sounds in {watch.Elapsed.TotalSeconds:0.0} s");

@@ -76,7 +76,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
 {
     private const float Rate = SoundClip.Rate;
     private const float RingsOn = 8;
-    private const int TracksAtOnce = 4;
+    private const int TracksAtOnce = 2;
 
     private static readonly string[] Kit = ["kick", "rim", "shaker", "hat"];
 

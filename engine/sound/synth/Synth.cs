@@ -66,6 +66,9 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
 
     private uint _seed = (uint)seed * 2654435761 | 1;
 
+    /// <summary>What is struck now. A piece has thousands of notes, which would leave gigabytes behind one by one.</summary>
+    private float[] _strike = [];
+
     /// <summary>0 to 1.</summary>
     private float Chance()
     {
@@ -159,7 +162,9 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
         var frames = Math.Min((int)(seconds * Rate), buses.Frames - (int)(strike.At * Rate));
         if (frames <= 0) return;
 
-        var sound = new float[frames * 2];
+        if (_strike.Length < frames * 2) _strike = new float[frames * 2];
+        var sound = _strike.AsSpan(0, frames * 2);
+        sound.Clear();
         switch (kind)
         {
             case "hit": Hit(layer, strike, sound); break;
@@ -172,7 +177,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
         Send(layer, strike, sound, seconds, buses);
     }
 
-    private static void Envelope(float[] sound, float attack, float hold, float decay, float sustain, float gate, float release)
+    private static void Envelope(Span<float> sound, float attack, float hold, float decay, float sustain, float gate, float release)
     {
         var fall = MathF.Pow(10, -3 / (Math.Max(decay, .001f) * Rate));
         var end = MathF.Pow(10, -3 / (Math.Max(release, .001f) * Rate));
@@ -195,7 +200,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
     }
 
     /// <summary>Filters and drive, with frequencies that move.</summary>
-    private static void Shape(Layer layer, Strike strike, float[] sound, float seconds)
+    private static void Shape(Layer layer, Strike strike, Span<float> sound, float seconds)
     {
         bool hasHigh = layer.Has("hp"), hasBand = layer.Has("bp"), hasLow = layer.Has("lp");
         if (!hasHigh && !hasBand && !hasLow && !layer.Has("dr")) return;
@@ -231,7 +236,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
         }
     }
 
-    private static void Send(Layer layer, Strike strike, float[] sound, float seconds, Buses buses)
+    private static void Send(Layer layer, Strike strike, Span<float> sound, float seconds, Buses buses)
     {
         var gain = Gain(layer.Number("g", 0) + strike.Gain) * strike.Strength;
         var pan = layer.Glide("pan", 0, seconds);
@@ -269,7 +274,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
 
     // Sources
 
-    private void Oscillate(Layer layer, Strike strike, float[] sound, float seconds)
+    private void Oscillate(Layer layer, Strike strike, Span<float> sound, float seconds)
     {
         if (layer.Source is "noise" or "pink" or "brown")
         {
@@ -361,7 +366,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
         return 0;
     }
 
-    private void Rush(Layer layer, float[] sound)
+    private void Rush(Layer layer, Span<float> sound)
     {
         var width = layer.Number("w", 0);
         Span<float> state = stackalloc float[12];
@@ -398,7 +403,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
         }
     }
 
-    private void Hit(Layer layer, Strike strike, float[] sound)
+    private void Hit(Layer layer, Strike strike, Span<float> sound)
     {
         float pitch = layer.Number("f", strike.Note > 0 ? strike.Note : 440) * strike.Ratio * layer.Number("x", 1);
         float decay = layer.Number("d", .2f), brighter = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * Rate);
@@ -421,7 +426,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
         }
     }
 
-    private void Voice(float pitch, string vowels, float[] sound)
+    private void Voice(float pitch, string vowels, Span<float> sound)
     {
         var (from, to) = (Vowels[vowels[0]], Vowels[vowels[^1]]);
         Span<StateFilter> throat = stackalloc StateFilter[3];
@@ -481,7 +486,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
         for (var i = 0; i < sound.Length && first + i < into.Length; i++) into[first + i] += sound[i] * gain;
     }
 
-    private void Engine(Layer layer, Strike strike, float[] sound, float seconds)
+    private void Engine(Layer layer, Strike strike, Span<float> sound, float seconds)
     {
         Curve rev = layer.Glide("rev", .7f, seconds), load = layer.Glide("load", 1, seconds);
         var engine = new EngineVoice(engines[layer.Text("car")], _seed);
@@ -496,7 +501,7 @@ internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnl
     /// A car comes, passes and goes. What is heard now left the car a little earlier, so its engine is run first and read
     /// at the moments at which the sound set out: that alone makes the pitch fall.
     /// </summary>
-    private void Pass(Layer layer, Strike strike, float[] sound)
+    private void Pass(Layer layer, Strike strike, Span<float> sound)
     {
         const float c = 343;
         float v = layer.Number("v", 80), m = layer.Number("m", 10), rev = layer.Number("rev", .9f) * strike.Ratio;
