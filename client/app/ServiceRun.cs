@@ -30,10 +30,10 @@ public sealed record ServeOptions
 public sealed class ServiceRun : IDisposable
 {
     public static string Help => $"""
-        {StartCommand.Service,-28}  for games on this machine; prints the address that they start with
-        {StartCommand.Service + " --public HOST",-28}  for other machines, which find this one as HOST; everything travels encrypted
-        {StartCommand.Service + " --backup FILE",-28}  copies everything into one file, also while the service runs
-        {StartCommand.Service + " --restore FILE",-28}  goes back to such a copy
+        {StartCommand.Service,-38}  for games on this machine; prints the address that they start with
+        {StartCommand.Service + " --public HOST",-38}  for other machines, which find this one as HOST; everything travels encrypted
+        {StartCommand.Service + " --backup FILE",-38}  copies everything into one file, also while the service runs
+        {StartCommand.Service + " --restore FILE",-38}  goes back to such a copy
 
         --port 7300                   the same at every start, so that addresses keep working
         --profile DIR                 where the careers are kept
@@ -92,6 +92,7 @@ public sealed class ServiceRun : IDisposable
 
     private void Start()
     {
+        if (_options.Published is { } published && !Directory.Exists(published)) throw new DirectoryNotFoundException($"There is no folder {published}.");
         Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
         if (server.Notice is { } notice) _journal.Complain(notice.Message);
