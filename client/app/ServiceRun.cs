@@ -32,8 +32,8 @@ public sealed class ServiceRun : IDisposable
     public static string Help => $"""
         {StartCommand.Service,-38}  for games on this machine; prints the address that they start with
         {StartCommand.Service + " --public HOST",-38}  for other machines, which find this one as HOST; everything travels encrypted
-        {StartCommand.Service + " --backup FILE",-38}  copies everything into one file, also while the service runs
-        {StartCommand.Service + " --restore FILE",-38}  goes back to such a copy
+        {StartCommand.Service + " --backup FILE",-38}  copies all careers and the service's keys into one file, while it runs
+        {StartCommand.Service + " --restore FILE",-38}  goes back to them, when it stands still
 
         --port 7300                   the same at every start, so that addresses keep working
         --profile DIR                 where the careers are kept
