@@ -66,6 +66,11 @@ public static class CommandLine
                     case var join when join.StartsWith("--join="): neighbour = join["--join=".Length..]; break;
                     case "--seasoned": isSeasoned = true; break;
                     case "--live": isLive = true; break;
+                    // Services that were set up earlier are started with the port right behind.
+                    case "--serve" when at + 1 < args.Length && ushort.TryParse(args[at + 1], out var port):
+                        service = service with { Port = port };
+                        command.Add(args[at++]);
+                        break;
                     case "--port": service = service with { Port = ushort.Parse(args[++at]) }; break;
                     case "--public": service = service with { Host = args[++at] }; break;
                     case "--certificate": service = service with { Certificate = args[++at] }; break;
