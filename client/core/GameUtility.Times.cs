@@ -111,6 +111,13 @@ public static partial class GameUtility
         else Format(builder, "0:0:00", hours, minutes, seconds, isMilliseconds: false);
     }
 
+    /// <summary>4.0 s, as the player's language writes it.</summary>
+    public static string SecondsText(float seconds)
+    {
+        StringVariableParser.floatValue1 = seconds;
+        return Localisation.Localise(Texts.PitStopSeconds);
+    }
+
     public static void HoursMinutesSeconds(float inSeconds, out int hours) => hours = Take(ref inSeconds, 3600);
 
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes)

@@ -168,7 +168,7 @@ public static class CriteriaSteps
     }
 
     private static void WriteFloat(string format, params Criteria[] steps) => Write<float>(
-        text => text.Append(StringVariableParser.floatValue1.ToString(format, CultureInfo.InvariantCulture)), steps);
+        text => text.Append(StringVariableParser.floatValue1.ToString(format, Localisation.numberFormatter)), steps);
 
     private static object? Written(Criteria step, StringBuilder? text, Action<StringBuilder> write)
     {

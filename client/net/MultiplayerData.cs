@@ -5,7 +5,11 @@ public sealed class MultiplayerData
 {
     private const long None = -1;
 
-    public string mPlayerName { get; private set; } = "";
+    private string mChosenName = "";
+
+    /// <summary>A team without a name is called so in the language that is spoken now.</summary>
+    public string mPlayerName => mChosenName.Length > 0 ? mChosenName : Localisation.Localise(Texts.DefaultTeamName);
+
     public string mPlayfabPlayerID { get; private set; } = "";
     public string mPlayfabSesionID { get; private set; } = "";
 
@@ -23,8 +27,7 @@ public sealed class MultiplayerData
     public bool isSessionValid => mSessionID != None;
     public bool isLoginQueueSessionTicketValid => mLoginQueueSessionTicket != None;
 
-    public void SetPlayerName(string? inPlayerName) =>
-        mPlayerName = string.IsNullOrEmpty(inPlayerName) ? Localisation.Localise(Texts.DefaultTeamName) : inPlayerName;
+    public void SetPlayerName(string? inPlayerName) => mChosenName = inPlayerName ?? "";
 
     public void SetPlayfabPlayerID(string id) => mPlayfabPlayerID = id;
     public void SetPlayfabSessionID(string ticket) => mPlayfabSesionID = ticket;

@@ -94,17 +94,17 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "press": return Press(rest);
             case "type": world.Type(Unquote(rest)); world.Frames(2); return null;
             case "key": world.TapKey(Enum.Parse<Key>(rest, true)); world.Frames(12); return null;
-            case "scroll": world.ScrollWheel(float.Parse(rest)); world.Frames(20); return null;
+            case "scroll": world.ScrollWheel(Number(rest)); world.Frames(20); return null;
             case "drag" when rest.Split(' ') is [var x1, var y1, var x2, var y2]:
-                world.DragPointer(float.Parse(x1), float.Parse(y1), float.Parse(x2), float.Parse(y2));
+                world.DragPointer(Number(x1), Number(y1), Number(x2), Number(y2));
                 world.Frames(12);
                 return null;
-            case "wait": world.Frames((int)MathF.Ceiling(float.Parse(rest) * 30)); return null;
+            case "wait": world.Frames((int)MathF.Ceiling(Number(rest) * 30)); return null;
             case "until": return Waits(rest) ? null : "did not happen";
             case "expect" when rest == "fits": return ContactSheet.Complaints("").FirstOrDefault();
             case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
             case "shot": return null;
-            case "away": Leave(TimeSpan.FromMinutes(float.Parse(rest))); return null;
+            case "away": Leave(TimeSpan.FromMinutes(Number(rest))); return null;
             case "at" when rest == "pass": Leave(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2)); return null;
             case "at" when rest.StartsWith("event "): Leave(UntilEvent(rest[6..])); return null;
             case "at" when rest.Split(' ') is [var day, var hour]:
@@ -116,7 +116,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "outage" when rest == "ends": Outage.End(); return null;
             case "outage":
                 Outage.Begin();
-                world.Frames((int)MathF.Ceiling(float.Parse(rest) * 30));
+                world.Frames((int)MathF.Ceiling(Number(rest) * 30));
                 Outage.End();
                 return null;
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
@@ -147,6 +147,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             default: return "no such step";
         }
     }
+
+    private static float Number(string word) => float.Parse(word, System.Globalization.CultureInfo.InvariantCulture);
 
     private static TimeSpan UntilEvent(string name)
     {

@@ -28,12 +28,12 @@ public sealed class TextSheet(string sheet)
     /// <summary>A text that the game's code uses too, as <c>Texts.NAME</c>.</summary>
     public void AddNamed(string name, string languages) => _names[Add(languages)] = name;
 
-    /// <summary>Seven texts separated by bars, each with the same figures put in.</summary>
+    /// <summary>Seven texts separated by bars, each with the same figures put in as its readers write them.</summary>
     public string Add(string languages, params object[] values)
     {
         var texts = languages.Split('|');
         if (texts.Length != Languages.Length) throw new InvalidDataException($"{texts.Length} languages in \"{languages}\".");
-        for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(texts[i].Trim(), values);
+        for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(WrittenNumbers.Of(Languages[i]), texts[i].Trim(), values);
         return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
     }
 

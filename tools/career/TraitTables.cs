@@ -59,7 +59,7 @@ public sealed class TraitTables
             "Team-mate's experience +{0}%|Expérience de l'équipier +{0} %|Esperienza del compagno +{0} %|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0}%|Опыт напарника +{0} %", "upgrade");
         Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Loyal|Leale|Treu|Leal|Leal|Верный",
             "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0} %|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0}%|Продление −{0} %", "contract");
-        Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Umile|Umile|Скромный",
+        Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромный",
             "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0} %|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0}%|Подписание −{0} %", "contract");
         Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Cacciatore d'affari|Schnäppchenjäger|Cazagangas|Caça-pechinchas|Охотник за выгодой",
             "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×", "pack");

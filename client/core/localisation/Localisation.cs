@@ -51,12 +51,7 @@ public static class Localisation
     public const string LapTimeFormatOtherShort = "0,000", LapTimeFormatOtherLong = "0:00,000";
 
     /// <summary>Stands between thousands, as the player reads them.</summary>
-    public static char NumberGroupSeparator => Info(State.Language).Column switch
-    {
-        "English" => ',',
-        "French" or "Russian" => '\u00A0',
-        _ => '.',
-    };
+    public static char NumberGroupSeparator => numberFormatter.NumberGroupSeparator[0];
 
     private const string LanguagePreference = "Language";
     private const string NotTranslated = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
@@ -75,11 +70,11 @@ public static class Localisation
         [DeviceLanguage.English] = new("English", "en-gb", 0, "English"),
         [DeviceLanguage.French] = new("French", "fr", 1, "Français"),
         [DeviceLanguage.Italian] = new("Italian", "it", 2, "Italiano"),
-        [DeviceLanguage.German] = new("German", "de", 3, "Deutsche"),
+        [DeviceLanguage.German] = new("German", "de", 3, "Deutsch"),
         [DeviceLanguage.Spanish] = new("Spanish", "es", 4, "Español"),
         [DeviceLanguage.Catalan] = new("Spanish", "es", 4, "Español"),
         [DeviceLanguage.Portuguese] = new("Brasilian", "pt-br", 5, "Português"),
-        [DeviceLanguage.Russian] = new("Russian", "ru", 6, "Pусский"),
+        [DeviceLanguage.Russian] = new("Russian", "ru", 6, "Русский"),
         [DeviceLanguage.Arabic] = new("English", "en-gb", 0, "عربي"),
         [DeviceLanguage.Japanese] = new("English", "en-gb", 0, "日本語"),
         [DeviceLanguage.Korean] = new("English", "en-gb", 0, "한국어"),
@@ -94,8 +89,8 @@ public static class Localisation
 
     public static DeviceLanguage currentLanguage => State.Language;
     public static SpecialStringsGenderTable genderTable => State.GenderTable;
-    public static NumberFormatInfo numberFormatter => NumberFormatInfo.InvariantInfo;
-    public static bool UseCommaDecimalSeperator => false;
+    public static NumberFormatInfo numberFormatter => WrittenNumbers.Of(Info(State.Language).Column);
+    public static bool UseCommaDecimalSeperator => numberFormatter.NumberDecimalSeparator == ",";
 
     /// <summary>Raised after the texts of another language are in place.</summary>
     public static event Action? OnLanguageChange
@@ -121,18 +116,18 @@ public static class Localisation
 
     public static void LoadData()
     {
-        GroupThousands();
+        WriteNumbersForTheReader();
         State.GenderTable.LoadGenderTableDatabase();
         var column = GetCurrentLanguageColumnName();
         State.Entries = (PublishedTexts(column) ?? BuiltInTexts(column)).entries;
         ProfaneUtility.Load();
     }
 
-    /// <summary>Numbers in the interface follow the reader; everything else about them stays the same on all machines.</summary>
-    private static void GroupThousands()
+    /// <summary>Whatever is written for the player follows his language. What machines read names its culture.</summary>
+    private static void WriteNumbersForTheReader()
     {
         var culture = (CultureInfo)CultureInfo.InvariantCulture.Clone();
-        culture.NumberFormat.NumberGroupSeparator = $"{NumberGroupSeparator}";
+        culture.NumberFormat = numberFormatter;
         CultureInfo.CurrentCulture = culture;
     }
 
@@ -160,13 +155,13 @@ public static class Localisation
     public static int GetLanguageIndex(DeviceLanguage language) => Info(language).Index;
     public static string GetLanguageLocalisation(DeviceLanguage language) => Info(language).Name;
 
-    /// <summary>Lap times are written alike in all languages.</summary>
+    /// <summary>Lap times and gaps are written alike in all languages, as on every timing screen.</summary>
     public static string GetLapTimeFormatting(bool shortForm) => shortForm ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
 
     public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key; words that are no key stand as they are.</summary>
-    public static string WordsOf(string key) => HasID(key) ? Localise(key) : key;
+    public static string WordsOf(string key, object? genderTarget = null) => HasID(key) ? Localise(key, genderTarget) : key;
 
     /// <summary>Writes the text of a key; an unknown key shows itself.</summary>
     public static void Localise(string? key, Label? field, object? genderTarget = null)

@@ -56,6 +56,10 @@ public static class SheetText
         return name.Length > 0 ? char.ToUpperInvariant(name[0]) + name[1..] : name;
     }
 
+    /// <summary>French sets its signs apart, and so do percent signs and dashes elsewhere. No line may begin with them.</summary>
+    private static bool KeepsTogether(string text, int space) => text[space] == ' '
+        && (space + 1 < text.Length && text[space + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—' || space > 0 && text[space - 1] == '«');
+
     private static ParsedLocText PrepareVariant(string gender, string sheetText)
     {
         var text = new StringBuilder(sheetText.Length);
@@ -66,7 +70,7 @@ public static class SheetText
             var end = sheetText[i] == '{' ? sheetText.IndexOf('}', i) : -1;
             if (end < 0)
             {
-                text.Append(sheetText[i]);
+                text.Append(KeepsTogether(sheetText, i) ? '\u00A0' : sheetText[i]);
                 continue;
             }
             placeholders.Add(new(text.Length, CleanupSpecialString(sheetText[(i + 1)..end])));

@@ -7,6 +7,9 @@ public sealed class SpecialStringsGenderTable
 
     public const string path = "Data/LocalisationDontMove/Special Gender Cases";
 
+    /// <summary>A text with this target agrees with the word that it is said of, and stands in its first variant alone.</summary>
+    private const string Word = "Word";
+
     public Dictionary<string, Data> table = new(StringComparer.Ordinal);
 
     public void LoadGenderTableDatabase()
@@ -28,7 +31,7 @@ public sealed class SpecialStringsGenderTable
     /// <summary>The first variant that agrees with the target, else the first of all.</summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
-        if (entry.text.Count > 1)
+        if (entry.text.Count > 1 && (target != null || entry.genderTarget != Word))
         {
             foreach (var variant in entry.text)
                 if (CheckPersonGender(entry.genderTarget, variant.gender, target)) return variant;
@@ -54,3 +57,6 @@ public interface IGenderedWord
 {
     string GenderKey { get; }
 }
+
+/// <summary>A text that others are said of, by its key: "Power" of "High".</summary>
+public sealed record GenderedWord(string GenderKey) : IGenderedWord;

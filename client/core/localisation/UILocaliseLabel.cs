@@ -8,6 +8,7 @@ public class UILocaliseLabel : Component
 {
     private Label? mRichText;
     private string mID = "", mSaid = "";
+    private GenderedWord? mSubject;
 
     public string id => mID;
     public string text => RichText.Text;
@@ -15,15 +16,16 @@ public class UILocaliseLabel : Component
     private Label RichText => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows a text by its key; words that are no key stand as they are.</summary>
-    public void SetTextFromID(string key)
+    /// <param name="subject">The word that it agrees with, if it is said of one.</param>
+    public void SetTextFromID(string key, GenderedWord? subject = null)
     {
-        mID = key;
-        RichText.Text = mSaid = Localisation.WordsOf(key);
+        (mID, mSubject) = (key, subject);
+        RichText.Text = mSaid = Localisation.WordsOf(key, subject);
     }
 
     public void RefreshText()
     {
-        if (mID.Length > 0 && RichText.Text == mSaid) SetTextFromID(mID);
+        if (mID.Length > 0 && RichText.Text == mSaid) SetTextFromID(mID, mSubject);
     }
 
     protected override void OnActivate()

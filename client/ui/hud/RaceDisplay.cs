@@ -1,3 +1,4 @@
+using System.Globalization;
 using VLTShared;
 
 /// <summary>What all parts of the race's display share.</summary>
@@ -54,11 +55,10 @@ public static class RaceDisplay
     }
 
     /// <summary>With the decimal separator of the player's language.</summary>
-    public static string Decimal(float value, string format)
-    {
-        var text = value.ToString(format, Localisation.numberFormatter);
-        return Localisation.GetLapTimeFormatting(true).Contains(',') ? text.Replace('.', ',') : text;
-    }
+    public static string Decimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);
+
+    /// <summary>A gap or a running clock, written like the lap times beside it.</summary>
+    public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
     /// <summary>"Leader", the gap with one place behind the point, or laps behind.</summary>
     public static string Gap(ICarView car) => Gap(car, car.Position, car.GapToLeader);

@@ -107,6 +107,10 @@ public static class LabelExtensions
     /// <summary>Shows a text of the game by its key; words that are no key stand as they are.</summary>
     public static void Say(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
 
+    /// <summary>Shows "High" as it is said of <paramref name="subject"/>, such as <see cref="Texts.ModePower"/>.</summary>
+    public static void Say(this Label label, string key, string subject) =>
+        label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, new GenderedWord(subject));
+
     /// <summary>Shows a text that speaks of a number or a name.</summary>
     public static void Say(this Label label, string key, int number, string words = "")
     {

@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace Engine;
 
 /// <summary>A piece of music: its chords, tunes and beats, and which track plays what in each section.</summary>
@@ -99,7 +101,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
             {
                 var chosen = Array.Find(piece.Quiet, name => name == voice || name.StartsWith(voice + "-"));
                 if (chosen == null) continue;
-                if (chosen.Length > voice.Length) softer = float.Parse(chosen[voice.Length..]);
+                if (chosen.Length > voice.Length) softer = float.Parse(chosen[voice.Length..], CultureInfo.InvariantCulture);
             }
             var notes = new List<Note>();
             var start = 0f;
@@ -158,7 +160,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
     {
         if (what == "-") return;
         var softer = 0f;
-        if (what.IndexOf('-', 1) is > 0 and var dash) (what, softer) = (what[..dash], float.Parse(what[dash..]));
+        if (what.IndexOf('-', 1) is > 0 and var dash) (what, softer) = (what[..dash], float.Parse(what[dash..], CultureInfo.InvariantCulture));
         var strength = MathF.Pow(10, softer / 20);
 
         var chords = new float[bars.Length][];

@@ -113,7 +113,7 @@ public class UIPitPanelInfoWidget : UIElement
         foreach (var icon in tyreIcons) icon.SetActive(seen);
     }
 
-    private void ShowTime() => pitTimeText.Text = RaceDisplay.Decimal(mCurrentPitTimer, "0.0");
+    private void ShowTime() => pitTimeText.Text = RaceDisplay.Seconds(mCurrentPitTimer);
 
     protected override void OnFrame()
     {

@@ -293,7 +293,7 @@ public class UISessionAttackModeWidget : UIElement
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.ActiveSelf) UpdateArmedVehiclePositionSlider(car);
         if (!active.ActiveSelf) return;
-        countdownLabel.Text = RaceDisplay.Decimal(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge, "0.0");
+        countdownLabel.Text = RaceDisplay.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge);
         for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : .15f;
     }
 

@@ -247,8 +247,8 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 
     private void UpdateRaceTimings(ICarView car)
     {
-        firstTimeLabel.Text = car.Position == 1 ? "-" : RaceDisplay.Decimal(car.GapToAhead, "0.0");
-        secondTimeLabel.Text = car.GapToBehind == 0 ? "-" : RaceDisplay.Decimal(car.GapToBehind, "0.0");
+        firstTimeLabel.Text = car.Position == 1 ? "-" : RaceDisplay.Seconds(car.GapToAhead);
+        secondTimeLabel.Text = car.GapToBehind == 0 ? "-" : RaceDisplay.Seconds(car.GapToBehind);
     }
 }
 
@@ -328,7 +328,7 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
         var planned = mVehicle!.Orders?.PitTime ?? float.MaxValue;
         if (mVehicle.IsServed) _stop = Math.Min(_stop + RaceDisplay.DeltaTime, planned);
         else if (_stop > 0) _stop = planned;
-        (pitlaneTime.Text, pitStopTime.Text) = (RaceDisplay.Decimal(_lane, "0.0"), RaceDisplay.Decimal(_stop, "0.0"));
+        (pitlaneTime.Text, pitStopTime.Text) = (RaceDisplay.Seconds(_lane), RaceDisplay.Seconds(_stop));
     }
 }
 

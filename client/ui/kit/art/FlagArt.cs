@@ -37,7 +37,7 @@ public static class FlagArt
     private static void Step(SKCanvas canvas, string[] words)
     {
         var inks = words[1].Select(c => Inks[c]).ToArray();
-        float Number(int at, float otherwise) => words.Length > at ? float.Parse(words[at]) : otherwise;
+        float Number(int at, float otherwise) => words.Length > at ? Recipes.Number(words[at]) : otherwise;
         float x = Number(2, 15), y = Number(3, 10.5f), size = Number(4, 6.2f);
         switch (words[0])
         {

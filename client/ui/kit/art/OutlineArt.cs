@@ -15,7 +15,7 @@ public static class OutlineArt
     private static Outline FromCorners(string corners)
     {
         var points = corners.Split(' ').Select(c => c.Split(',')).Select(c =>
-            (X: float.Parse(c[0]), Y: float.Parse(c[1]), Radius: float.Parse(c[2]))).ToArray();
+            (X: Recipes.Number(c[0]), Y: Recipes.Number(c[1]), Radius: Recipes.Number(c[2]))).ToArray();
         var (last, first) = (points[^1], points[0]);
         return new(Shapes.Polygon(points), new((last.X + first.X) / 2, (last.Y + first.Y) / 2),
             Unit(first.X - last.X, first.Y - last.Y));

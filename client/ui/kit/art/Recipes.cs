@@ -1,3 +1,4 @@
+using System.Globalization;
 using SkiaSharp;
 
 /// <summary>The drawing recipes in <c>content/ui</c>: one per line, a name and what it is made of.</summary>
@@ -15,6 +16,8 @@ public static class Recipes
         }
         return recipes;
     }
+
+    public static float Number(string word) => float.Parse(word, CultureInfo.InvariantCulture);
 
     public static SKPath Path(string data)
     {

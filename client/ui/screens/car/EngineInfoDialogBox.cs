@@ -75,9 +75,9 @@ public sealed class UIEngineModeEntry : UIElement
         engineModeIcon.Name = open ? "engine" : "lock";
         engineModeIcon.Color = open ? UIColors.instance.GetEngineModeColor(mode) : Theme.Bone2;
         modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
-        powerText.Say(SimLocalisation.GetEningeModePowerID(mode));
-        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode));
-        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode));
+        powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
+        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
         foreach (var label in (Label[])[modeNameText, powerText, fuelBurnRateText, carWearText]) label.Color = open ? Theme.Bone : Theme.Bone2;
     }
 }

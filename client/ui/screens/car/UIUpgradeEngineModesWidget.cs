@@ -140,9 +140,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
         (_tile.Used, _tile.Open) = (runs[0] && fitted[0] || runs[1] && fitted[1], open);
         _tile.Repaint();
         modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
-        powerText.Say(SimLocalisation.GetEningeModePowerID(mode));
-        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode));
-        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode));
+        powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
+        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
         for (var car = 0; car < toggleCars.Length; car++)
         {
             toggleCars[car].SetActive(open);

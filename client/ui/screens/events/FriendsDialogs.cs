@@ -46,10 +46,9 @@ public abstract class UIFriend : UIElement
         logo.Setup(friend.PlayfabID, friend.AvatarUrl, (VIPStatus)friend.VIPStatus);
         var (away, isHere) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsHere(friend));
         online.SetActive(isHere);
-        var since = isHere ? Localisation.Localise(Texts.SeenNow)
-            : away.TotalDays >= 1 ? $"{(int)away.TotalDays} {Localisation.Localise(Texts.DaysAgo)}"
-            : away.TotalHours >= 1 ? $"{(int)away.TotalHours} {Localisation.Localise(Texts.HoursAgo)}"
-            : $"{(int)away.TotalMinutes} {Localisation.Localise(Texts.MinutesAgo)}";
+        (StringVariableParser.intValue1, var since) = away.TotalDays >= 1 ? ((int)away.TotalDays, away.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo)
+            : away.TotalHours >= 1 ? ((int)away.TotalHours, Texts.HoursAgo) : ((int)away.TotalMinutes, Texts.MinutesAgo);
+        since = Localisation.Localise(isHere ? Texts.SeenNow : since);
         StringVariableParser.intValue1 = friend.Series + 1;
         lastLogin.Text = $"{Localisation.Localise(Texts.Tier)} · {since}";
         Invitation.SetActive(false);

@@ -87,7 +87,7 @@ public static class LobbyWords
     public static string Field(PWFLobbyOptions options, int tier)
     {
         if (!options.performanceEnabled && tier == 0) return "";
-        StringVariableParser.stringValue1 = Spread(options.performanceNormalized);
+        StringVariableParser.stringValue1 = Spread(options.performanceNormalized).ToString("0.0", Localisation.numberFormatter);
         StringVariableParser.intValue1 = tier;
         return Localisation.Localise(options.performanceEnabled ? Texts.FieldWithin : Texts.FieldByTier);
     }
@@ -97,8 +97,7 @@ public static class LobbyWords
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
     /// <summary>Between the best and the worst car on a lap, in seconds.</summary>
-    public static string Spread(float normalized) =>
-        Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", System.Globalization.CultureInfo.InvariantCulture);
+    public static float Spread(float normalized) => Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1));
 }
 
 /// <summary>The tier of the room's host, by which the field is balanced. Asked for once per host.</summary>

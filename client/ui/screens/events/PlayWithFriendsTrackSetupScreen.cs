@@ -158,7 +158,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         ShowSpread();
     }
 
-    private void ShowSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? $"{LobbyWords.Spread(performanceSlider.Value)} s" : "";
+    private void ShowSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? GameUtility.SecondsText(LobbyWords.Spread(performanceSlider.Value)) : "";
 
     public void SelectTrack(int circuit, bool mysteryTrack)
     {

@@ -115,7 +115,7 @@ public class HireStaffScreen : UIScreen
         bool helped = false, hurt = false;
         var (balance, time) = (Game.instance.titleDataManager.career.Engineers, Game.instance.player.team.GetPitTime(0, ref helped, ref hurt, includeTraits: false));
         var shown = BandOf(time, balance.minimumPitTime, balance.maxPitTime);
-        pitstopTimeLabel.Text = $"{time:0.0} s";
+        pitstopTimeLabel.Text = GameUtility.SecondsText(time);
         for (var band = 0; band < Bands.Length; band++) Band(band).SetActive(band == shown);
         (pitstopSpeedImageColor.Filled, pitstopSpeedImageColor.Color, Band(shown).Color) = (shown + 1, Bands[shown], Bands[shown]);
     }

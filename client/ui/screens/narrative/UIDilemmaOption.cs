@@ -138,7 +138,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         var (balance, bonuses) = (Game.instance.titleDataManager.career.Engineers, Game.instance.headquarters.bonuses);
         var before = balance.GetPitStopTime(Lead, bonuses);
         var after = balance.GetPitStopTime(new Engineer { pitstop = next }, bonuses);
-        return Show(sign, name, $"{after:0.0} s ({after - before:+0.0;−0.0;0.0})", after < before);
+        return Show(sign, name, $"{GameUtility.SecondsText(after)} ({after - before:+0.0;−0.0;0.0})", after < before);
     }
 
     private static Engineer? Lead => Game.instance.headquarters.engineerManager.engineer;

@@ -253,7 +253,7 @@ public class PreferencesScreen : UIScreen
             VibrationLevel.Low => Texts.Low,
             VibrationLevel.High => Texts.High,
             _ => Texts.Medium,
-        });
+        }, Texts.Vibration);
         KeepLevel();
         vibrationButtonLeft.Interactable = mVibrationLevel > VibrationLevel.Off;
         vibrationButtonRight.Interactable = mVibrationLevel < VibrationLevel.High;

@@ -95,7 +95,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     private void UpdateContinueLabel()
     {
         mContinue.Say(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
-        pitStopTime.Text = $"{RaceDisplay.Decimal(mVehicle?.Orders?.PitTime ?? 0, "0.0")} s";
+        pitStopTime.Text = GameUtility.SecondsText(mVehicle?.Orders?.PitTime ?? 0);
     }
 
     public override NavigationButtonEvent OnContinueButton()

@@ -65,7 +65,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MostQualifyingPower, true);
         var seconds = game.titleDataManager.career.Engineers.GetPitStopTime(game.headquarters.engineerManager.engineer, game.headquarters.bonuses ?? new());
         pitTime.Setup((SlowestStop - seconds) * 100 / SlowestStop, 0, 100);
-        pitTime.Text = $"{seconds:0.0} s";
+        pitTime.Text = GameUtility.SecondsText(seconds);
     }
 }
 

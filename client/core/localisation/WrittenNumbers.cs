@@ -1,0 +1,22 @@
+using System.Globalization;
+
+/// <summary>How readers of each language write numbers: 12,480.5 in English is 12.480,5 in German.</summary>
+public static class WrittenNumbers
+{
+    private static readonly NumberFormatInfo
+        English = NumberFormatInfo.InvariantInfo, Spaces = Style("\u00A0"), Points = Style(".");
+
+    /// <param name="language">As its column in the sheets is called.</param>
+    public static NumberFormatInfo Of(string language) => language switch
+    {
+        "English" => English,
+        "French" or "Russian" => Spaces,
+        _ => Points,
+    };
+
+    private static NumberFormatInfo Style(string thousands) => NumberFormatInfo.ReadOnly(new()
+    {
+        NumberGroupSeparator = thousands, PercentGroupSeparator = thousands, CurrencyGroupSeparator = thousands,
+        NumberDecimalSeparator = ",", PercentDecimalSeparator = ",", CurrencyDecimalSeparator = ",",
+    });
+}
