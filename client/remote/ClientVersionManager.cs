@@ -7,8 +7,8 @@ public sealed class ClientVersionManager
     public const string Version_UpdateUserVersionData = "Version_UpdateUserVersionData_2024.1.0";
     public const string Version_UpdateUserVersionDataAndCheckForReward = "Version_UpdateUserVersionDataAndCheckForReward_2024.1.0";
 
-    /// <summary>Where newer versions can be had; a setting, because every distributor has his own.</summary>
-    public static string StorePage { get; set; } = "https://undercut.example/download";
+    /// <summary>Where newer versions can be had, as UNDERCUT_DOWNLOADS says: every distributor has a page of his own, or none.</summary>
+    public static string StorePage { get; set; } = Environment.GetEnvironmentVariable("UNDERCUT_DOWNLOADS") ?? "";
 
     public VersionData? versionData { get; private set; }
     public UserVersionData? userVersionData { get; private set; }
@@ -64,5 +64,5 @@ public sealed class ClientVersionManager
     private void Tell(string function) => PlayFabUtils.ExecuteCloudScript(function,
         new RequestUserVersionDataUpdate { userVersionData = userVersionData! }, null, PlayFabUtils.OnErrorCallback);
 
-    public void OpenAppStore() => Platform.OpenPage(StorePage);
+    public bool OpenAppStore() => Platform.OpenPage(StorePage);
 }

@@ -11,7 +11,7 @@ public static class CommandLine
         ./play --shot NAME FILE.png         one screen or dialog with sample data
         ./play --contact-sheet FILE.png     every screen and dialog
         ./play --film SCRIPT DIR            clicks, waits and expectations on pages with sample data; a picture per step
-        ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type
+        ./play --film-game SCRIPT DIR       the same in the whole game, from its start, with a new career or that of --profile; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type
         ./play --reminders                  what the desktop would tell if the game were closed now, and when
         ./play --survive DIR                a newcomer's first steps, with the game killed at each of them
         ./play --paddock 100                what people write and ask in a career of so many races
@@ -152,6 +152,8 @@ public static class CommandLine
                     return failures.Count == 0 ? 0 : 1;
                 }
             case ["--film-game", var script, var folder]:
+                // Films press and pay for whatever they like: never in the player's own career.
+                profile ??= Directory.CreateTempSubdirectory("undercut-").FullName;
                 using (var run = StartGame(isLive))
                 {
                     if (isLive) RealTime.Start();

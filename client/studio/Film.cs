@@ -311,7 +311,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private string? Press(string what)
     {
         Node? target = null;
-        if (!world.Until(() => (target = Find(what)) is { Active: true }, 60)) return $"not there; there is {Seen()}";
+        if (!world.Until(() => (target = Find(what)) is { Active: true } && !IsClosed(target), 60))
+            return target is { Active: true } ? Closed : $"not there; there is {Seen()}";
         world.ClickAt(target!);
         world.Frames(14);
         return null;
@@ -320,12 +321,16 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private string? Click(string what)
     {
         Node? target = null;
-        if (!world.Until(() => (target = Find(what)) != null && world.CanClick(target), 60))
-            return target == null ? $"not there; there is {Seen()}" : "something stands in front of it, or it cannot be pressed";
+        if (!world.Until(() => (target = Find(what)) != null && world.CanClick(target) && !IsClosed(target), 60))
+            return target == null ? $"not there; there is {Seen()}" : IsClosed(target) ? Closed : "something stands in front of it";
         world.Click(target!);
         world.Frames(14);
         return null;
     }
+
+    private const string Closed = "it is closed: a press does nothing";
+
+    private static bool IsClosed(Node target) => target.Get<Control>() is { Reacts: false };
 
     private bool Holds(string what)
     {

@@ -53,9 +53,10 @@ internal sealed class PreferenceStore
     {
         try
         {
-            var read = JsonSerializer.Deserialize<Dictionary<string, string>>(File.ReadAllText(file));
+            var read = JsonSerializer.Deserialize<Dictionary<string, string?>>(File.ReadAllText(file));
             if (read == null) return false;
-            foreach (var (key, value) in read) Values[key] = value;
+            foreach (var (key, value) in read)
+                if (value != null) Values[key] = value;
             return true;
         }
         catch (Exception error) when (error is IOException or JsonException or UnauthorizedAccessException)

@@ -187,6 +187,9 @@ public class LifeCycleTests : IDisposable
                 Assert.Equal(0, Preferences.GetInt("Music", 7));
                 Assert.Equal("Zoë", Preferences.GetText("Name"));
             }
+            File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Music\":null}");
+            using (var next = new World(new() { DataFolder = folder })) Assert.Equal("", Preferences.GetText("Music"));
+
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
             using (var next = new World(new() { DataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
         }

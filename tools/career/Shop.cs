@@ -106,13 +106,13 @@ public static class Shop
         Add("daily_5", 8, new() { Lo = [$"{Cosmetics.Earned(CosmeticType.logo)[^5]}"] });
 
         Turn("pitstopbundle", GameEnums.StoreSections.DailyBundles, 5, Common(12),
-            "Pit stop bundle|Pack arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор пит-стоп");
+            "Pit stop bundle|Pack arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор «Пит-стоп»");
         Turn("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(20),
-            "Pole position bundle|Pack pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор поул");
+            "Pole position bundle|Pack pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор «Поул»");
         var victory = Common(36);
         (victory.R1, victory.R2, victory.R3) = (3, 3, 2);
         Turn("victorybundle", GameEnums.StoreSections.DailyBundles, 14, victory,
-            "Victory bundle|Pack victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор победы", 2);
+            "Victory bundle|Pack victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор «Победа»", 2);
         Turn("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, With(Common(10), 0, 1),
             "Turbo bundle|Pack turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
         Turn("nitrobundle", GameEnums.StoreSections.ConvertBundles, 50, With(new(), 20, 3),

@@ -41,7 +41,7 @@ public sealed class TraitTables
         Family(7, "SM", points, "Soft hands|Mains légères|Mano leggera|Leichte Hand|Manos suaves|Mãos leves|Мягкие руки",
             "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Feingefühl +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}", "smooth");
         Family(10, "SP", points, "Race pace|Rythme de course|Passo gara|Renntempo|Ritmo de carrera|Ritmo de corrida|Гоночный темп",
-            "Race pace +{0}|Course +{0}|Gara +{0}|Rennen +{0}|Carrera +{0}|Ritmo +{0}|Темп +{0}", "speed");
+            "Race pace +{0}|Rythme +{0}|Passo gara +{0}|Renntempo +{0}|Ritmo +{0}|Ritmo +{0}|Темп +{0}", "speed");
         Family(13, "QLY", points, "One-lap wonder|Un tour parfait|Giro perfetto|Meister einer Runde|Vuelta perfecta|Volta perfeita|Мастер круга",
             "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}", "lap");
         Family(16, "RS", points, "Quick off the line|Départ éclair|Scatto al via|Blitzstarter|Salida relámpago|Largada relâmpago|Мгновенный старт",
@@ -54,13 +54,13 @@ public sealed class TraitTables
         Family(31, "PRZMNY", [30, 45, 60], crowd, prize, "cash");
         Family(34, "PRZMNY", [120, 180, 240], crowd, prize, "cash");
         Family(37, "XPRATE", [10, 18, 30], "Quick learner|Apprend vite|Impara in fretta|Lernt schnell|Aprende rápido|Aprende rápido|Быстро учится",
-            "Experience +{0}%|Expérience +{0} %|Esperienza +{0} %|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %", "upgrade");
+            "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %", "upgrade");
         Family(40, "TMXPRATE", [10, 18, 30], "Mentor|Mentor|Mentore|Mentor|Mentor|Mentor|Наставник",
-            "Team-mate's experience +{0}%|Expérience de l'équipier +{0} %|Esperienza del compagno +{0} %|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0}%|Опыт напарника +{0} %", "upgrade");
+            "Team-mate's experience +{0}%|Expérience de l'équipier +{0} %|Esperienza del compagno +{0}%|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0}%|Опыт напарника +{0} %", "upgrade");
         Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Loyal|Leale|Treu|Leal|Leal|Верный",
-            "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0} %|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0}%|Продление −{0} %", "contract");
+            "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0}%|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0}%|Продление −{0} %", "contract");
         Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромный",
-            "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0} %|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0}%|Подписание −{0} %", "contract");
+            "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0}%|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0}%|Подписание −{0} %", "contract");
         Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Cacciatore d'affari|Schnäppchenjäger|Cazagangas|Caça-pechinchas|Охотник за выгодой",
             "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×", "pack");
         Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Sosta al millimetro|Punktgenauer Halt|Clava la parada|Para na marca|Точная остановка",
@@ -69,7 +69,7 @@ public sealed class TraitTables
             "Rating +{0} beside a compatriot|Niveau +{0} avec un compatriote|Livello +{0} con un connazionale|Können +{0} neben Landsleuten|Nivel +{0} con un compatriota|Geral +{0} com um compatriota|Рейтинг +{0} с земляком", "star",
             data => data.SN = true);
         Family(58, "SP", [4, 7, 10], "Number one|Numéro un|Prima guida|Nummer eins|Número uno|Número um|Первый номер",
-            "Race pace +{0} in the better car|Course +{0} dans la meilleure voiture|Gara +{0} nell'auto migliore|Rennen +{0} im besseren Auto|Carrera +{0} en el mejor coche|Ritmo +{0} no melhor carro|Темп +{0} в лучшей машине", "speed",
+            "Race pace +{0} in the better car|Rythme +{0} dans la meilleure voiture|Passo gara +{0} nell'auto migliore|Renntempo +{0} im besseren Auto|Ritmo +{0} en el mejor coche|Ritmo +{0} no melhor carro|Темп +{0} в лучшей машине", "speed",
             data => data.BC = true);
         Family(61, "TMRATING", [1, 2, 3], "Team player|Esprit d'équipe|Gioca di squadra|Teamplayer|Juega en equipo|Joga para a equipe|Командный игрок",
             "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Können des Kollegen +{0}|Nivel del compañero +{0}|Geral do colega +{0}|Рейтинг напарника +{0}", "star");
@@ -107,15 +107,15 @@ public sealed class TraitTables
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
         Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Ami des pneus|Sussurra alle gomme|Reifenflüsterer|Susurra a las gomas|Encantador de pneus|Заклинатель шин",
-            "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0} %|Reifen halten {0} % länger|Desgaste −{0}%|Desgaste −{0}%|Износ шин −{0} %", "tyre", wear: true);
+            "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0}%|Reifen halten {0} % länger|Desgaste de neumáticos −{0} %|Desgaste dos pneus −{0}%|Износ шин −{0} %", "tyre", wear: true);
         Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Lift and coast|Segeln lassen|Lift and coast|Tirar o pé|Накат",
-            "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel");
+            "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel");
         Family(1, "PIT_PCT", [8, 12, 16], "Drilled crew|Équipe rodée|Squadra rodata|Gedrillte Crew|Equipo entrenado|Equipe treinada|Слаженные механики",
-            "Pit stops {0}% faster|Arrêts {0} % plus courts|Soste {0} % più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0}% mais rápidas|Пит-стопы быстрее на {0} %", "pit");
+            "Pit stops {0}% faster|Arrêts {0} % plus courts|Soste {0}% più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0}% mais rápidas|Пит-стопы быстрее на {0} %", "pit");
         Family(2, "PIT_REPAIR_PCT", [25, 40, 60], "Spanner ready|Clé en main|Chiave in mano|Schlüssel parat|Llave en mano|Chave na mão|Ключ наготове",
-            "Repairs take {0}% less time|Réparations −{0} % de temps|Riparazioni −{0} % di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0}% de tempo|Ремонт короче на {0} %", "spanner");
+            "Repairs take {0}% less time|Réparations −{0} % de temps|Riparazioni −{0}% di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0}% de tempo|Ремонт короче на {0} %", "spanner");
         Family(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "Quick patch|Rustine rapide|Toppa veloce|Schnell geflickt|Parche rápido|Remendo rápido|Быстрая заплатка",
-            "Each stop mends {0}% of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0} %|Jeder Stopp repariert {0} %|Cada parada repara {0}%|Cada parada repara {0}%|Каждый пит-стоп чинит {0} %", "spanner");
+            "Each stop mends {0}% of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0}%|Jeder Stopp repariert {0} %|Cada parada repara un {0} %|Cada parada repara {0}%|Каждый пит-стоп чинит {0} %", "spanner");
         Family(5, "RS", [8, 12, 16], "Clutch drill|Départ travaillé|Prove di partenza|Startübung|Práctica de salida|Treino de largada|Отработка старта",
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
         Family(6, "OV", [8, 12, 16], "Dive bomb|Plongeon|Staccatona|Sturzflug|En picado|Mergulho|Бросок",
@@ -123,18 +123,18 @@ public sealed class TraitTables
         Family(7, "DF", [8, 12, 16], "Shut the door|Porte fermée|Porta chiusa|Tür zu|Puerta cerrada|Porta fechada|Калитка закрыта",
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
         Family(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "Early push|Attaque d'entrée|Attacco iniziale|Früher Angriff|Ataque temprano|Ataque cedo|Ранний натиск",
-            "{1:0.00} s a lap faster in the first half|{1:0.00} s par tour en première moitié|−{1:0.00} s a giro nella prima metà|{1:0.00} s je Runde in Hälfte eins|−{1:0.00} s por vuelta en la primera mitad|{1:0.00} s mais rápido por volta na primeira metade|Первая половина: круг быстрее на {1:0.00} с", "stopwatch", first);
+            "{1:0.00} s a lap faster in the first half|−{1:0.00} s par tour en première moitié|−{1:0.00} s a giro nella prima metà|−{1:0.00} s je Runde in der ersten Hälfte|−{1:0.00} s por vuelta en la primera mitad|{1:0.00} s mais rápido por volta na primeira metade|Первая половина: круг быстрее на {1:0.00} с", "stopwatch", first);
         Family(9, "SP", [15, 22, 30], "Last-lap heroics|Héros du dernier tour|Eroe dell'ultimo giro|Held der letzten Runde|Héroe de la última vuelta|Herói da última volta|Герой последнего круга",
-            "Race pace +{0} on the last lap|Course +{0} au dernier tour|Gara +{0} all'ultimo giro|Rennen +{0} in der letzten Runde|Carrera +{0} en la última vuelta|Ritmo +{0} na última volta|Темп +{0} на последнем круге", "speed",
+            "Race pace +{0} on the last lap|Rythme +{0} au dernier tour|Passo gara +{0} all'ultimo giro|Renntempo +{0} in der letzten Runde|Ritmo +{0} en la última vuelta|Ritmo +{0} na última volta|Темп +{0} на последнем круге", "speed",
             new() { ["LAST_LAP"] = true });
         Family(10, "SM", [12, 18, 24], "Rain dancer|Danseur de pluie|Danza della pioggia|Regentänzer|Danza de la lluvia|Dança da chuva|Танцы под дождём",
             "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Feingefühl +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе", "rain",
             new() { ["WET_TRACK"] = true });
         Family(11, "SP", [8, 12, 16], "Follow the leader|Dans le sillage|Segui il compagno|Im Schlepptau|Sigue al compañero|Siga o mestre|За напарником",
-            "Race pace +{0} behind the team-mate|Course +{0} derrière l'équipier|Gara +{0} dietro al compagno|Rennen +{0} hinter dem Kollegen|Carrera +{0} tras el compañero|Ritmo +{0} atrás do colega|Темп +{0} позади напарника", "speed",
+            "Race pace +{0} behind the team-mate|Rythme +{0} derrière l'équipier|Passo gara +{0} dietro al compagno|Renntempo +{0} hinter dem Kollegen|Ritmo +{0} tras el compañero|Ritmo +{0} atrás do colega|Темп +{0} позади напарника", "speed",
             new() { ["BEHIND_TEAMMATE"] = true });
         Family(12, "TREADED_TYRE_PERF", [15, 25, 35], "Grooves that grip|Rainures tenaces|Scolpiture tenaci|Profil mit Biss|Dibujo con agarre|Sulcos firmes|Цепкий протектор",
-            "Rain tyres lose {0}% less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0} % di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0}% de perda|Дождевые шины теряют на {0} % меньше", "rain");
+            "Rain tyres lose {0}% less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0}% di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0}% de perda|Дождевые шины теряют на {0} % меньше", "rain");
         Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Grenouille météo|Occhio al cielo|Wetterfrosch|Ojo al cielo|De olho no céu|Глаз на небо",
             "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Wettervorschau in Runden +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}", "cloud");
         Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto em comum|Общие настройки",
@@ -165,7 +165,7 @@ public sealed class TraitTables
                 new() { ["ENGINEMODE_OVERTAKE"] = true }, cost);
             RaceTrait(texts, $"ER{10 * family + 2}", "FUEL_BURN_RATE", 4,
                 "Lean mixture|Mélange pauvre|Miscela magra|Mageres Gemisch|Mezcla pobre|Mistura pobre|Бедная смесь",
-                "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel", null, cost);
+                "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel", null, cost);
             RaceTrait(texts, $"ER{10 * family + 3}", "POWER_MODE", 0,
                 "Power cell|Cellule d'énergie|Cella di potenza|Energiezelle|Célula de potencia|Célula de potência|Силовая ячейка",
                 "Stored energy gives bursts of power|L'énergie stockée donne des pics de puissance|L'energia accumulata dà scatti di potenza|Gespeicherte Energie gibt Leistungsschübe|La energía acumulada da impulsos de potencia|A energia guardada dá picos de potência|Запас энергии даёт рывки мощности", "battery", null, cost);

@@ -102,6 +102,27 @@ public class LocalisationTests : TestRun
     }
 
     [Fact]
+    public void A_grade_agrees_with_what_it_is_said_of()
+    {
+        var label = NewLabel();
+        label.Say(Texts.High, Texts.ModePower);
+        Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
+        Assert.Equal("Haute", label.Text);
+        label.Say(Texts.High, Texts.Fuel);
+        Assert.Equal("Haut", label.Text);
+        Assert.Equal("Haut", Localisation.Localise(Texts.High));
+    }
+
+    [Fact]
+    public void A_team_without_a_name_is_called_so_in_the_language_that_is_spoken()
+    {
+        var player = new MultiplayerData();
+        player.SetPlayerName("");
+        Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
+        Assert.Equal("Neues Team", player.mPlayerName);
+    }
+
+    [Fact]
     public void Sheets_hold_quotes_line_breaks_and_placeholders()
     {
         var sheet = new SheetReader("ID,English\n\n\"a\",\"He said \"\"box, box\"\"\nand came in\"\r\nb,x");
@@ -116,6 +137,9 @@ public class LocalisationTests : TestRun
         Assert.Equal((", his car", new SpecialStringLocation(0, "Number1Place_FirstName")), (entry.text[0].text, entry.text[0].spStrings[0]));
         Assert.Equal(("Her ", new SpecialStringLocation(4, "String")), (entry.text[1].text, entry.text[1].spStrings[0]));
         Assert.Throws<FormatException>(() => SheetText.Prepare("a", "<g^Subject>x</gender>"));
+
+        // A line may break before a word, not before a sign.
+        Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%", SheetText.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
     }
 
     [Theory]

@@ -24,13 +24,19 @@ public class NumberTextTests : TestRun
         Assert.Equal(expected, Text(text => GameUtility.Append(text, value, digits)));
 
     [Theory]
-    [InlineData(DeviceLanguage.German, "16.014.000")]
-    [InlineData(DeviceLanguage.French, "16\u00A0014\u00A0000")]
-    public void Thousands_are_parted_as_their_readers_do(DeviceLanguage language, string expected)
+    [InlineData(DeviceLanguage.English, "16,014,000", "1.5M", "4.0 s")]
+    [InlineData(DeviceLanguage.German, "16.014.000", "1,5M", "4,0 s")]
+    [InlineData(DeviceLanguage.Russian, "16\u00A0014\u00A0000", "1,5M", "4,0 с")]
+    public void Numbers_are_written_as_their_readers_do(DeviceLanguage language, string whole, string money, string seconds)
     {
         Localisation.SetCurrentLanguage(language, load: true);
-        Assert.Equal(expected, Text(text => GameUtility.Append(text, 16_014_000)));
-        Assert.Equal(expected, $"{16_014_000:N0}");
+        Assert.Equal(whole, Text(text => GameUtility.Append(text, 16_014_000)));
+        Assert.Equal(whole, $"{16_014_000:N0}");
+        Assert.Equal(money, Text(text => GameUtility.AppendMoney(text, 1500)));
+        Assert.Equal(seconds, GameUtility.SecondsText(4));
+
+        // Timing screens are the same everywhere.
+        Assert.Equal("1:23.456", GameUtility.GetLapTimeText(83.456f));
     }
 
     [Theory]

@@ -36,4 +36,14 @@ public class PageTests : InterfaceTest
         Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "client", "ui", "ways.film")));
         folder.Delete(recursive: true);
     }
+
+    [Fact]
+    public void A_film_says_at_once_that_a_button_is_closed()
+    {
+        var folder = Directory.CreateTempSubdirectory("film");
+        var script = Path.Combine(folder.FullName, "closed.film");
+        File.WriteAllText(script, "open LanguageSelectDialogBox\nclick languageLeftButton\nuntil \"Français\"");
+        Assert.Contains("closed", Assert.Single(new Film(Run, folder.FullName).Play(script)));
+        folder.Delete(recursive: true);
+    }
 }

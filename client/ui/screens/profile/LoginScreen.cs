@@ -297,7 +297,7 @@ public sealed class UIDownloadProgress : UIWidget
     public void Setup(float inNormalizedProgress, ulong inTotalSize)
     {
         titleText.Say(Texts.Downloading);
-        downloadSize.Text = string.Create(CultureInfo.InvariantCulture, $"{inTotalSize / 1e6:0.##} MB");
+        downloadSize.Text = $"{inTotalSize / 1e6:0.##} MB";
         progressBar.Value = inNormalizedProgress;
         pctComplete.Text = $"{(int)(inNormalizedProgress * 100)}%";
     }

@@ -13,6 +13,8 @@ public class UpdateClientDialogBox : UIDialogBox
     private Action? mIgnoreAction;
     private Mode mMode;
 
+    private static bool HasPage => ClientVersionManager.StorePage.Length > 0;
+
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
         sortOrder = 90;
@@ -32,7 +34,9 @@ public class UpdateClientDialogBox : UIDialogBox
         (mMode, mIgnoreAction) = (inMode, inIgnoreAction);
         title.Say(inMode == Mode.SoftUpdateReward ? Texts.UpdateThanks : Texts.UpdateReady);
         text.Say(inMode switch { Mode.HardUpdate => Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => Texts.UpdateOffered });
-        updateNowButton.Node.SetActive(inMode is Mode.SoftUpdate or Mode.HardUpdate);
+        // Who must update and has no page to go to can only leave.
+        updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
+        updateNowButton.Node.FirstBelow<Label>()!.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
         continueButton!.Node.SetActive(inMode == Mode.SoftUpdateReward);
         Open();
@@ -46,8 +50,7 @@ public class UpdateClientDialogBox : UIDialogBox
 
     private static void GoToStore()
     {
-        App.instance.clientVersionManager.OpenAppStore();
-        App.QuitGame();
+        if (!HasPage || App.instance.clientVersionManager.OpenAppStore()) App.QuitGame();
     }
 
     /// <summary>Who must update has no way round it.</summary>

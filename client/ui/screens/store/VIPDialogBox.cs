@@ -87,7 +87,7 @@ public class MembershipColumn : UIElement
         moneyTotalLabel.Text = ChampionshipLooks.Money(pay.TotalMoney);
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
         xp.SetActive(pay is { HasXP: true, XP: > 1 });
-        xpMultiplierLabel.Say(Texts.ExperienceTimes, 0, pay.XP.ToString(System.Globalization.CultureInfo.InvariantCulture));
+        xpMultiplierLabel.Say(Texts.ExperienceTimes, 0, pay.XP.ToString(Localisation.numberFormatter));
         purchaseButton.Setup(new Transaction { title = Texts.Buy, what = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice, transactionType = Transaction.Type.Debit }, buy, false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
     }
@@ -127,7 +127,7 @@ public sealed class PitPass : StillPicture
         canvas.Fill(Shapes.At(-18, 46, 36, 7), Theme.Ink0.Alpha(.7f), 3.5f);
         IconArt.Draw(canvas, "crown", Shapes.At(card.Left + 20, card.Top + 26, 36, 36), Theme.OnBone);
         Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.OnBone, lean: true);
-        LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 66, card.Bottom - 70, 48, 48));
+        LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 64, card.Top + 20, 48, 48));
         canvas.Restore();
         SurfaceLook.LastLight(canvas, box);
     }
