@@ -37,7 +37,7 @@ public class HireStaffScreen : UIScreen
                 }).Size(180, 84);
             }, 8).Tall(84);
             stop.Segments(out pitstopSpeedImageColor, Bands.Length);
-        }, 4).Pad(24, 14, 24, 20).Foot(24, 24, 440, 158).On(Surface.Panel);
+        }, 10).Pad(24, 8, 24, 14).Foot(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
             side.Add(out staffWidget).Tall(150);

@@ -33,7 +33,7 @@ public class UpdateClientDialogBox : UIDialogBox
     {
         (mMode, mIgnoreAction) = (inMode, inIgnoreAction);
         title.Say(inMode == Mode.SoftUpdateReward ? Texts.UpdateThanks : Texts.UpdateReady);
-        text.Say(inMode switch { Mode.HardUpdate => Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => Texts.UpdateOffered });
+        text.Say(inMode switch { Mode.HardUpdate => Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => HasPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt });
         // Who must update and has no page to go to can only leave.
         updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
         updateNowButton.Node.FirstBelow<Label>()!.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
