@@ -155,16 +155,18 @@ public class LifeCycleTests : IDisposable
     }
 
     [Fact]
-    public async Task Work_of_other_threads_arrives_on_the_game_s_thread()
+    public void Work_of_other_threads_arrives_on_the_game_s_thread()
     {
         var arrived = new List<string>();
         Log.Received += line => arrived.Add(line.Text);
-        await Task.Run(() =>
+        // A task could be given this very thread.
+        var other = new Thread(() =>
         {
             MainThread.Post(() => MainThread.Post(() => arrived.Add("posted")));
             Log.Info("logged");
-        }, TestContext.Current.CancellationToken);
-        World.Current = _world;
+        });
+        other.Start();
+        other.Join();
         Assert.Empty(arrived);
         _world.Frame();
         Assert.Equal(["logged", "posted"], arrived);

@@ -70,7 +70,7 @@ public static class EventTables
             "Three famous crews lend you their drivers and their colours.|Trois écuries célèbres vous prêtent leurs pilotes et leurs couleurs.|Tre team famosi ti prestano piloti e colori.|Drei berühmte Teams leihen dir ihre Fahrer und Farben.|Tres equipos famosos te prestan sus pilotos y colores.|Três equipes famosas emprestam seus pilotos e cores.|Три знаменитые команды одолжат вам пилотов и цвета.",
             "Choose one of three teams|Choisissez une écurie sur trois|Scegli uno di tre team|Wähle eines von drei Teams|Elige uno de tres equipos|Escolha uma de três equipes|Выберите одну из трёх команд",
             "All points count for one board|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Punkte zählen für eine Rangliste|Todos los puntos cuentan en una tabla|Todos os pontos contam na tabela|Все очки идут в одну таблицу", AnotherCircuit,
-            "Your place pays at the end|Votre place rapporte à la fin|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Sua posição paga no fim|Место оплатят в конце");
+            "Your place pays at the end|Votre place rapporte à la fin|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Sua posição paga no fim|За место заплатят в конце");
         // Stars win nearly every race, so a place pays little and only the board pays much.
         (guests.perRacePayment, guests.hasTeamSelect, guests.teamIds) = ("Exhibition0", true, [.. Guests.Select(team => team.teamID)]);
         var reversed = Hold(BackToFront, "Back to Front", "back", [(5, 0), (1, 0), (19, 0), (18, 0), (4, 0), (9, 0)], Ladder.ThreeCompoundsReverse, EventRewardStructureType.Store,

@@ -163,6 +163,13 @@ public static class Localisation
     /// <summary>The text of a key; words that are no key stand as they are.</summary>
     public static string WordsOf(string key, object? genderTarget = null) => HasID(key) ? Localise(key, genderTarget) : key;
 
+    /// <summary>"Level 30: Glasswork", with the colon as the player's language sets it.</summary>
+    public static string Pair(string name, string value)
+    {
+        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (name, value);
+        return Localise(Texts.NameAndValue);
+    }
+
     /// <summary>Writes the text of a key; an unknown key shows itself.</summary>
     public static void Localise(string? key, Label? field, object? genderTarget = null)
     {

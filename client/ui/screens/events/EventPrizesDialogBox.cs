@@ -44,7 +44,7 @@ public class EventPrizesDialogBox : UIDialogBox
     {
         EventRewardType.Cash => ChampionshipLooks.Money(int.Parse(value), true),
         EventRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value}",
-        EventRewardType.Livery or EventRewardType.Motto => $"{KindOf(type)}: {RewardFaces.Name(EventRewardItem.LookOf(type)!.Value, value)}",
+        EventRewardType.Livery or EventRewardType.Motto => Localisation.Pair(KindOf(type), RewardFaces.Name(EventRewardItem.LookOf(type)!.Value, value)),
         _ => KindOf(type),
     };
 

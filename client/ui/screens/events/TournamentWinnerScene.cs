@@ -92,7 +92,7 @@ public sealed class TournamentWinnerScene : UIElement
         profile.Setup(card);
         foreach (var (place, id) in mDrivers.Zip([winner.Driver1, winner.Driver2])) place.Setup(card.Logo, Game.instance.balanceDataManager.GetDriverBalanceData(id));
         carImage.Setup(CarRenderManager.instance.GetLivery(winner.LiveryID));
-        tournamentWins.Text = $"{Localisation.Localise(Texts.TournamentsWon)}: {winner.TournamentsWon}";
+        tournamentWins.Text = Localisation.Pair(Localisation.Localise(Texts.TournamentsWon), $"{winner.TournamentsWon}");
         Run(TakePicture(winner.PlayfabID));
     }
 
