@@ -116,10 +116,19 @@ public static partial class GameUtility
 
     private static void AppendLongDate(StringBuilder builder, DateTime date)
     {
-        OrdinalString(date.Day, builder);
+        if (IsDayCounted(date.Day)) OrdinalString(date.Day, builder);
+        else Append(builder, date.Day);
         builder.Append(' ');
         AppendMonthAndYear(builder, date);
     }
+
+    /// <summary>5th March and 5. März, but 5 mars, and yet 1er mars.</summary>
+    private static bool IsDayCounted(int day) => Localisation.GetCurrentLanguageColumnName() switch
+    {
+        "English" or "German" => true,
+        "French" or "Italian" or "Brasilian" => day == 1,
+        _ => false,
+    };
 
     private static void AppendMonthAndYear(StringBuilder builder, DateTime date)
     {
