@@ -15,6 +15,7 @@ public sealed class TitleData
     [
         "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList",
         "GMAData", "GMABalanceData", "SeasonPassData", "EventData", "OnlinePlayerCount", "VersionData",
+        "DownloadPage",
     ];
 
     private readonly GameServer _server;

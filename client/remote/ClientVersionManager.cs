@@ -7,8 +7,8 @@ public sealed class ClientVersionManager
     public const string Version_UpdateUserVersionData = "Version_UpdateUserVersionData_2024.1.0";
     public const string Version_UpdateUserVersionDataAndCheckForReward = "Version_UpdateUserVersionDataAndCheckForReward_2024.1.0";
 
-    /// <summary>Where newer versions can be had, as UNDERCUT_DOWNLOADS says: every distributor has a page of his own, or none.</summary>
-    public static string StorePage { get; set; } = Environment.GetEnvironmentVariable("UNDERCUT_DOWNLOADS") ?? "";
+    /// <summary>Where newer versions can be had: whoever keeps the service publishes the page, or there is none.</summary>
+    public static string StorePage => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
 
     public VersionData? versionData { get; private set; }
     public UserVersionData? userVersionData { get; private set; }

@@ -38,6 +38,13 @@ public class PageTests : InterfaceTest
     }
 
     [Fact]
+    public void Nobody_is_sent_to_an_update_without_a_page()
+    {
+        Run.Open(nameof(UpdateClientDialogBox));
+        Assert.False(UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()!.updateNowButton.Node.ActiveSelf);
+    }
+
+    [Fact]
     public void A_film_says_at_once_that_a_button_is_closed()
     {
         var folder = Directory.CreateTempSubdirectory("film");
