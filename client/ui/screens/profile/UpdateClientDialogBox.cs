@@ -48,9 +48,11 @@ public class UpdateClientDialogBox : UIDialogBox
         else PlayFabUtils.ExecuteCloudScript(Version_SetSoftUpdateRewardData, _ => GoToStore(), PlayFabUtils.OnErrorCallback);
     }
 
-    private static void GoToStore()
+    /// <summary>Where no browser opens, the game goes on if it may.</summary>
+    private void GoToStore()
     {
-        if (!HasPage || App.instance.clientVersionManager.OpenAppStore()) App.QuitGame();
+        if (HasPage && !App.instance.clientVersionManager.OpenAppStore() && mMode != Mode.HardUpdate) OnContinueButton();
+        else App.QuitGame();
     }
 
     /// <summary>Who must update has no way round it.</summary>
