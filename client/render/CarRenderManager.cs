@@ -84,7 +84,7 @@ public sealed class CarRenderManager
         if (!mShapes.TryGetValue(body, out var shaping)) mShapes[body] = shaping = Task.Run(() => Parallel.For(0, 4, level =>
         {
             if (level != CarShapes.Blurred) CarShapes.Body(body, level);
-            foreach (var front in (bool[])[true, false]) CarShapes.Wheel(body, front, FrontendCustomizedCar.ShownTyres, level);
+            foreach (var front in (bool[])[true, false]) CarShapes.Wheel(body, front, null, level);
         }));
         return shaping.IsCompleted;
     }

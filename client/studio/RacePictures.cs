@@ -100,7 +100,6 @@ public static class RacePictures
             var rival = Career.Rivals.All[(i + 1) % 10];
             var figure = new CarFigure(root, CarShapes.Classes[i % CarShapes.Classes.Length]);
             figure.Wear(pictures.Get(new(LiverySheet.Designs[(i + 5) % LiverySheet.Designs.Length], SKColor.Parse(rival.Primary), SKColor.Parse(rival.Secondary), SKColor.Parse(rival.Tertiary), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048), PaintFinish.Gloss);
-            figure.SetTyres(SKColors.White);
             figure.Roll(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);

@@ -6,7 +6,7 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>What a surface is made of, for its light.</summary>
-public enum SurfaceKind { Plain, Metal, Lamp, Glass }
+public enum SurfaceKind { Plain, Metal, Lamp, Glass, Sign }
 
 [StructLayout(LayoutKind.Sequential)]
 public struct Vertex

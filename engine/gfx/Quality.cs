@@ -28,7 +28,7 @@ public static class Quality
     };
 
     /// <summary>Pixels drawn for one of the window.</summary>
-    internal static float Scale(int height) => Level switch { 0 => Math.Min(1, 720f / height), 3 => 1.5f, _ => 1 };
+    internal static float Scale(int height) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 };
 
     /// <summary>How far instanced things reach, against medium.</summary>
     internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (Thrift >= 3 ? 0.5f : 1);

@@ -107,14 +107,17 @@ public sealed class VisualVehicle : Component
         if (Racing != null && Racing.vehicleData.tyreSet?.mCompound is { } compound && compound != mCompound)
         {
             mCompound = compound;
-            mFigure?.SetTyres(Theme.Tyres[(int)compound]);
+            mFigure?.SetTyres(compound);
         }
 
         avoidanceCollider.Update(vehicle.pathController.currentPathType);
         UpdateMode();
         if (iconMode == IconMode.FadingOut && (mFade += Clock.Delta) >= iconFadeInterval) iconMode = IconMode.Hidden;
-        GameUtility.SetActive(mFigure?.Node, mShowCarModel);
+        GameUtility.SetActive(mFigure?.Node, mShowCarModel && (Racing != null || isPlaced));
     }
+
+    /// <summary>Before the start nobody says where the safety car is.</summary>
+    private bool isPlaced => vehicle.position != default;
 
     /// <summary>Metres that the jacks lift a car.</summary>
     private const float jackHeight = 0.17f;

@@ -111,14 +111,19 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         if (mSkipsOpening || mCameraController.target is not { } target || session.standings is not [{ visualVehicle: not null } pole, ..]) return false;
         var openSide = -(session.circuit.visual?.Venue.Pits.Sign ?? 1);
-        if (StartShots.TryGet(passed, pole.visualTransform, target.Transform, openSide, out mPosition, out mRotation, out mFov)) return true;
+        if (StartShots.TryGet(passed, pole.visualTransform, target.Transform, openSide, out mPosition, out mRotation, out mFov))
+        {
+            // Light and shadow belong to the cars before the lens, not to the followed one at the end of the grid.
+            lookAt = mPosition + Vector3.Transform(Vector3.UnitZ, mRotation) * 40;
+            return true;
+        }
         EndOpening();
         return false;
     }
 
     private void EndOpening()
     {
-        (mSkipsOpening, mFov, mFinishDrift) = (true, 48, 0);
+        (mSkipsOpening, mFov, mFinishDrift, lookAt) = (true, 48, 0, null);
         // Goes on from behind the car.
         var back = -mCameraController.target?.Transform.Forward ?? Vector3.UnitZ;
         mCurrentAngle = MathF.Atan2(back.X, back.Z) + 0.55f;

@@ -254,7 +254,8 @@ public sealed class SessionCameraController : Component
         transform.Position = position;
 
         var distance = Vector3.Distance(position, focus);
-        mCamera.Near = Math.Max(0.3f, distance * 0.03f);
+        // A camera low over the road sees it from its feet on, however far off the followed car is.
+        mCamera.Near = Math.Max(0.3f, Math.Min(distance * 0.03f, position.Y * 0.5f));
         mCamera.Focus = focus;
     }
 

@@ -4,22 +4,19 @@ using SkiaSharp;
 /// <summary>A car to look at: body, wheels that turn and steer, and the soft dark patch that sets it on the ground.</summary>
 public sealed class CarFigure
 {
-    private static readonly SKColor NoCompound = new(70, 72, 80);
-
     public readonly Node Node;
     public readonly string Body;
     public readonly MeshRenderer Shell;
     private readonly Material _near, _far;
     private readonly Node[] _pivots = new Node[4], _wheels = new Node[4];
     private readonly WheelPlan _plan;
-    private SKColor _compound;
+    private Compound? _compound;
     private float _turned, _steer;
     private bool _blurred;
     private Texture? _picture;
 
     /// <param name="body">One of <see cref="CarShapes.Classes"/>.</param>
-    /// <param name="tyres">The colour on its side walls until it is told another.</param>
-    public CarFigure(Node parent, string body, SKColor? tyres = null)
+    public CarFigure(Node parent, string body)
     {
         (Node, Body, _plan) = (new Node("Model", parent), body, CarShapes.Wheels(body));
         _near = new Material("CarPaint");
@@ -39,7 +36,7 @@ public sealed class CarFigure
             _wheels[i] = new Node("Wheel", _pivots[i]);
             _wheels[i].Add<MeshRenderer>().Mirrored = false;
         }
-        SetTyres(tyres ?? NoCompound);
+        ShowWheels();
     }
 
     private static readonly Lazy<Mesh> Patch = new(() =>
@@ -111,7 +108,7 @@ public sealed class CarFigure
     /// <summary>While a crew changes them, the car stands there on its jacks.</summary>
     public void TakeWheelsOff(bool off) => Array.ForEach(_wheels, wheel => wheel.SetActive(!off));
 
-    public void SetTyres(SKColor compound)
+    public void SetTyres(Compound compound)
     {
         if (compound == _compound) return;
         _compound = compound;

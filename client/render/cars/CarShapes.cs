@@ -220,7 +220,7 @@ public static class CarShapes
 
     // ---- Wheels ----
 
-    private static readonly ConcurrentDictionary<(string, bool, uint, int), Lazy<Mesh>> Tyres = [];
+    private static readonly ConcurrentDictionary<(string, bool, Compound?, int), Lazy<Mesh>> Tyres = [];
     private static readonly ConcurrentDictionary<(string, bool), Lazy<Mesh>> Trims = [];
 
     public const int Blurred = 3;
@@ -239,15 +239,24 @@ public static class CarShapes
         return turned.Build("trim");
     })).Value;
 
-    /// <summary>Its axle is x. The side wall wears the colour of the compound.</summary>
+    /// <summary>The share of a wheel's radius that its coloured band takes: the softer, the broader, for whoever can't tell yellow from orange.</summary>
+    private static float Band(Compound? compound) => compound switch
+    {
+        Compound.HyperSoft or Compound.UltraSoft or Compound.SuperSoft => 0.16f,
+        Compound.Soft => 0.145f,
+        Compound.Hard or Compound.SuperHard => 0.07f,
+        _ => 0.1f,
+    };
+
+    /// <summary>Its axle is x. The side wall wears the colour of the compound, none in the studio.</summary>
     /// <param name="level">0 near, 1 middle, 2 far; <see cref="Blurred"/> is near and so fast that no spoke can be told from the next.</param>
-    public static Mesh Wheel(string body, bool front, SKColor compound, int level) => Tyres.GetOrAdd((body, front, (uint)compound, level), key => new(() =>
+    public static Mesh Wheel(string body, bool front, Compound? compound, int level) => Tyres.GetOrAdd((body, front, compound, level), key => new(() =>
     {
         var plan = Wheels(key.Item1);
         var (radius, width) = (plan.Radius, key.Item2 ? plan.FrontWidth : plan.RearWidth);
         var sides = key.Item4 switch { 0 or Blurred => 40, 1 => 12, _ => 7 };
         var covered = plan.Spokes == 0;
-        var (w, rim) = (width / 2, radius * (covered ? 0.66f : 0.72f));
+        var (w, rim, band) = (width / 2, radius * (covered ? 0.66f : 0.72f), radius * (0.9f - Band(key.Item3)));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
         b.Lathe(default, [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)], sides);
         foreach (var side in new[] { -1f, 1 })
@@ -258,8 +267,10 @@ public static class CarShapes
                 if (side > 0) b.Lathe(default, [new(outer, from), new(inner, to)], sides);
                 else b.Lathe(default, [new(inner, -to), new(outer, -from)], sides);
             }
-            Ring(compound, radius * 0.9f, radius * 0.83f, w, w * 1.005f);
-            Ring(new SKColor(30, 30, 34), radius * 0.83f, rim, w * 1.005f, w * 0.97f);
+            if (key.Item3 != null) b.Kind = SurfaceKind.Sign;
+            Ring(key.Item3 is { } known ? Theme.Tyres[(int)known] : new SKColor(200, 204, 212), radius * 0.9f, band, w, w * 1.005f);
+            b.Kind = SurfaceKind.Plain;
+            Ring(new SKColor(30, 30, 34), band, rim, w * 1.005f, w * 0.97f);
             Ring(new SKColor(150, 154, 162), rim, rim * 0.95f, w * 0.97f, w * 0.86f);
             if (covered && key.Item4 is (0 or Blurred))
             {

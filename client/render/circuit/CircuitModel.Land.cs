@@ -144,8 +144,8 @@ public sealed partial class CircuitModel
                 {
                     var right = Vector2.Dot(at - Track.Middle[i], Track.Right[i]);
                     var side = right < 0 ? 0 : 1;
-                    // Between two pieces, or the edges of the gravel would be steps.
-                    var on = Vector2.Dot(at - Track.Middle[i], Track.Forward[i]) / Track.Spacing;
+                    // Between two pieces, or the edges of the gravel would be steps. Outside of a bend they lie further apart.
+                    var on = Vector2.Dot(at - Track.Middle[i], Track.Forward[i]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curve[i] * right));
                     var next = Track.Wrap(on < 0 ? i - 1 : i + 1);
                     on = Math.Min(MathF.Abs(on), 1);
                     var (off, wall, run) = (MathF.Abs(right), float.Lerp(Track.Wall[side][i], Track.Wall[side][next], on), float.Lerp(Track.RunOff[side][i], Track.RunOff[side][next], on));
@@ -154,9 +154,9 @@ public sealed partial class CircuitModel
                     else if (run > 0.05f && wall > 15)
                     {
                         // Asphalt begins under the road's own edge, or a strip of grass too narrow for this picture breaks into dashes.
-                        var trap = Math.Min(off - (paved ? 7 : 11.2f), wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
-                        if (paved) asphalt = Math.Max(asphalt, trap);
-                        else gravel = trap;
+                        // It widens in a straight line up to the wall, as it is laid; gravel lies in rounded beds.
+                        if (paved) asphalt = Math.Max(asphalt, Math.Min(off - 7, 7 + (wall - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - off));
+                        else gravel = Math.Min(off - 11.2f, wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
                     }
                     if ((side == 1 ? 1 : -1) == (int)pits.Sign && Track.PitLaneAt(i) is { } lane)
                         asphalt = Math.Max(asphalt, lane > PitLane.LaneOffset - 0.2f ? 36 - off : 4 - MathF.Abs(off - lane));

@@ -108,6 +108,11 @@ public class CarViewImage : UIElement
     {
         mLiveryData = null;
         picture.Sprite = null;
+        LetGo();
+    }
+
+    private void LetGo()
+    {
         if (!mIsLoadedFromCache && mRenderTarget is { } target && !Targets.ReleaseTarget(target)) target.Dispose();
         (mRenderTarget, mIsLoadedFromCache) = (null, false);
     }
@@ -119,8 +124,8 @@ public class CarViewImage : UIElement
         if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < (int)Node.Rect.Width)
         {
             // Pages are filled before they have their size.
-            mRenderTarget.Dispose();
-            (mRenderTarget, mIsWaiting) = (null, true);
+            LetGo();
+            mIsWaiting = true;
         }
         if (mIsWaiting) Render();
     }

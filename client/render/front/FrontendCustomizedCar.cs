@@ -6,7 +6,6 @@ using SkiaSharp;
 public sealed class FrontendCustomizedCar : Component
 {
     public const int LargeSheet = 2048;
-    public static readonly SKColor ShownTyres = new(200, 204, 212);
 
     private readonly Dictionary<string, CarFigure> mBodies = [];
     private CarFigure? mSelected;
@@ -29,7 +28,7 @@ public sealed class FrontendCustomizedCar : Component
         var body = manager.GetBody(inLivery);
         if (!mBodies.TryGetValue(body, out var figure))
         {
-            mBodies[body] = figure = new CarFigure(Node, body, ShownTyres);
+            mBodies[body] = figure = new CarFigure(Node, body);
             figure.Roll(0, 0);
         }
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);

@@ -42,6 +42,16 @@ void main()
     }
     sun = albedo * sunColor * (k == 2.0 ? 0.0 : max(dot(n, sunDir), 0.0));
     shadowAt = shadowPlace(at, n);
+    if (k == 4.0)
+    {
+        // Its colour means something, so light makes it brighter or darker, never another one: what comes out is undone beforehand.
+        float lit = clamp(dot(sky + sunColor * max(dot(n, sunDir), 0.0), vec3(0.45)) * exposure, 0.0, 1.0);
+        vec3 t = vertexColor.rgb * (0.62 + 0.36 * lit);
+        t *= t;
+        vec3 b = 0.59 * t - 0.03, a = 2.51 - 2.43 * t;
+        ambient = (b + sqrt(b * b + 0.56 * a * t)) / (2.0 * a * exposure);
+        sun = vec3(0.0);
+    }
     haze = hazeAt(at);
     uv = vertexUv;
     opacity = vertexColor.a * _Color.a;
