@@ -14,7 +14,7 @@ internal sealed unsafe partial class SceneRenderer
         if (_mirror == null || _mirror.PixelWidth != wide || _mirror.PixelHeight != high)
         {
             _mirror?.Dispose();
-            _mirror = new RenderTexture(wide, high);
+            _mirror = RenderTexture.WithMipmaps(wide, high);
         }
         var turned = Matrix4x4.CreateScale(1, -1, 1) * Matrix4x4.CreateTranslation(0, 2 * floor, 0) * view;
         var pixels = _pixelsPerUnit;
@@ -30,6 +30,9 @@ internal sealed unsafe partial class SceneRenderer
         BindShared(_emptyMirror);
         Collect(world, camera);
         DrawItems(blended: false, 0);
+
+        // Polished floors read it blurred, wet roads don't.
+        if (_air.Wetness <= 0.01f) _mirror.Finished();
         _keywords = keywords;
         _pixelsPerUnit = pixels;
         return _mirror;

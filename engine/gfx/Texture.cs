@@ -140,7 +140,7 @@ public sealed class RenderTexture : Texture
     internal static RenderTexture DepthMap(int size) => new(size);
 
     /// <summary>For pictures that are read blurred.</summary>
-    internal static RenderTexture WithMipmaps(int size) => new(size, size) { Mipmaps = true };
+    internal static RenderTexture WithMipmaps(int width, int height) => new(width, height) { Mipmaps = true };
 
     public int Supersample { get; }
     public override float Width => PixelWidth / Supersample;

@@ -35,6 +35,15 @@ public sealed partial class FrontendCarDisplay
     private static Texture SoftBoxes() => Texture.Paint(512, 256, static canvas =>
     {
         canvas.Clear(SKColors.Black);
+
+        // Wide panes that fade upward: their sharp lower edge is what makes paint look wet.
+        foreach (var (from, to) in new[] { (26f, 128f), (140f, 226f), (282f, 372f), (384f, 480f) })
+        {
+            var pane = new SKRect(from, 46, to, 117);
+            using var shader = SKShader.CreateLinearGradient(new(0, pane.Top), new(0, pane.Bottom), [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
+            using var glass = new SKPaint { IsAntialias = true, Shader = shader };
+            canvas.DrawRect(pane, glass);
+        }
         using var light = new SKPaint { IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 3) };
         foreach (var (x, y, width, height, bright) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235), (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })
         {

@@ -59,10 +59,11 @@ internal sealed class TeamGarage
         // The floor knows for itself where the lamps hang: they lie softer on it than a picture could show them.
         var lamps = new MeshBuilder();
         Ceiling(lamps);
-        Frame(lamps);
         Glow(lamps, White, new(-Half, 0, Back), new(-Half, 0, Gate), 3.1f, 3.16f);
         Glow(lamps, White, new(Half, 0, Gate), new(Half, 0, Back), 3.1f, 3.16f);
+        Band(lamps, Wall, new(-GateHalf, 0, Gate - .05f), new(GateHalf, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
         FactoryScene.Show(_room!, "Lamps", lamps, CircuitModel.Plain(2), false).Mirrored = false;
+        Frame();
         Screens();
         Name(name);
         People();
@@ -104,6 +105,25 @@ internal sealed class TeamGarage
         var (along, inward) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
         for (var way = 2.4f; way < Vector3.Distance(from, to) - 1; way += 2.4f)
             Band(b, Theme.Mix(_team, Theme.Ink0, .6f), from + along * way + inward * .01f, from + along * (way + .05f) + inward * .01f, 1.05f, 3.1f, .5f, .8f);
+        for (var way = 1.5f; way < Vector3.Distance(from, to) - 3; way += 7.2f) Stripes(b, from + along * way + inward * .02f, along);
+    }
+
+    /// <summary>Two of them on a panel, leaning like all that moves.</summary>
+    private void Stripes(MeshBuilder b, Vector3 foot, Vector3 along)
+    {
+        const float low = 1.05f, high = 3.1f, lean = (high - low) / 4;
+        var normal = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, along));
+        foreach (var (at, wide, colour) in new[] { (0f, .7f, Theme.Mix(_team, Theme.Ink0, .34f)), (.82f, .16f, Theme.Bone) })
+        {
+            (b.Color, b.Occlusion) = (colour, 1);
+            var left = Point(at + lean, high);
+            var right = Point(at + wide + lean, high);
+            b.Occlusion = .5f;
+            b.Quad(left, right, Point(at + wide, low), Point(at, low));
+        }
+        b.Occlusion = 1;
+
+        int Point(float way, float height) => b.Point((foot + along * way) with { Y = height }, default, normal);
     }
 
     /// <summary>The wall round the gate.</summary>
@@ -116,16 +136,21 @@ internal sealed class TeamGarage
             Band(b, Wall, left, right, 0, 1.05f, .25f, .5f);
             Band(b, _team, left, right, 1.05f, 3.1f, .5f, 1);
             Band(b, Wall, left, right, 3.1f, Height, .6f, .12f);
+            Stripes(b, left + new Vector3(.4f, 0, -.02f), Vector3.UnitX);
         }
     }
 
-    /// <summary>A line of light runs round the gate.</summary>
-    private static void Frame(MeshBuilder b)
+    /// <summary>A line of light runs round the gate: the brightest edge in the picture, so it is painted, which leaves it no steps.</summary>
+    private void Frame()
     {
-        var (left, right, wide) = (new Vector3(-GateHalf, 0, Gate - .05f), new Vector3(GateHalf, 0, Gate - .05f), new Vector3(.05f, 0, 0));
-        Band(b, Wall, left, right, GateHeight, Height, .4f, .12f);
-        foreach (var post in (ReadOnlySpan<Vector3>)[left, right]) Glow(b, White, post - wide, post + wide, 0, GateHeight);
-        Glow(b, White, left, right, GateHeight - .05f, GateHeight + .05f);
+        const float half = .055f, at = Gate - .09f;
+        var line = new MeshBuilder { Color = White };
+        foreach (var side in (ReadOnlySpan<int>)[-1, 1])
+            line.Mark(new(side * GateHalf, GateHeight / 2, at), new(half, 0, 0), new(0, GateHeight / 2 + half, 0), .06f);
+        line.Mark(new(0, GateHeight, at), new(GateHalf - half, 0, 0), new(0, half, 0), .06f);
+        var light = new Material("Mark") { Blending = Blending.Alpha, Order = 3, TwoSided = true };
+        light.Keyword("DRAWN", true);
+        FactoryScene.Show(_room!, "Frame", line, light, false).Mirrored = false;
     }
 
     private static void Ceiling(MeshBuilder b)

@@ -40,17 +40,16 @@ void main()
     float facing = 1.0 + v.y;
     facing *= facing;
 
-    // Soft, and a little longer than wide, as on ground stone. Each pixel turns its reads, so that no edge is seen twice.
+    // Soft, and a little longer than wide, as on ground stone.
     vec2 here = gl_FragCoord.xy / screenSize;
-    float turned = 6.2832 * fract(52.9829 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.00584))));
+    float blur = log2(float(textureSize(mirrorMap, 0).x)) - 7.6;
     vec4 things = vec4(0.0);
-    for (int i = 0; i < 6; i++)
+    for (int i = 0; i < 4; i++)
     {
-        float turn = float(i) * 2.4 + turned;
-        vec4 one = textureLod(mirrorMap, here + vec2(cos(turn), sin(turn) * 2.6) * (0.0011 + 0.0008 * float(i)), 0.0);
-        things += vec4(one.rgb * one.rgb * 3.0 * one.a, one.a);
+        vec4 one = textureLod(mirrorMap, here + vec2(0.0012 * float((i & 1) * 2 - 1), 0.0046 * (float(i) - 1.5)), blur);
+        things += vec4(one.rgb * one.rgb * (3.0 / max(one.a, 0.02)), one.a);
     }
-    things /= 6.0;
+    things *= 0.25;
 #if defined(INDOORS)
     // Where the mirrored look leaves the garage: through the gate, or up to the lamps. The measures are those of TeamGarage.
     vec3 r = vec3(v.x, -v.y, v.z);
