@@ -1,14 +1,18 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>An engine or a part as the subject of a page, turning in the evening sun. Where no 3D is drawn it stands still.</summary>
+/// <summary>An engine or a part as the subject of a page, turning in the light of the garage. Where no 3D is drawn it stands still.</summary>
 public sealed class MachineStage : UIElement
 {
     private const float Sharper = 1.5f;
     private static readonly Atmosphere Light = Atmosphere.Room with
     {
-        Exposure = .86f, SunAzimuth = 62, SunHeight = 34, Sun = new(5.2f, 3.5f, 2.3f), Horizon = new(.72f, .5f, .46f), Zenith = new(.42f, .42f, .62f), Ground = new(.16f, .11f, .16f),
+        Exposure = .64f, SunAzimuth = 62, SunHeight = 34, Sun = new(4.2f, 2.5f, 1.4f), Horizon = new(.40f, .30f, .34f), Zenith = new(.20f, .24f, .40f), Ground = new(.06f, .05f, .09f),
     };
+
+    /// <summary>Cold from the ceiling, the evening from behind, and a little from where one stands.</summary>
+    private static readonly (Vector3 From, Vector3 Colour, float Strength)[] Lamps =
+        [(new(-.3f, .9f, .1f), new(.68f, .82f, 1), .8f), (new(.75f, .3f, .6f), new(1, .5f, .22f), 1.7f), (new(-.6f, .35f, -.7f), new(1, .95f, .88f), .55f)];
 
     public Image image;
     private MachinePicture _drawn = null!;
@@ -16,7 +20,7 @@ public sealed class MachineStage : UIElement
     private Camera _camera = null!;
     private CameraRotate _round = null!;
     private GenericOrbitCamera _orbit = null!;
-    private MeshRenderer _model = null!;
+    private MeshRenderer _model = null!, _shadow = null!;
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
     private (float Width, float Height) _size;
     private Task<Mesh>? _making;
@@ -44,13 +48,30 @@ public sealed class MachineStage : UIElement
         image.SetActive(false);
         _place = new Node("Machine", null, active: false);
         _model = new Node("Model", _place).Add<MeshRenderer>();
-        _model.Material = new Material("CarPaint");
+        _model.Material = Lit(new Material("CarPaint"));
+        _shadow = new Node("Shadow", _model.Node).Add<MeshRenderer>();
+        (_shadow.Material, _shadow.CastsShadows) = (new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true }, false);
+        _shadow.Material.Keyword("SOFT", true);
         _camera = new Node("Camera", _place).Add<Camera>();
         _round = _camera.Node.Add<CameraRotate>();
         (_round.target, _round.RotationSpeed, _round.Enabled) = (_place, 26, false);
         _orbit = _camera.Node.Add<GenericOrbitCamera>();
         (_orbit.Enabled, _orbit.defaultYaw, _orbit.pitchClamp, _orbit.orbitSpeedModifier, _orbit.autoOrbitSpeed) = (false, 90, new(4, 60), new(.12f, .08f), 0);
         (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.MirrorHeight) = (22, CameraClear.Color, SKColors.Transparent, Light, null);
+    }
+
+    private static Material Lit(Material material)
+    {
+        material.Keyword("_OVERRIDE_LIGHTS", true);
+        var (colours, strengths) = (Vector4.Zero, Vector4.Zero);
+        for (var i = 0; i < Lamps.Length; i++)
+        {
+            material.Set($"_Override_LightPosition{i}", new Vector4(Vector3.Normalize(Lamps[i].From), 0));
+            (colours[i], strengths[i]) = (CVNLightmanager.EncodedColour(Lamps[i].Colour), Lamps[i].Strength);
+        }
+        material.Set("_Override_LightColour", colours);
+        material.Set("_Override_LightIntensity", strengths);
+        return material;
     }
 
     /// <param name="look">One of its shapes, where it has several.</param>
@@ -67,9 +88,18 @@ public sealed class MachineStage : UIElement
     private void Take(Mesh? mesh)
     {
         _model.Mesh?.Dispose();
-        (_model.Mesh, _size) = (mesh, default);
+        _shadow.Mesh?.Dispose();
+        (_model.Mesh, _shadow.Mesh, _size) = (mesh, mesh == null ? null : ShadowOf(mesh), default);
         _camera.Enabled = mesh != null;
         Aim();
+    }
+
+    private static Mesh ShadowOf(Mesh mesh)
+    {
+        var (middle, half) = ((mesh.Min + mesh.Max) / 2, (mesh.Max - mesh.Min) * .52f);
+        var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 170) };
+        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(half.X, 0, 0), new(0, 0, half.Z), margin: 0);
+        return builder.Build("machine's shadow");
     }
 
     protected override void OnActivate()
@@ -93,6 +123,7 @@ public sealed class MachineStage : UIElement
     protected override void OnRemove()
     {
         _model.Mesh?.Dispose();
+        _shadow.Mesh?.Dispose();
         _place.Destroy();
     }
 

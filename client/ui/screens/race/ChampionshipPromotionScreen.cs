@@ -18,6 +18,7 @@ public class ChampionshipPromotionScreen : UIScreen
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
     private ReviewManager? mReviewManager;
     private string? mPlayReviewInfo;
+    private bool mStudio;
 
     private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
 
@@ -88,17 +89,34 @@ public class ChampionshipPromotionScreen : UIScreen
         base.OnStart();
         viewUnlocksButton.Clicked.Add(OnViewUnlockedButton);
         onButton.Clicked.Add(() => OnContinueButton());
+
+        // The car that has won it stands there where there is a studio.
+        mStudio = CarStage.IsLive;
+        if (!mStudio) return;
+        backgroundType = UIBackground.Type.Scene;
+        Node.Find("Rays")?.SetActive(false);
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
         onButton.Interactable = false;
+        if (mStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        {
+            cars.Enable();
+            display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
+        }
         championship.Setup(Player.currentChampionship);
         SetupMedalTable();
         mCelebration.Play("Reveal");
         mReviewManager = new();
         if (RateUsDialogBox.CanShowRateDialog()) Run(RequestReview());
+    }
+
+    public override void OnExit()
+    {
+        if (mStudio) CarRenderManager.instance.Disable();
+        base.OnExit();
     }
 
     public IEnumerator<Wait> RequestReview()
