@@ -139,7 +139,14 @@ public sealed class CarFigure
         }
     }
 
-    private Material Tyre => field ??= new Material("Surface");
+    private Material Tyre => field ??= Coloured();
+
+    private static Material Coloured()
+    {
+        var material = new Material("Surface");
+        material.Keyword("SIGNS", true);
+        return material;
+    }
 
     /// <summary>Turns the wheels as far as the car has gone.</summary>
     /// <param name="way">Metres since the last frame.</param>

@@ -42,7 +42,7 @@ void main()
 
     // Soft, and a little longer than wide, as on ground stone.
     vec2 here = gl_FragCoord.xy / screenSize;
-    float blur = log2(float(textureSize(mirrorMap, 0).x)) - 7.6;
+    float blur = log2(float(textureSize(mirrorMap, 0).x)) - 8.0;
     vec4 things = vec4(0.0);
     for (int i = 0; i < 4; i++)
     {

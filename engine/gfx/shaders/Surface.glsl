@@ -2,6 +2,7 @@
 // _Color tints. TEXTURED: _MainTex over the vertex colour. CUTOUT: pixels below half opacity are holes.
 // BLENDED: the texture's and the colour's opacity count. LIT_FROM_INSIDE: the texture glows with the lamps.
 // LIT_WINDOWS: only what is warm in it does.
+// SIGNS: some of it keeps its colour in any light.
 // LEAVES: in bunches, with shade between them. STIRS: a crowd in eight rows of 56, of whom now one and now another jumps up. SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
 #include common
 #ifdef TEXTURED
@@ -42,6 +43,7 @@ void main()
     }
     sun = albedo * sunColor * (k == 2.0 ? 0.0 : max(dot(n, sunDir), 0.0));
     shadowAt = shadowPlace(at, n);
+#ifdef SIGNS
     if (k == 4.0)
     {
         // Its colour means something, so light makes it brighter or darker, never another one: what comes out is undone beforehand.
@@ -52,6 +54,7 @@ void main()
         ambient = (b + sqrt(b * b + 0.56 * a * t)) / (2.0 * a * exposure);
         sun = vec3(0.0);
     }
+#endif
     haze = hazeAt(at);
     uv = vertexUv;
     opacity = vertexColor.a * _Color.a;
