@@ -336,8 +336,13 @@ public sealed partial class CircuitModel
         else
         {
             foreach (var x in new[] { -0.12f, 0.12f }) b.Lathe(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
-            b.Lathe(new(0, 0.85f, 0), [new(0.17f, 0), new(0.16f, 0.18f), new(0.21f, 0.5f), new(0.08f, 0.62f)], 8);
-            foreach (var x in new[] { -0.26f, 0.26f }) b.Lathe(new(x, 0.82f, 0.05f), [new(0.05f, 0), new(0.065f, 0.3f), new(0.06f, 0.58f)], 5);
+            var (body, arm) = (new MeshBuilder { Occlusion = 0.85f }, new MeshBuilder { Occlusion = 0.85f });
+            body.Lathe(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
+            b.Add(body, Matrix4x4.CreateScale(1.12f, 1, 0.84f) * Matrix4x4.CreateTranslation(0, 0.85f, 0));
+
+            // Arms grow out of the shoulders and hang a little off the body.
+            arm.Lathe(default, [new(0.045f, 0), new(0.06f, 0.28f), new(0.078f, 0.5f), new(0.05f, 0.58f), new(0, 0.6f)], 6);
+            foreach (var side in new[] { -1, 1 }) b.Add(arm, Matrix4x4.CreateRotationZ(0.17f * side) * Matrix4x4.CreateTranslation(0.3f * side, 0.82f, 0.05f));
         }
         b.Smooth(70);
         return b.Build("person");
@@ -378,7 +383,7 @@ public sealed partial class CircuitModel
         b.Box(new(0, 1.62f, 0.1f), new(0.19f, 0.07f, 0.1f));
         b.Box(new(0, 1.1f, 0), new(0.36f, 0.07f, 0.25f));
         foreach (var x in new[] { -0.12f, 0.12f }) b.Box(new(x, 0.05f, 0.04f), new(0.12f, 0.1f, 0.28f));
-        foreach (var x in new[] { -0.26f, 0.26f }) b.Box(new(x, 0.8f, 0.06f), new(0.1f, 0.13f, 0.11f));
+        foreach (var x in new[] { -0.3f, 0.3f }) b.Box(new(x, 0.79f, 0.06f), new(0.09f, 0.13f, 0.1f));
         b.Smooth(45);
         return b.Build("kit");
     }

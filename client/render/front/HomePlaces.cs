@@ -180,14 +180,18 @@ internal sealed class HomePlaces(Node parent)
             var x = -27 + i * 11f;
             foreach (var side in (ReadOnlySpan<float>)[-4.4f, 4.4f])
                 foreach (var z in (ReadOnlySpan<float>)[15, 22]) Box(b, Steel, new(x + side, 0, z), new(.16f, 3.1f, .16f));
-            b.Color = i % 2 == 0 ? _team : White;
+
+            // Somebody works below: their canvas glows.
+            var canvas = i % 2 == 0 ? _team : White;
+            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvas, Theme.Ink0, .52f));
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
             {
                 var peak = new Vector3(x, 5.2f, 18.5f);
                 b.Face(peak, peak, new(x + to.X, 3, to.Y), new(x + from.X, 3, from.Y));
             }
+            b.Kind = SurfaceKind.Plain;
             Box(b, Dark, new(x, 0, 21.6f), new(8.6f, 2.9f, .1f));
-            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(b.Color, new SKColor(122, 108, 96), .8f));
+            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvas, new SKColor(122, 108, 96), .8f));
             b.Face(new(x - 4.6f, 3, 22.2f), new(x + 4.6f, 3, 22.2f), new(x + 4.6f, 3, 14.8f), new(x - 4.6f, 3, 14.8f));
             b.Kind = SurfaceKind.Plain;
             FactoryScene.Pane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
@@ -196,7 +200,7 @@ internal sealed class HomePlaces(Node parent)
         var moved = new MeshBuilder();
         moved.Add(b, Matrix4x4.CreateTranslation(-6, 0, 20));
         Show("Tents", moved);
-        Trees(44, 190, 420, .78f);
+        Trees(50, 190, 420, .78f, 3.2f);
     }
 
     private void Desert()
@@ -287,7 +291,8 @@ internal sealed class HomePlaces(Node parent)
     }
 
     /// <param name="firs">How many of them are firs.</param>
-    private void Trees(float from, float to, int count, float firs)
+    /// <param name="lit">How much of the last light they catch. Single ones stand black before the sky.</param>
+    private void Trees(float from, float to, int count, float firs, float lit = 1)
     {
         var random = new Random(5);
         var kinds = new[] { new List<Instance>(), new List<Instance>() };
@@ -297,7 +302,8 @@ internal sealed class HomePlaces(Node parent)
 
             // The evening stays in sight.
             if (MathF.Abs(angle + .1f) < .24f) continue;
-            var shade = .75f + random.NextSingle() * .35f;
+            // Those behind stand lighter in the mist, so that a wood is no single dark wall.
+            var shade = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (far - from) / (to - from)) * lit;
             var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * far, -.1f, MathF.Cos(angle) * far);
             kinds[random.NextSingle() < firs ? 0 : 1].Add(new(place * _place!.Transform.World, new(shade * .2f, shade * .34f, shade * .62f, 1)));
         }

@@ -220,6 +220,37 @@ public static class PortraitArt
         canvas.Fill(Shapes.At(83, 124.5f, 11, 7), ink, 3.5f);
     }
 
+    /// <summary>
+    /// Whoever a page is about stands in the garage: the evening comes in by the gate at his left and draws his outline, cold
+    /// lamps hang on the other side. For canvases that keep a person in a layer.
+    /// </summary>
+    public static void DrawInGarage(SKCanvas canvas, in PortraitLook look)
+    {
+        using var recorder = new SKPictureRecorder();
+        Draw(recorder.BeginRecording(new SKRect(-20, -20, 220, 220)), look);
+        using var person = recorder.EndRecording();
+        canvas.SaveLayer();
+        canvas.DrawPicture(person);
+        using (var room = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = Shapes.Across(new SKRect(30, 0, 170, 0), [Dusk.Alpha(.46f), Dusk.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
+            canvas.DrawRect(-20, -20, 240, 240, room);
+        Outline(canvas, person, Sun.Alpha(.9f), -2.6f, 1.4f);
+        Outline(canvas, person, Theme.Hex("8FB8FF").Alpha(.5f), 1.7f, 1.2f);
+        canvas.Restore();
+    }
+
+    /// <summary>What of a person is left when he steps aside.</summary>
+    private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float aside, float down)
+    {
+        using var onHim = new SKPaint { BlendMode = SKBlendMode.SrcATop };
+        using var inLight = new SKPaint { ColorFilter = SKColorFilter.CreateBlendMode(light, SKBlendMode.SrcIn) };
+        using var without = new SKPaint { BlendMode = SKBlendMode.DstOut };
+        canvas.SaveLayer(onHim);
+        canvas.DrawPicture(person, inLight);
+        canvas.Translate(aside, down);
+        canvas.DrawPicture(person, without);
+        canvas.Restore();
+    }
+
     /// <summary>A head and shoulders cut to a square, as rows and small cards show them.</summary>
     public static void DrawHead(SKCanvas canvas, in PortraitLook look, SKRect box)
     {

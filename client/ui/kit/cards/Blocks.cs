@@ -136,7 +136,7 @@ public sealed class PersonLook : StillPicture
         var colours = Theme.Quality(Quality);
         var sun = Shapes.At(96 - 57, 80 - 57, 114, 114);
         canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(colours.Light, colours.Mid, .55f), Theme.Mix(colours.Light, colours.Mid, .2f)), 57);
-        PortraitArt.Draw(canvas, Look);
+        PortraitArt.DrawInGarage(canvas, Look);
 
         // Only the person sinks into the dark, so that the name reads before it.
         var foot = new SKRect(-20, 112, 220, 200);
