@@ -54,7 +54,7 @@ public class UIHomeScreenDrivers : Component
 public class UIHomeScreenCarButton : Component
 {
     public Tile tile;
-    public CarPicture picture;
+    public CarViewImage picture;
     public Label numberUpgradesAvailable;
     public Bar inProgressSlider;
     private float _next;
@@ -63,7 +63,7 @@ public class UIHomeScreenCarButton : Component
     {
         (tile, numberUpgradesAvailable) = (on, on.text);
         var ui = new Ui(on.picture);
-        ui.Put("Car", out picture).Fill(8, 14, 8, 58);
+        ui.Add(out picture).Fill(8, 14, 8, 58);
         ui.Bar(out inProgressSlider).AlongFoot(6, 4, 14, 14);
     }
 
@@ -93,7 +93,7 @@ public class UIHomeScreenCarButton : Component
     public void Refresh()
     {
         var team = Game.instance.player.team;
-        if (team.GetLiveryData() is { } livery) (picture.Livery, picture.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
+        picture.Setup(team.GetLiveryData());
         var finished = Kinds.Where(Workshop.IsFinished).ToArray();
         tile.Setup("", default, Texts.Car, "", finished.Length > 0 ? finished.Length : Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
         inProgressSlider.SetActive(false);
