@@ -43,7 +43,16 @@ public sealed class PlayerManager
         if (player != null && player == inSender)
         {
             // Whoever has left for good does not come back by a packet that was late.
-            if (player.state != Player.State.QuitGame) player.state = inState;
+            if (player.state != Player.State.QuitGame && player.state != inState)
+            {
+                player.state = inState;
+                foreach (var car in RaceManager.instance.vehicleManager.vehicles)
+                {
+                    if (car.player != player) continue;
+                    if (inState == Player.State.Connected) car.strategy.OnPlayerBack();
+                    else car.strategy.OnPlayerLeft();
+                }
+            }
             Debug.Log($"Player {inState} - ID - {player.playerID} - Name - {player.name}");
         }
         else Debug.Log($"Cannot find player with ID: {inID}");

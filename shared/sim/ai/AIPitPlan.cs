@@ -81,10 +81,10 @@ public class AIPitPlan
     public bool IsReadyToPit()
     {
         mCurrentLap++;
-        if (mVehicle.timer.lap >= mCurrentLap)
+        if (mVehicle.timer.lap >= mCurrentLap || StintAt(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet)
         {
-            // Somebody else has driven some laps.
-            mCurrentLap = mVehicle.timer.lap + 1;
+            // Somebody else has driven some laps, or chosen the tyres.
+            mCurrentLap = Math.Max(mCurrentLap, mVehicle.timer.lap + 1);
             PlanFromHere();
         }
         var flag = mVehicle.race.sessionManager.flag;
@@ -130,7 +130,8 @@ public class AIPitPlan
     private void PlanFromHere()
     {
         var tyre = mVehicle.setup.tyreSet;
-        var lap = AddLaps(mCurrentLap - 1, StintLength(mCurrentLap - 1, tyre));
+        // This lap is nearly over, so what the tyres have left is for the next ones.
+        var lap = AddLaps(mCurrentLap, Math.Min(GetLapsUntilTreadChange(mCurrentLap, tyre), GetLapsUntilTyreCliff(0, tyre)));
         mStints.RemoveRange(Math.Min(mCurrentStintID, mStints.Count), Math.Max(0, mStints.Count - mCurrentStintID));
         while (mStints.Count < mCurrentStintID) mStints.Add(new Stint { tyre = tyre });
         mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });

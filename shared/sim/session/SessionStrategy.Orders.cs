@@ -13,6 +13,8 @@ public partial class SessionStrategy
     /// <summary>A cancelled stop must leave the car room to stay on the track.</summary>
     private const int CancelGates = 15;
 
+    private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy)? mOwnOrders;
+
     public static bool IsTimeToCancelPit(int gate, int entryGate) => gate < entryGate - CancelGates;
 
     /// <summary>Changes what the coming stop does, and calls the car in unless it is on its way already.</summary>
@@ -47,5 +49,17 @@ public partial class SessionStrategy
         mVehicle.performance.fuel.SetEngineMode(inEngineMode, false);
         mVehicle.performance.drivingStyle.SetDrivingStyle(inDrivingStyle);
         SetTeamOrders(inTeamOrders);
+    }
+
+    /// <summary>From now on the computer gives the orders.</summary>
+    public void OnPlayerLeft() => mOwnOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode);
+
+    /// <summary>Whoever comes back finds the car as he had ordered it.</summary>
+    public void OnPlayerBack()
+    {
+        if (mOwnOrders is not { } own) return;
+        mOwnOrders = null;
+        OrderStrategy(own.Engine, own.Style, mTeamOrders);
+        if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }
 }

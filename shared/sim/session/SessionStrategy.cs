@@ -167,10 +167,11 @@ public partial class SessionStrategy
         if (!isRace) return;
         if (inGateType == PathData.GateType.Sector) UpdateDrivingStyleAndEngineModes();
 
-        // Asking whether the car needs to pit counts the lap, so it is asked exactly once a lap.
+        // Asking whether the car needs to pit counts the lap, so it is asked exactly once a lap. Whoever was called in before
+        // his player left gets what was ordered.
         if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - PitDecisionGates && isOnTrackPath &&
             mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) && mVehicle.player.LetAIDecisionMaking() &&
-            DoesVehicleNeedToPit())
+            DoesVehicleNeedToPit() && !IsGoingToPit())
             PlanPitstop();
     }
 
