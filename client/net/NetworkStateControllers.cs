@@ -18,6 +18,9 @@ public abstract class NetworkStateController
 
     /// <summary>In seconds.</summary>
     protected virtual float networkDelay => 0.35f;
+
+    /// <summary>Between news that lie further apart than this nobody knows the way, in seconds.</summary>
+    protected virtual double LongestGap => double.MaxValue;
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
 
     public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - networkDelay;
@@ -45,6 +48,12 @@ public abstract class NetworkStateController
         var mostRecent = GetMostRecentState(playbackTime);
         if (GetPreviousMostRecentState(mostRecent) is not { } previous || !Game.instance.sessionManager.isSessionActive) SetState(inVehicle, mostRecent);
         else if (playbackTime > mostRecent.serverTime) Extrapolate(inVehicle, mostRecent, previous, playbackTime - mostRecent.serverTime);
+        else if (mostRecent.serverTime - previous.serverTime > LongestGap)
+        {
+            // The first news after a silence: until its moment comes, the last before it goes on.
+            Extrapolate(inVehicle, previous, GetPreviousMostRecentState(previous) ?? previous, playbackTime - previous.serverTime);
+            mostRecent = previous;
+        }
         else Interpolate(inVehicle, mostRecent, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecent.serverTime, previous.serverTime));
         SetStateData(inVehicle, mostRecent);
     }
@@ -78,7 +87,10 @@ public abstract class NetworkStateController
     protected virtual void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent) { }
 }
 
-/// <summary>Moves a car. Whenever news arrives, it glides on from where it is shown, so it never jumps.</summary>
+/// <summary>
+/// Moves a car. Whenever news arrives, it glides on from where it is shown, so it doesn't jump; only after a silence it can be
+/// so far off that it is put where it belongs.
+/// </summary>
 public sealed class FrequentStateController : NetworkStateController
 {
     public enum Mode { Extrapolate, Interpolate, None = 3 }
@@ -86,14 +98,23 @@ public sealed class FrequentStateController : NetworkStateController
     /// <summary>So far ahead a car is guessed when news is late, in seconds.</summary>
     private const double GuessAhead = 0.2;
 
+    /// <summary>After a silence of so many seconds a car that is further off than so many metres would fly over the fields.</summary>
+    private const float LongSilence = 2, GlidesAtMost = 25;
+
+    private readonly DeadReckoning mReckoning = new();
+
     private NetworkStateEntry? mSourceState, mDestinationState;
     private Mode mMode = Mode.None;
     private double previousPacketServerTime = double.MinValue;
+
+    /// <summary>For so long the car has been guessed, in seconds.</summary>
+    private double mSilence;
 
     /// <summary>The moment that was shown last; not a number before the first.</summary>
     private double previousTimeStamp = double.NaN;
 
     protected override float networkDelay => 0.4f;
+    protected override double LongestGap => LongSilence;
 
     protected override bool IsShown(NetworkStateEntry inEntry) => ReferenceEquals(inEntry, mSourceState) || ReferenceEquals(inEntry, mDestinationState);
 
@@ -109,13 +130,20 @@ public sealed class FrequentStateController : NetworkStateController
     {
         var time = inPrevious.serverTime + (inMostRecent.serverTime - inPrevious.serverTime) * inTime01;
         if (inMostRecent.serverTime != previousPacketServerTime || mSourceState == null || mDestinationState == null)
-            (mSourceState, mDestinationState) = (GetShown(inVehicle, inPrevious), inMostRecent);
+        {
+            var (from, to) = (Of(inPrevious), Of(inMostRecent));
+            mReckoning.Learn(inVehicle, from, to, (float)(inMostRecent.serverTime - inPrevious.serverTime));
+            var place = SimVector3.Lerp(new(from.positionX, 0, from.positionZ), new(to.positionX, 0, to.positionZ), inTime01);
+            var isLost = mSilence > LongSilence && (Flat(inVehicle.position) - place).magnitude > GlidesAtMost;
+            (mSourceState, mDestinationState, mSilence) = (isLost ? inPrevious : GetShown(inVehicle, inPrevious), inMostRecent, 0);
+        }
         Show(inVehicle, time, inMostRecent, Mode.Interpolate);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
     {
         var time = inMostRecent.serverTime + inTimeSinceLastPacket;
+        mSilence = inTimeSinceLastPacket;
         if (inMostRecent.serverTime != previousPacketServerTime || mSourceState == null || mDestinationState == null || time > mDestinationState.serverTime)
         {
             mSourceState = GetShown(inVehicle, inMostRecent);
@@ -184,7 +212,7 @@ public sealed class FrequentStateController : NetworkStateController
     // ---- Guessing ----
 
     /// <summary>Where the car will be some time after the last news, if it drives on as it did.</summary>
-    private static NetworkStateEntry CreateExtrapolatedPacket(Vehicle car, NetworkStateEntry inPrevious, NetworkStateEntry inMostRecent, float slowDown, float ahead)
+    private NetworkStateEntry CreateExtrapolatedPacket(Vehicle car, NetworkStateEntry inPrevious, NetworkStateEntry inMostRecent, float slowDown, float ahead)
     {
         var (last, before) = (Of(inMostRecent), Of(inPrevious));
 
@@ -193,11 +221,14 @@ public sealed class FrequentStateController : NetworkStateController
         var position = new SimVector3(last.positionX, 0, last.positionZ);
         var move = position - new SimVector3(before.positionX, 0, before.positionZ);
         var heading = last.heading;
-        if (move.magnitude > 0)
+        if (move.magnitude > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion)
         {
-            var forward = move;
-            if (car.pathController.currentPathType != PathController.PathType.Track) position += move * (ahead / interval);
-            else (position, forward) = FollowTrack(car, position, last.previousGateID, move.magnitude / interval * ahead);
+            (position, var forward) = mReckoning.Drive(car, last, move.magnitude / interval, ahead);
+            // A car never turns back because of a guess.
+            var (sin, cos) = MathF.SinCos(car.heading01 * MathF.Tau);
+            var straight = new SimVector3(sin, 0, cos);
+            if (SimVector3.Dot(position - Flat(car.position), straight) < 0)
+                (position, forward) = (Flat(car.position) + straight * Math.Min(0.1f * ahead * move.magnitude / interval, CreepsAtMost), straight);
             heading = HeadingOf(forward);
         }
         return new(inMostRecent.serverTime + ahead, new FrequentNetworkState
@@ -215,32 +246,6 @@ public sealed class FrequentStateController : NetworkStateController
 
     /// <summary>So far a car that is ahead of the guess creeps on, in metres.</summary>
     private const float CreepsAtMost = 2;
-
-    /// <summary>Along the middle of the track, as far beside it as the car is now.</summary>
-    private static (SimVector3 Position, SimVector3 Forward) FollowTrack(Vehicle car, SimVector3 from, int gate, float distance)
-    {
-        var path = car.pathController.GetCurrentPathData();
-        var spline = path.mCenterLineSpline!;
-        var points = spline.splinePositions;
-        var nearest = spline.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(gate, path.gates.Count)], spline.length));
-        var beside = Flat(from - points[nearest].position);
-        if (beside.magnitude > path.mPathWidth) beside = beside.normalized * path.mPathWidth;
-
-        var point = nearest;
-        for (var way = 0f; way < distance;)
-        {
-            var next = PathUtility.WrapIndex(point + 1, points.Length);
-            way += Math.Max(0.01f, (points[next].position - points[point].position).magnitude);
-            point = next;
-        }
-        var target = points[PathUtility.WrapIndex(point - 1, points.Length)];
-        var position = Flat(target.position) + beside;
-
-        // A car never turns back because of a guess.
-        var (sin, cos) = MathF.SinCos(car.heading01 * MathF.Tau);
-        var ahead = new SimVector3(sin, 0, cos);
-        return SimVector3.Dot(position - car.position, ahead) < 0 ? (car.position + ahead * Math.Min(0.1f * distance, CreepsAtMost), ahead) : (position, target.forward);
-    }
 
     private static SimVector3 Flat(SimVector3 vector) => new(vector.x, 0, vector.z);
 }

@@ -92,6 +92,43 @@ public class NetworkRaceTests
     }
 
     [Fact]
+    public void Ten_seconds_without_news_lead_nobody_off_the_road()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        const int late = 12, silence = 300;    // frames
+        var driven = new List<SimVector3[]>();
+        var (lost, before, flown, offRoad, off) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
+        Follow(frame => lost < 0 || frame < lost || frame > lost + silence, frame =>
+        {
+            var cars = Truth.vehicleManager.vehicles;
+            driven.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
+            // In the lap in which most come in.
+            if (lost < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) lost = frame;
+            for (var car = 0; car < 20; car++)
+            {
+                var place = Shown(car).position;
+                if (lost > 0 && frame > lost && frame < lost + silence)
+                {
+                    flown = Math.Max(flown, Distance(before[car], place));
+                    offRoad = Math.Max(offRoad, OffRoad(place, car));
+                }
+                if (lost > 0 && frame == lost + silence - 1) off.Add(Distance(driven[frame - late][car], place));
+                if (lost > 0 && frame == lost + silence + 40) Assert.InRange(Distance(driven[frame - late][car], place), 0, 10);
+                before[car] = place;
+            }
+            return lost < 0 || frame < lost + silence + 60;
+        });
+        Assert.InRange(flown, 0, 25);
+        Assert.InRange(offRoad, 0, 15);
+        Assert.InRange(off.Average(), 0, 200);
+    }
+
+    /// <summary>How far from the nearest road a car could be on.</summary>
+    private static float OffRoad(SimVector3 place, int car) => Enumerable.Range(0, (int)global::PathController.PathType.GarageEntry)
+        .Min(type => Shown(car).pathController.GetPathData((global::PathController.PathType)type).centerLineSpline.splinePositions.Min(point => Distance(point.position, place)));
+
+    [Fact]
     public void Nonsense_is_left_out_and_does_no_harm()
     {
         using var run = new RaceRun();
