@@ -5,7 +5,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
 {
     private const float AsksEvery = 5;
 
-    private float _silent;
+    private double _asksAgain;
 
     protected static Game Run => Game.instance;
     protected static MultiplayerTimeSync Times => MultiplayerTime.instance.sync;
@@ -23,21 +23,31 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         AskAboutServer();
     }
 
-    /// <summary>
-    /// A silence may be the player's own line: then the match goes on, and he is back in it as soon as the line is. When the
-    /// server is gone, the backend knows by the fee that is the player's again.
-    /// </summary>
+    /// <summary>A silence may be the player's own line: then the match goes on, and he is back in it as soon as the line is.</summary>
     private void AskAboutServer()
     {
-        if (MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Connected) _silent = 0;
-        else if ((_silent += Clock.RealDelta) >= AsksEvery)
+        if (MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) FindMatch(false);
+    }
+
+    /// <summary>
+    /// When the server is gone, the backend knows by the fee that is the player's again. When the match has ended without him
+    /// or is elsewhere now, the start leads to its result, or back into it.
+    /// </summary>
+    /// <param name="isOver">The server has said so.</param>
+    protected void FindMatch(bool isOver)
+    {
+        if (Clock.RealTime < _asksAgain) return;
+        _asksAgain = Clock.RealTime + AsksEvery;
+        PlayFabUtils.ExecuteCloudScript(RaceQueueManager.Championship_HasRaceFeesToRefund, reply =>
         {
-            _silent = 0;
-            PlayFabUtils.ExecuteCloudScript(RaceQueueManager.Championship_HasRaceFeesToRefund, reply =>
+            if (Run.stateManager.currentState != this) return;
+            if (reply.FunctionResult?.Trim() == "true") GoHome();
+            else if (isOver) App.instance.RestartGame(false, true);
+            else MultiplayerReconnect.AskWhereMatchIs(address =>
             {
-                if (reply.FunctionResult?.Trim() == "true" && Run.stateManager.currentState == this) GoHome();
-            }, _ => { });
-        }
+                if (Run.stateManager.currentState == this && !MultiplayerClient.instance.network.IsTarget(address)) App.instance.RestartGame(false, true);
+            });
+        }, _ => { });
     }
 
     public override void SimulationUpdate()
@@ -307,13 +317,17 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         TalkingToPlayfabDialogBox.ShowModal();
     }
 
-    /// <summary>The server knows no such match. Near its end it was run without the player; before that it went down.</summary>
+    /// <summary>The server knows no such match. Near its end the player has seen how it went.</summary>
     public void OnMatchLost()
     {
         if (_isLost || !Run.stateManager.IsInState(type)) return;
+        if (!Run.sessionManager.IsSessionEnding())
+        {
+            FindMatch(true);
+            return;
+        }
         _isLost = true;
-        if (Run.sessionManager.IsSessionEnding()) OnSessionEnd();
-        else GoHome();
+        OnSessionEnd();
     }
 }
 

@@ -44,6 +44,9 @@ public sealed class MultiplayerNetwork
         if (mClient?.AddressFamily != inAddress.AddressFamily) ForceStopClient(false);
     }
 
+    /// <summary>Servers with a name have no address that could be compared; theirs is looked up at each start.</summary>
+    public bool IsTarget(string? address) => IPAddress.TryParse(address, out var known) && (known.Equals(IPAddress.Any) || known.Equals(mTargetIP?.Address));
+
     // ---- The socket ----
 
     /// <returns>False without a server to talk to.</returns>

@@ -35,6 +35,10 @@ public sealed class MultiplayerReconnect
         callback?.Invoke(mReconnectStatus);
     }
 
+    /// <param name="callback">Gets nothing when the player is in no match any more.</param>
+    public static void AskWhereMatchIs(Action<string?> callback) => PlayFabUtils.Ask(new GetReadOnlyDataRequest([playerInRaceFlag]),
+        reply => callback(reply.Data.TryGetValue(playerInRaceFlag, out var text) ? Json.Read<PlayerReconnectNormalData>(text).clusterIPAddress : null), _ => { });
+
     public bool IsNormalReconnectDataValid() => mNormalReconnectData is { raceFlag: true, gameMode: not (int)GameModes.NotSet } race
         && IPAddress.TryParse(race.clusterIPAddress, out _);
 

@@ -49,4 +49,19 @@ public class MatchRaceTests
         Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntry.FeeKey)));
         GC.KeepAlive(server);
     }
+
+    [Fact]
+    public void Whoever_hears_nothing_of_a_match_that_has_ended_is_led_to_its_result()
+    {
+        using var run = new RaceRun();
+        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
+        run.CareerRace(GameModes.Exhibition);
+        run.Until(() => RaceRun.View.Lap > 1);
+        // Closed: it drives the race to its end and says nothing more.
+        Services.Current.OwnMatchServer!.Dispose();
+        Services.Current.OwnMatchServer = null;
+        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.Notice().OnContinueButton();
+        run.At<PostRaceRewardsScreen>();
+    }
 }
