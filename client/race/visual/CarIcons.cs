@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public sealed class CarIcons : Graphic
 {
-    private const float Width = 29, Height = 22, Own = 1.18f, Step = 13, Farthest = 10, Gap = 3, Patience = .7f;
+    private const float Width = 29, Height = 22, Own = 1.18f, Step = 13, Farthest = 14, Gap = 3, Patience = .7f, FadeSeconds = .2f;
 
     /// <summary>What the race's display covers at the left, at the top and at the foot.</summary>
     private const float Board = 256, Head = 72, Consoles = 136;
@@ -21,12 +21,15 @@ public sealed class CarIcons : Graphic
 
         /// <summary>The name stands on the left, where there is no room to the right.</summary>
         public bool LooksBack;
+
+        /// <summary>How far the name is to be seen, and since when there is room for it.</summary>
+        public float NameShown, RoomFor;
     }
 
     private IReadOnlyList<VisualVehicle> _cars = [];
     private readonly List<VisualVehicle> _order = [];
     private readonly Dictionary<VisualVehicle, Plate> _plates = [];
-    private readonly List<SKRect> _taken = [];
+    private readonly List<SKRect> _taken = [], _covered = [];
 
     public bool IsShowing { get; private set; }
 
@@ -55,7 +58,12 @@ public sealed class CarIcons : Graphic
         // The player's cars keep to the road, then whoever is in front.
         _order.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
         _taken.Clear();
+        FindCovers();
         foreach (var car in _order) MakeRoom(_plates[car]);
+        // Names only where they cover nobody's number.
+        _taken.Clear();
+        foreach (var car in _order) _taken.Add(Box(_plates[car], _plates[car].Place));
+        foreach (var car in _order) MakeRoomForName(_plates[car]);
         Repaint();
     }
 
@@ -73,7 +81,6 @@ public sealed class CarIcons : Graphic
         plate.Aside = aside.LengthSquared() > 0.01f ? Vector2.Normalize(aside) : Vector2.UnitY;
         var mine = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
         (plate.Zoom, plate.Name) = (mine ? Own : 1, car.vehicle is RacingVehicle named && (mine || named.mStandingsPosition == 1) ? named.driver.lastName : "");
-        plate.LooksBack = plate.Name.Length > 0 && plate.At.X + Width * plate.Zoom / 2 + NameWidth(plate) > size.X - 4;
         return true;
     }
 
@@ -89,21 +96,70 @@ public sealed class CarIcons : Graphic
                 if (IsFree(plate, plate.Wanted = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
         }
         plate.Offset += (plate.Wanted - plate.Offset) * Math.Min(1, 14 * Clock.SmoothDelta);
-        plate.Place = plate.At + plate.Aside * plate.Offset;
-        _taken.Add(Box(plate, plate.At + plate.Aside * plate.Wanted));
+        // On its way from one side to the other it stays out from under the panels.
+        var (low, high) = (new Vector2(Board + Width, Head + Height), Node.Rect.Size - new Vector2(Width, Consoles + Height));
+        plate.Place = Vector2.Clamp(plate.At + plate.Aside * plate.Offset, low, Vector2.Max(low, high));
+        var wanted = plate.At + plate.Aside * plate.Wanted;
+        _taken.Add(Box(plate, wanted));
+        // The others leave room for the names of the player's drivers.
+        if (plate.Zoom > 1) _taken.Add(NameBox(plate, wanted, plate.LooksBack));
     }
 
     private bool IsFree(Plate plate, float offset)
     {
-        var (box, size) = (Box(plate, plate.At + plate.Aside * offset), Node.Rect.Size);
-        return (offset == 0 || box.Left > Board && box.Top > Head && box.Right < size.X && box.Bottom < size.Y - Consoles) && !_taken.Exists(taken => taken.IntersectsWith(box));
+        var box = Box(plate, plate.At + plate.Aside * offset);
+        return (offset == 0 || IsInSight(box)) && !_taken.Exists(taken => taken.IntersectsWith(box));
+    }
+
+    private bool IsInSight(SKRect box)
+    {
+        var size = Node.Rect.Size;
+        return box.Left > Board && box.Top > Head && box.Right < size.X && box.Bottom < size.Y - Consoles && !_covered.Exists(cover => cover.IntersectsWith(box));
+    }
+
+    /// <summary>It stays on its side while it has room there, and comes back only after a moment, or it would flicker in a crowd.</summary>
+    private void MakeRoomForName(Plate plate)
+    {
+        if (plate.Name.Length == 0) return;
+        var isFree = HasRoom(plate.LooksBack);
+        if (!isFree && plate.NameShown <= 0 && HasRoom(!plate.LooksBack)) (plate.LooksBack, isFree) = (!plate.LooksBack, true);
+        plate.RoomFor = isFree ? plate.RoomFor + Clock.SmoothDelta : 0;
+        var shows = isFree && (plate.NameShown > 0 || plate.RoomFor > Patience);
+        plate.NameShown = Math.Clamp(plate.NameShown + (shows ? 1 : -1) * Clock.SmoothDelta / FadeSeconds, 0, 1);
+        if (isFree) _taken.Add(NameBox(plate, plate.Place, plate.LooksBack));
+
+        bool HasRoom(bool back)
+        {
+            var box = NameBox(plate, plate.Place, back);
+            return IsInSight(box) && !_taken.Exists(taken => taken.IntersectsWith(box));
+        }
+    }
+
+    /// <summary>Beside its plate, without touching it.</summary>
+    private static SKRect NameBox(Plate plate, Vector2 at, bool back)
+    {
+        var (half, name) = (Width * plate.Zoom / 2 + Gap, NameWidth(plate));
+        return Shapes.At(back ? at.X - half - name : at.X + half, at.Y - Height * plate.Zoom / 2, name, Height * plate.Zoom);
     }
 
     private static SKRect Box(Plate plate, Vector2 at)
     {
         var (width, height) = (Width * plate.Zoom + Gap, Height * plate.Zoom + Gap);
-        var name = NameWidth(plate);
-        return Shapes.At(at.X - width / 2 - (plate.LooksBack ? name : 0), at.Y - height / 2, width + name, height);
+        return Shapes.At(at.X - width / 2, at.Y - height / 2, width, height);
+    }
+
+    private void FindCovers()
+    {
+        _covered.Clear();
+        if (!UIManager.InstanceExists || UIManager.instance.currentScreen is not SessionHUD display) return;
+        Span<Vector2> corners = stackalloc Vector2[4];
+        foreach (var cover in display.infoHUD.Covers)
+        {
+            if (!cover.Active) continue;
+            cover.Rect.GetCorners(corners);
+            var (from, to) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]));
+            _covered.Add(new(from.X, from.Y, to.X, to.Y));
+        }
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -128,19 +184,21 @@ public sealed class CarIcons : Graphic
         var (colour, alpha) = (ColourOf(car), car.iconAlpha);
         var (width, height) = (Width * plate.Zoom, Height * plate.Zoom);
         var box = Shapes.At(plate.Place.X - width / 2, plate.Place.Y - height / 2, width, height);
-        if (plate.Name.Length > 0)
+        if (plate.NameShown > 0)
         {
+            alpha *= plate.NameShown;
             var (before, after) = plate.LooksBack ? (NameWidth(plate), 2f) : (2f, NameWidth(plate));
             var name = new SKRect(box.Left - before, box.Top - 2, box.Right + after, box.Bottom + 2);
             using var back = Shapes.LeanBox(name, 3);
             var mine = plate.Zoom > 1;
             canvas.Fill(back, (mine ? Theme.Bone : Theme.Ink0).Alpha(alpha));
             Lettering.Left(canvas, plate.Name, plate.LooksBack ? name.Left + 9 : box.Right + 8, box.MidY, 700, 18, (mine ? Theme.OnBone : Theme.Bone).Alpha(alpha));
+            alpha = car.iconAlpha;
         }
         else
         {
             using var edge = Shapes.LeanBox(box.Inset(-1.5f, -1.5f), 3);
-            canvas.Fill(edge, Theme.Ink0.Alpha(.9f * alpha));
+            canvas.Fill(edge, (plate.Zoom > 1 ? Theme.Bone : Theme.Ink0).Alpha(.9f * alpha));
         }
         using (var shape = Shapes.LeanBox(box)) canvas.Fill(shape, colour.Alpha(alpha));
         if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)

@@ -244,8 +244,6 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public override void OnActiveBehaviour()
     {
         mZoomSpeed = 0;
-        if (mCameraController.previousType == SessionCameraController.Behaviour.Static)
-            mCurrentAngle = ((StaticCameraBehaviour)mCameraController.GetBehaviour(SessionCameraController.Behaviour.Static)).theta;
         autoCameraRotation = false;
         MoveCamera();
     }

@@ -198,10 +198,19 @@ public class SessionHUD : UIScreen, IGridLights
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.Watch(race);
+        KeepCarInSight();
         SetTargetToWinnerVehicle(race);
         LeaveStoppedVehicle(race);
         if (race.Lap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         newWeatherWidget.UpdateWeather();
+    }
+
+    /// <summary>A third banner would cover the followed car. Flags come first, and the head says which lap it is.</summary>
+    private void KeepCarInSight()
+    {
+        var room = 2;
+        foreach (var banner in mControl.Children)
+            if (banner.ActiveSelf && banner.Rect.Height > 0 && --room < 0) banner.SetActive(false);
     }
 
     private void OnNewLap(IRaceView race)

@@ -60,6 +60,22 @@ public class RaceCameraTests
     }
 
     [Fact]
+    public void Whoever_has_looked_at_the_whole_track_is_back_at_the_angle_that_he_chose()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
+        car.OnDragging(new(400, 0));
+        run.Until(() => MathF.Abs(car.orbitSpeed) < 1e-3f);
+        var chosen = car.theta;
+        Camera.SetBehaviour(Behaviour.Static, false, 0);
+        run.Frame();
+        Camera.SetBehaviour(Behaviour.CarLock, false, 0);
+        Assert.InRange(MathF.IEEERemainder(car.theta - chosen, MathF.Tau), -.1f, .1f);
+    }
+
+    [Fact]
     public void Whoever_follows_the_last_car_home_never_looks_from_under_the_road()
     {
         using var run = new RaceRun(seed: 4);

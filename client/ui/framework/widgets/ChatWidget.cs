@@ -1,6 +1,8 @@
 /// <summary>Quick smileys between the teams of a match, newest first.</summary>
 public class ChatWidget : UIElement
 {
+    /// <summary>So many of the last smileys have room beside the buttons, where they cover nothing.</summary>
+    private const int Shown = 3;
     private const int PerRow = 5;
 
     public Button chatButton;
@@ -19,7 +21,7 @@ public class ChatWidget : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
-        ui.Column(column => mPlayerChatEntries = column.Many<PlayerChatEntry>(10), 4).Right(0, 56, PlayerChatEntry.Width, 400).As(out playerChatEntryOptionsRoot);
+        ui.Row(row => mPlayerChatEntries = row.Many<PlayerChatEntry>(10), 8, Align.End).Right(56, 6, Shown * (PlayerChatEntry.Width + 8) - 8, 36).As(out playerChatEntryOptionsRoot);
         ui.Column(panel =>
         {
             // Two rows leave race control its place.
@@ -89,7 +91,9 @@ public class ChatWidget : UIElement
 
     private void Show(int team, int entry)
     {
-        if ((uint)team < (uint)mPlayerChatEntries.Length && Teams.ElementAtOrDefault(team) is { } sender) mPlayerChatEntries[team].SetEntry(entry, sender);
+        if ((uint)team >= (uint)mPlayerChatEntries.Length || Teams.ElementAtOrDefault(team) is not { } sender) return;
+        mPlayerChatEntries[team].SetEntry(entry, sender);
+        foreach (var row in mPlayerChatEntries.Where(row => row.Node.ActiveSelf).OrderByDescending(row => row.timeAtLastChange).Skip(Shown)) row.SetActive(false);
     }
 }
 
@@ -130,8 +134,7 @@ public class PlayerChatEntry : UIElement
         if (t > .9f) node.Rect.Fade = (1 - t) * 10;
     });
 
-    /// <summary>Beside the lights of the start.</summary>
-    public const float Width = 164;
+    public const float Width = 128;
 
     private SmileyLook mLook = null!;
     private Graphic mRival = null!;
