@@ -83,16 +83,16 @@ public class RuleTests
     }
 
     [Theory]
-    [InlineData(1, 2, 15)]
-    [InlineData(99, 1, 15)]
-    [InlineData(99, 30, 4)]
-    [InlineData(98, 99, 1)]
+    [InlineData(1, 2, 20)]
+    [InlineData(99, 1, 20)]
+    [InlineData(99, 30, 9)]
+    [InlineData(98, 99, 3)]
     public void A_sponsor_asks_the_weak_for_less_than_the_strong(int car1, int car2, int place)
     {
         var field = Enumerable.Range(0, 9).Select(i => new PrepareTeamData { PlayFabId = $"{i}", Car1QPower = 20 + 2 * i, Car2QPower = 21 + 2 * i })
             .Append(new() { PlayFabId = "player", Car1QPower = car1, Car2QPower = car2 }).ToList();
-        Assert.Equal(place, SponsorTarget.Of(field, "player", -5));
-        Assert.Equal(0, SponsorTarget.Of(field, "spectator", -5));
+        Assert.Equal(place, SponsorTarget.Of(field, "player", 0));
+        Assert.Equal(0, SponsorTarget.Of(field, "spectator", 0));
     }
 
     [Fact]

@@ -189,7 +189,8 @@ public static class Ladder
             StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
             RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
             WaitTime = 30,
-            SponsorObjectiveOffset = -5,
+            // Measured with teams of the expected strength: the fields are not equally close.
+            SponsorObjectiveOffset = series switch { 3 => 1, 4 => -1, _ => 0 },
         };
         more(data);
         return data;
