@@ -13,8 +13,11 @@ public sealed class DeadReckoning
 
     private const float LeastForm = 0.2f, BestForm = 3, Slowest = 1;
 
-    /// <summary>So long a car usually stands in its box, and so long it keeps its pace on a road that nobody knows.</summary>
-    private const float StopSeconds = 4, KeepsPaceFor = 1;
+    /// <summary>So long a car usually stands in its box, in the race's time.</summary>
+    private const float StopSeconds = 4;
+
+    /// <summary>So long it keeps its pace on a road that nobody knows, and a place beside the racing line.</summary>
+    private const float KeepsPaceFor = 1, BackOnLineAfter = 2;
 
     /// <summary>Metres a second by the track's gates, in the time of whoever watches; 0 where the car has not been.</summary>
     private float[] mPace = [];
@@ -43,11 +46,11 @@ public sealed class DeadReckoning
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
         var isCalledIn = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
         var path = car.pathController.GetPathData(type);
-        var points = path.centerLineSpline.splinePositions;
-        var point = path.centerLineSpline.FindClosestPointIDToPosition(from,
-            path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], path.centerLineSpline.length));
-        var beside = Flat(from - points[point].position);
-        if (beside.magnitude > path.mPathWidth) beside = beside.normalized * path.mPathWidth;
+        var line = LineOf(path);
+        var points = line.splinePositions;
+        var point = line.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], line.length));
+        // Beside another car it was off the line, and comes back to it.
+        var beside = SimVector3.Dot(Flat(from - points[point].position), points[point].right) * Math.Max(0, 1 - seconds / BackOnLineAfter);
         var usual = MeanPace(pace);
 
         for (var left = seconds; ;)
@@ -56,9 +59,8 @@ public sealed class DeadReckoning
             {
                 var at = points[point].position;
                 (type, path) = (next, car.pathController.GetPathData(next));
-                points = path.centerLineSpline.splinePositions;
-                point = path.centerLineSpline.FindClosestPointIDToPosition(at, -1);
-                beside = SimVector3.zero;
+                line = LineOf(path);
+                (points, point, beside) = (line.splinePositions, line.FindClosestPointIDToPosition(at, -1), 0);
                 if (type != PathType.PitboxExit) continue;
                 isCalledIn = false;
                 if ((left -= StopSeconds / TimeScale) <= 0) break;
@@ -75,13 +77,15 @@ public sealed class DeadReckoning
             if (time > left)
             {
                 var between = SimVector3.Lerp(points[point].position, points[ahead].position, left / time);
-                return (Flat(between) + beside, points[point].forward);
+                return (Flat(between + points[point].right * beside), points[point].forward);
             }
             left -= time;
             point = ahead;
         }
         return (Flat(points[point].position), points[point].forward);
     }
+
+    private static PathSpline LineOf(PathData path) => path.type == PathData.Type.Loop ? path.racingLineSpline : path.centerLineSpline;
 
     private static float TimeScale => DesignData.instance.sessionData.timeScale;
     private static float PitPace => Game.instance.sessionManager.raceRules.pitlaneSpeed * TimeScale;

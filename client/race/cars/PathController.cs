@@ -99,7 +99,7 @@ public sealed class PathController
         if (path.pathType != PathType.Track || mVehicle is not RacingVehicle racing) return;
         var data = racing.vehicleData;
         // Away from the line the race's news and the picture agree on the lap. From the grid to the line is none, and neither is the way after the flag.
-        if (gate > path.data.gates.Count / 4 && gate < path.data.gates.Count * 3 / 4) mLapOnFarSide = data.currentLap;
+        if (gate > path.data.gates.Count / 4 && gate < path.data.gates.Count * 9 / 10) mLapOnFarSide = data.currentLap;
         if (gate == 0 && !data.hasSeenChequeredFlag && mLapOnFarSide is { } lap) data.UpdateCurrentLap(lap + 1);
         if (!data.hasSeenChequeredFlag) Game.instance.sessionManager.GetGateTimer(gate)?.PostSessionTime(racing);
         if (gate != 0) return;

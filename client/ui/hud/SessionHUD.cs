@@ -74,7 +74,7 @@ public class SessionHUD : UIScreen, IGridLights
                 sessionDriverWidgets = consoles.Many<UISessionDriverWidget>(2);
                 foreach (var console in sessionDriverWidgets) new Placed(console.Node).Grow();
             });
-            // Smileys are chosen over whatever race control says.
+            // In narrow windows smileys are chosen over lap and weather.
             mButtons.MoveToFront();
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -150).As(out lastLapAnimation).Hidden();

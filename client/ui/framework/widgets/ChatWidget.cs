@@ -3,7 +3,6 @@ public class ChatWidget : UIElement
 {
     /// <summary>So many of the last smileys have room beside the buttons, where they cover nothing.</summary>
     private const int Shown = 3;
-    private const int PerRow = 5;
 
     public Button chatButton;
     public Node chatSelectionWidget, chatEntryOptionsRoot, playerChatEntryOptionsRoot;
@@ -22,19 +21,14 @@ public class ChatWidget : UIElement
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
         ui.Row(row => mPlayerChatEntries = row.Many<PlayerChatEntry>(10), 8, Align.End).Right(56, 6, Shown * (PlayerChatEntry.Width + 8) - 8, 36).As(out playerChatEntryOptionsRoot);
-        ui.Column(panel =>
+        ui.Row(panel =>
         {
-            // Two rows leave race control its place.
-            for (var first = SimChatEntry.SmileyAngry; first < SimChatEntry.Count; first += PerRow)
-                panel.Row(row =>
-                {
-                    for (var smiley = first; smiley < first + PerRow; smiley++)
-                    {
-                        row.Add<ChatEntry>(out var entry);
-                        entry.Setup(this, (int)smiley);
-                    }
-                }, 4).Tall(40);
-        }, 4).Pad(8).Right(0, 56, 232, 100).On(Surface.Panel).Hidden().As(out chatSelectionWidget);
+            for (var smiley = SimChatEntry.SmileyAngry; smiley < SimChatEntry.Count; smiley++)
+            {
+                panel.Add<ChatEntry>(out var entry);
+                entry.Setup(this, (int)smiley);
+            }
+        }, 0).Pad(8, 5, 8, 5).Right(56, 0, 396, 48).On(Surface.Panel).Hidden().As(out chatSelectionWidget);
         chatEntryOptionsRoot = chatSelectionWidget;
     }
 
@@ -107,8 +101,8 @@ public class ChatEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(40, 40);
-        ui.IconButton(out button, "", 40, ButtonKind.Bare).Fill();
+        ui.Node.Rect.Size = new(38, 38);
+        ui.IconButton(out button, "", 38, ButtonKind.Bare).Fill();
         ui.Put("Smiley", out mLook).Middle(30, 30);
         button.Clicked.Wire(OnButtonClick);
     }
