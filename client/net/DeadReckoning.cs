@@ -17,7 +17,7 @@ public sealed class DeadReckoning
     private const float StopSeconds = 4;
 
     /// <summary>So long it keeps its pace on a road that nobody knows, and a place beside the racing line.</summary>
-    private const float KeepsPaceFor = 1, BackOnLineAfter = 2;
+    private const float KeepsPaceFor = 1, BackOnLineAfter = 0.7f;
 
     /// <summary>Metres a second by the track's gates, in the time of whoever watches; 0 where the car has not been.</summary>
     private float[] mPace = [];

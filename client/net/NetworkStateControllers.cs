@@ -95,8 +95,8 @@ public sealed class FrequentStateController : NetworkStateController
 {
     public enum Mode { Extrapolate, Interpolate, None = 3 }
 
-    /// <summary>So far ahead a car is guessed when news is late, in seconds.</summary>
-    private const double GuessAhead = 0.2;
+    /// <summary>So far ahead a car is guessed when news is late, in seconds; in a silence in short steps, or it would cut the corners.</summary>
+    private const double GuessAhead = 0.2, ShortGuess = 0.03;
 
     /// <summary>After a silence of so many seconds a car that is further off than so many metres would fly over the fields.</summary>
     private const float LongSilence = 2, GlidesAtMost = 25;
@@ -148,7 +148,7 @@ public sealed class FrequentStateController : NetworkStateController
         {
             mSourceState = GetShown(inVehicle, inMostRecent);
             mDestinationState = CreateExtrapolatedPacket(inVehicle, inPrevious, inMostRecent, mMode == Mode.Interpolate ? 0.15f : 0,
-                (float)(inTimeSinceLastPacket + GameTimer.baseSimulationDeltaTime + GuessAhead));
+                (float)(inTimeSinceLastPacket + GameTimer.baseSimulationDeltaTime + (inTimeSinceLastPacket > GuessAhead * 2 ? ShortGuess : GuessAhead)));
         }
         Show(inVehicle, time, inMostRecent, Mode.Extrapolate);
     }

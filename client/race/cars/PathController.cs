@@ -89,7 +89,13 @@ public sealed class PathController
         }
         var gate = ValidateGate(path, inGateID);
         if (gate == path.previousGateId) return;
-        if (path.previousGateId != -1) OnGatePassed(path, path.nextGateId);
+        if (path.previousGateId != -1)
+        {
+            OnGatePassed(path, path.nextGateId);
+            // After a silence the car may be past the far side already.
+            var (skipped, gates) = (PathUtility.WrapIndex(gate - path.previousGateId, path.data.gates.Count), path.data.gates.Count);
+            if (path.pathType == PathType.Track && skipped > gates / 8 && skipped < gates * 7 / 8 && mVehicle.vehicleData.hasCrossedStartLine) mLapOnFarSide = mVehicle.vehicleData.currentLap;
+        }
         path.previousGateId = gate;
         path.nextGateId = FindNextGate(path, gate);
     }
@@ -99,7 +105,7 @@ public sealed class PathController
         if (path.pathType != PathType.Track || mVehicle is not RacingVehicle racing) return;
         var data = racing.vehicleData;
         // Away from the line the race's news and the picture agree on the lap. From the grid to the line is none, and neither is the way after the flag.
-        if (gate > path.data.gates.Count / 4 && gate < path.data.gates.Count * 9 / 10) mLapOnFarSide = data.currentLap;
+        if (gate > path.data.gates.Count / 4 && gate < path.data.gates.Count * 3 / 4) mLapOnFarSide = data.currentLap;
         if (gate == 0 && !data.hasSeenChequeredFlag && mLapOnFarSide is { } lap) data.UpdateCurrentLap(lap + 1);
         if (!data.hasSeenChequeredFlag) Game.instance.sessionManager.GetGateTimer(gate)?.PostSessionTime(racing);
         if (gate != 0) return;

@@ -81,9 +81,9 @@ public class AIPitPlan
     public bool IsReadyToPit()
     {
         mCurrentLap++;
-        if (mVehicle.timer.lap >= mCurrentLap || StintAt(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet)
+        if (mVehicle.timer.lap >= mCurrentLap || mVehicle.player.isPlayerControlled && StintAt(mCurrentStintID)?.tyre != mVehicle.setup.tyreSet)
         {
-            // Somebody else has driven some laps, or chosen the tyres.
+            // The player has driven some laps, or chosen the tyres.
             mCurrentLap = Math.Max(mCurrentLap, mVehicle.timer.lap + 1);
             PlanFromHere();
         }

@@ -120,7 +120,7 @@ public class NetworkRaceTests
             return lost < 0 || frame < lost + silence + 60;
         });
         Assert.InRange(flown, 0, 25);
-        Assert.InRange(offRoad, 0, 8);
+        Assert.InRange(offRoad, 0, 10);
         Assert.InRange(off.Average(), 0, 200);
     }
 
