@@ -37,4 +37,10 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
 
     /// <summary>The run's chance. The same seed repeats the run.</summary>
     public Random Random { get; } = new(seed ?? (clock ?? new GameClock()).UtcNow.Ticks.GetHashCode());
+
+    /// <summary>
+    /// Draws the field, the weather and the luck of races. Pages and pictures draw from the other one with every frame that
+    /// passes, and how many do depends on the machine.
+    /// </summary>
+    public Random RaceRandom { get; } = new(~(seed ?? (clock ?? new GameClock()).UtcNow.Ticks.GetHashCode()));
 }

@@ -61,11 +61,11 @@ public static class RandomUtility
     }
 
     /// <summary>Every entry changes places with one before the last.</summary>
-    public static void Shuffle<T>(IList<T> list)
+    public static void Shuffle<T>(IList<T> list, Random? random = null)
     {
         for (var i = 0; i < list.Count; i++)
         {
-            var other = GetRandom(0, list.Count - 1);
+            var other = GetRandom(0, list.Count - 1, random);
             (list[other], list[i]) = (list[i], list[other]);
         }
     }

@@ -95,7 +95,11 @@ public sealed class MultiplayerVehicleData
         UpdateCurrentLap(inState.currentLap);
         if (inState.lastPitStopLap > lastPitStopLap) stops++;
         lastPitStopLap = inState.lastPitStopLap;
-        if (lastLapTime > 0) fastestLapTime = Math.Min(lastLapTime, fastestLapTime);
+        if (lastLapTime > 0)
+        {
+            fastestLapTime = Math.Min(lastLapTime, fastestLapTime);
+            if (mVehicle != null) Game.instance.sessionManager.PostFastestLap(lastLapTime, mVehicle.id);
+        }
         fuel.isFuelLocked = inState.isFuelLocked;
     }
 

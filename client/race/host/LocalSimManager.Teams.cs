@@ -51,7 +51,7 @@ public sealed partial class LocalSimManager
             return;
         }
         List<string> ids = [.. bots];
-        if (!mField.IsOrdered) RandomUtility.Shuffle(ids);
+        if (!mField.IsOrdered) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
         FetchTeamData([PlayerID, .. ids.Take(Opponents)]);
     }
 

@@ -44,7 +44,7 @@ public sealed partial class LocalSimManager
 
     public void CreateLocalSim()
     {
-        Services.Current.Simulation = new SimContext(RandomUtility.GetRandom(0, int.MaxValue), Services.Current.Clock);
+        Services.Current.Simulation = new SimContext(Services.Current.RaceRandom.Next(), Services.Current.Clock);
         (quickRace, nextRace) = (nextRace, null);
         isTrial = Game.instance.stateManager.IsInTutorialState();
         GetCircuit(out var inCircuit, out var inLayout, out var length, out var rules);
@@ -104,13 +104,13 @@ public sealed partial class LocalSimManager
     /// <summary>Draws whether it rains, and how; some races have their weather fixed.</summary>
     private byte[]? GetWeatherCurve(ClimateEntry climate, float chanceOfRain01, int championshipID, Circuit venue)
     {
-        if (!climate.canRain || RandomUtility.GetRandom01() > chanceOfRain01) return TakeCurve(-1);
+        if (!climate.canRain || RandomUtility.GetRandom01(Services.Current.RaceRandom) > chanceOfRain01) return TakeCurve(-1);
         var forced = DesignDataManager.instance.forcedWeatherData.data.FindLast(entry =>
             entry.championshipID == championshipID && entry.circuitID == venue.ID && entry.layoutID == venue.Layout);
         List<int> candidates = [.. forced?.weatherCurves ?? climate.allowableCurves];
         if (candidates.Count > 0)
         {
-            RandomUtility.Shuffle(candidates);
+            RandomUtility.Shuffle(candidates, Services.Current.RaceRandom);
             return TakeCurve(candidates[0]);
         }
         Debug.LogWarning($"Failed to get rainy weather curve for climate. Total climates listed in XML. {candidates.Count}");

@@ -22,7 +22,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
             ? new((int)venue, 0, laps, weather)
             : throw new InvalidDataException($"There is no circuit {circuit}, only 0 to 23 and {string.Join(", ", Enum.GetNames<ECircuit>()[..^1])}.");
 
-    public int Seed => _seed ??= RandomUtility.GetRandom(0, int.MaxValue);
+    public int Seed => _seed ??= Services.Current.RaceRandom.Next();
     private int? _seed;
 
     /// <summary>Weather that is wet from the start, so that whoever asks for rain gets it.</summary>

@@ -38,8 +38,6 @@ public sealed class SessionTimer
         // The lap's own time, once it is known; what the running clock showed last can be half a second short.
         var time = data.lastLapTime > 0 ? data.lastLapTime : mLapTime;
         lapData.Add(new() { time = time, gapToLeader = gapToLeader, position = inVehicle.mStandingsPosition });
-        // From the grid to the line is no lap.
-        if (time > 0 && mCurrentLap > 0) Game.instance.sessionManager.PostFastestLap(time, inVehicle.id);
         (mCurrentLap, mLapTime) = (data.currentLap, 0);
     }
 }
