@@ -2,6 +2,9 @@
 public interface IRaceOrders
 {
     void Take(MultiplayerOrder order);
+
+    /// <summary>Seconds that a stop for this work would take; none where nobody can tell.</summary>
+    float? ExpectPitTime(int car, bool tyres, bool repair);
 }
 
 /// <summary>

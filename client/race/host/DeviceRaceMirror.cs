@@ -124,6 +124,8 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
 
     // ---- Orders ----
 
+    public float? ExpectPitTime(int car, bool tyres, bool repair) => Race.vehicleManager.GetVehicle(car)?.setup.ExpectTime(tyres, repair);
+
     /// <summary>They hold at once; what the rules forbid changes nothing.</summary>
     public void Take(MultiplayerOrder order)
     {

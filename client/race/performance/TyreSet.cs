@@ -46,13 +46,8 @@ public sealed class TyreSet : SimTyreSet
     public static Tread GetRecommendedTreadForLap(int lap) =>
         GetRecommendedTreadForTime((float)lap / Math.Max(1, Game.instance.sessionManager.lapCount));
 
-    public static Tread GetRecommendedTreadForTime(float normalizedTime)
-    {
-        var tyres = DesignDataManager.GetTyreData();
-        var water = Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(normalizedTime);
-        if (water > tyres.lightTreadSurfaceWaterRangeCurvePoint4) return Tread.HeavyTread;
-        return water > tyres.slickTreadSurfaceWaterRangeCurvePoint4 ? Tread.LightTread : Tread.Slick;
-    }
+    public static Tread GetRecommendedTreadForTime(float normalizedTime) =>
+        VLTShared.TreadCosts.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(normalizedTime)).Best;
 
     // ---- Sets ----
 

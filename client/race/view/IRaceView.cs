@@ -208,6 +208,9 @@ public interface ICarOrders
     /// <summary>Seconds that the ordered stop will take.</summary>
     float PitTime { get; }
 
+    /// <summary>Seconds that a stop for this work would take.</summary>
+    float ExpectPitTime(bool tyres, bool repair);
+
     /// <summary>Seconds of it for tyres, fuel and repair. They are worked on one after the other.</summary>
     (float Tyres, float Fuel, float Repair) PitSteps { get; }
 

@@ -156,6 +156,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool OrderedRepair => Plan.fixCarCondition;
         public int TankLaps => Data.fuel.fuelTankLapCountCapacityInt;
         public float PitTime => Data.totalPitTime;
+
+        /// <summary>A match server tells only what was ordered; until then the crew's own time counts.</summary>
+        public float ExpectPitTime(bool tyres, bool repair) => Game.instance.sessionManager.raceOrders?.ExpectPitTime(car.id, tyres, repair)
+            ?? StopCost.Expect(_crewTime ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), tyres, repair, car.sessionTraits);
+
+        private float? _crewTime;
         public (float Tyres, float Fuel, float Repair) PitSteps => (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact);
         public float RepairedCondition => Data.GetCarConditionRepairedNormalized();
 

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using VLTShared;
 
 /// <summary>The way through the pits beside the track.</summary>
@@ -6,16 +5,10 @@ using VLTShared;
 /// <param name="Entry">Where the two part, as a share of the lap.</param>
 public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
 {
-    /// <summary>Until the crew knows what it has to do.</summary>
-    public const float UsualWork = 3.5f;
+    /// <summary>Of crews that nobody here can ask.</summary>
+    private const float UsualWork = 3.5f;
 
     private const float WornDown = .2f;
-
-    private static readonly CarStats UsualCar = new()
-    {
-        topSpeed = 340 * RaceRules.kMilesPerHourToMetersPerSecond, acceleration = 12, braking = 30,
-        lowSpeedCorners = 1, mediumSpeedCorners = 1, highSpeedCorners = 1,
-    };
 
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
     {
@@ -25,29 +18,15 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
         float At(int gate) => track.gates[gate].startDistance / track.length;
     }
 
-    private static readonly ConditionalWeakTable<SimCircuitScene, StrongBox<(float Limit, float Seconds)>> UsualCosts = [];
-
-    /// <summary>Radio and consoles ask in every frame, and it changes only with the circuit and its rules.</summary>
-    private static float UsualCost(SimCircuitScene circuit, float limit)
-    {
-        ref var known = ref UsualCosts.GetOrCreateValue(circuit).Value;
-        if (known.Limit != limit)
-            known = (limit, Math.Max(0, (float)SimulationLapTimeModel.EstimateDriveThroughPenaltyTime(circuit, limit, UsualCar).TotalSeconds));
-        return known.Seconds;
-    }
-
     private static float FindCost(IRaceView race, SimCircuitScene circuit)
     {
-        var limit = Math.Max(1, race.Rules.pitlaneSpeed);
         if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar) || MeanSpeed(race) is not (> 0 and var now))
-            return UsualCost(circuit, limit);
+            return StopCost.OfLane(circuit, race.Rules.pitlaneSpeed);
 
         // Where the whole field is slow, a stop costs less. It is asked for at once, while the cars are still braking.
         if (race.Flag == RaceFlag.VirtualSafetyCar)
             now = Math.Min(now, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
-        var lane = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
-        var track = PathUtility.GetDistanceBetweenGates(circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
-        return Math.Max(0, lane / limit - track / now);
+        return StopCost.OfLane(circuit, race.Rules.pitlaneSpeed, now);
     }
 
     private static float MeanSpeed(IRaceView race)
@@ -62,13 +41,18 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit)
         return racing > 0 ? sum / racing : 0;
     }
 
+    /// <summary>Seconds that its crew needs: for what is ordered, or else for new tyres.</summary>
+    public static float WorkOn(ICarView car) => car.Orders is not { } own ? UsualWork
+        : car.IsGoingToPit && own.PitTime > 0 ? own.PitTime : own.ExpectPitTime(tyres: true, repair: false);
+
     /// <summary>Seconds that a car is about to lose in the pits. Whoever has worn his tyres down comes in as well.</summary>
     public float StillCosts(ICarView car, int lapCount)
     {
+        var work = WorkOn(car);
         if (!car.IsInPitLane)
-            return car.IsGoingToPit || car.TyreCondition < WornDown && car.Lap < lapCount - 2 ? Cost + UsualWork : 0;
+            return car.IsGoingToPit || car.TyreCondition < WornDown && car.Lap < lapCount - 2 ? Cost + work : 0;
         var left = Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1);
-        return Cost * left + (car.IsServed ? UsualWork / 2 : left > .5f ? UsualWork : 0);
+        return Cost * left + (car.IsServed ? work / 2 : left > .5f ? work : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
     }
@@ -83,10 +67,11 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>The share of a lap that is better driven on worn-out tyres than saved by one lap less on them.</summary>
     public const float Stretch = .15f;
 
-    public static PitForecast Of(IRaceView race, ICarView car)
+    /// <param name="work">Seconds for the crew; none for what is ordered, or else for new tyres.</param>
+    public static PitForecast Of(IRaceView race, ICarView car, float? work = null)
     {
         var lane = race.PitLane;
-        var seconds = lane.Cost + (car is { IsGoingToPit: true, Orders.PitTime: > 0 and var ordered } ? ordered : PitLaneView.UsualWork);
+        var seconds = lane.Cost + (work ?? PitLaneView.WorkOn(car));
         var comesOut = car.GapToLeader + seconds + LostOnTheWay(car, lane.Entry);
         var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
@@ -123,7 +108,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return missing > 0 && (race.LapCount - car.Lap) switch
         {
             <= 1 => false,
-            2 => missing * WornOutLap(car) > race.PitLane.Cost + PitLaneView.UsualWork,
+            2 => missing * WornOutLap(car) > race.PitLane.Cost + PitLaneView.WorkOn(car),
             _ => missing > stretch,
         };
     }
@@ -136,7 +121,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         // What counts is the middle of the next lap: the stop comes at the end of this one.
         var wait = 1.5f - car.LapProgress;
         return laps > 0 && WeatherGraph.BestTread(race.GetTrackWaterAt(Math.Min(1, race.Progress + wait / race.LapCount))) != tread
-            && WeatherGraph.LossOf(tread, race, laps, wait) > race.PitLane.Cost + PitLaneView.UsualWork;
+            && WeatherGraph.LossOf(tread, race, laps, wait) > race.PitLane.Cost + PitLaneView.WorkOn(car);
     }
 
     /// <summary>In the words of the pit wall.</summary>

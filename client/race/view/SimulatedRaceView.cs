@@ -126,6 +126,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public bool OrderedRepair { get; private set; }
         public int TankLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
         public float PitTime => _pitTime;
+        public float ExpectPitTime(bool tyres, bool repair) => In(() => car.setup.ExpectTime(tyres, repair));
         public (float Tyres, float Fuel, float Repair) PitSteps { get; private set; }
         public float RepairedCondition => Math.Min(1, CarCondition + .5f);
         public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];

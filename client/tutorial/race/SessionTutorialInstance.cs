@@ -35,6 +35,8 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
             controller.chosenTyres = TyreSet.GetTyreCompound((TyreOption)stop.tyreOption);
     }
 
+    public float? ExpectPitTime(int car, bool tyres, bool repair) => null;
+
     // ---- From the file ----
 
     public static ScriptedRace ReadFirstRace() => Json.ReadFile<ScriptedRace>(ContentFolder.Path("tutorial", "FirstRace.json"));

@@ -22,6 +22,8 @@ public class AIPitPlan
         public float heavyTimeCost;
         public float waterLevel;
         public bool isWetLap;
+
+        internal readonly TreadCosts costs => new(slickTimeCost, lightTimeCost, heavyTimeCost);
     }
 
     public const int kNever = int.MaxValue;
@@ -144,39 +146,30 @@ public class AIPitPlan
     {
         mLapTyreData.Clear();
         var weather = mVehicle.race.sessionManager.currentSessionWeather;
-        var slickCost = WrongTreadCost(TyreSet.Compound.Soft);
-        var lightCost = WrongTreadCost(TyreSet.Compound.Intermediate);
-        var heavyCost = WrongTreadCost(TyreSet.Compound.Wet);
         var laps = lapCount;
 
         for (var lap = 0; lap < laps; lap++)
         {
             var time = laps > 1 ? SimMathf.Clamp01((lap + habits.Haste) / (laps - 1)) : 0f;
             var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.Caution);
-            var data = new LapTyreData
+            var costs = TreadCosts.On(water);
+            mLapTyreData.Add(new LapTyreData
             {
-                slickTimeCost = slickCost * (1f - TyrePerformance.GetPerformanceForSurfaceWater(Tread.Slick, water)),
-                lightTimeCost = lightCost * (1f - TyrePerformance.GetPerformanceForSurfaceWater(Tread.LightTread, water)),
-                heavyTimeCost = heavyCost * (1f - TyrePerformance.GetPerformanceForSurfaceWater(Tread.HeavyTread, water)),
+                tread = costs.Best,
+                slickTimeCost = costs.Slick,
+                lightTimeCost = costs.Light,
+                heavyTimeCost = costs.Heavy,
                 waterLevel = water,
                 isWetLap = water >= mTyreDesignData.lightTreadSurfaceWaterRangeCurvePoint2,
-            };
-            data.tread = PickTread(data.slickTimeCost, data.lightTimeCost, data.heavyTimeCost);
-            mLapTyreData.Add(data);
+            });
         }
     }
 
     public Tread GetBestTreadForLaps(int lap, int laps)
     {
-        float slick = 0f, light = 0f, heavy = 0f;
-        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++)
-        {
-            var data = mLapTyreData[i];
-            slick += data.slickTimeCost;
-            light += data.lightTimeCost;
-            heavy += data.heavyTimeCost;
-        }
-        return PickTread(slick, light, heavy);
+        var costs = default(TreadCosts);
+        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) costs += mLapTyreData[i].costs;
+        return costs.Best;
     }
 
     /// <summary>The best tread, or the car's own as long as a stop would cost more than it saves.</summary>
@@ -186,13 +179,7 @@ public class AIPitPlan
         var lost = 0f;
         for (var i = Math.Max(lap, 0); i < mLapTyreData.Count; i++)
         {
-            var data = mLapTyreData[i];
-            lost += tread switch
-            {
-                Tread.LightTread => data.lightTimeCost,
-                Tread.HeavyTread => data.heavyTimeCost,
-                _ => data.slickTimeCost,
-            };
+            lost += mLapTyreData[i].costs[tread];
             if (lost > GameStatsConstants.pitStopAverageTimeLossBase) return GetBestTreadForLaps(lap, laps);
         }
         return tread;
@@ -319,15 +306,6 @@ public class AIPitPlan
     private TyreSet NewTyre(TyreOption option) => mVehicle.strategy.GetNewTyre(option, mVehicle.driver);
 
     private Stint? StintAt(int index) => index >= 0 && index < mStints.Count ? mStints[index] : null;
-
-    private static float WrongTreadCost(TyreSet.Compound compound) =>
-        DesignDataManager.GetCompoundData(compound).wrongTreadForWaterLevelTimeCost;
-
-    private static Tread PickTread(float slick, float light, float heavy)
-    {
-        if (slick > light && light < heavy) return Tread.LightTread;
-        return slick > heavy && light > heavy ? Tread.HeavyTread : Tread.Slick;
-    }
 
     private bool IsOutOfRange(Tread tread, float water) => tread switch
     {

@@ -83,35 +83,9 @@ public class TyrePerformance : PerformanceImpact
         return 0;
     }
 
-    /// <summary>The tread for the next three laps; one that saves more than a stop costs wins before they are over.</summary>
-    public TyreSet.Tread GetTreadWithLeastTimeCost()
-    {
-        var laps = Math.Min(3, mSession.GetLapsRemaining());
-        if (laps < 1) return TyreSet.Tread.Slick;
-
-        var slickUnit = DesignDataManager.GetCompoundData(TyreSet.Compound.Soft).wrongTreadForWaterLevelTimeCost;
-        var lightUnit = DesignDataManager.GetCompoundData(TyreSet.Compound.Intermediate).wrongTreadForWaterLevelTimeCost;
-        var heavyUnit = DesignDataManager.GetCompoundData(TyreSet.Compound.Wet).wrongTreadForWaterLevelTimeCost;
-        var stop = GameStatsConstants.pitStopAverageTimeLossBase;
-        float slick = 0, light = 0, heavy = 0;
-        for (var i = 0; i < laps; i++)
-        {
-            var time = mSession.GetNormalizedSessionTime() + (float)i / mSession.lapCount;
-            if (time > 1 || Math.Abs(time - 1) <= 0.001f) break;
-
-            var water = mWeatherDetails.GetNormalizedTrackWaterAtNormalizedTime(time);
-            slick += slickUnit * (1 - GetPerformanceForSurfaceWater(TyreSet.Tread.Slick, water));
-            light += lightUnit * (1 - GetPerformanceForSurfaceWater(TyreSet.Tread.LightTread, water));
-            heavy += heavyUnit * (1 - GetPerformanceForSurfaceWater(TyreSet.Tread.HeavyTread, water));
-
-            if (Math.Min(light, heavy) - slick > stop) return TyreSet.Tread.Slick;
-            if (Math.Min(slick, heavy) - light > stop) return TyreSet.Tread.LightTread;
-            if (Math.Min(slick, light) - heavy > stop) return TyreSet.Tread.HeavyTread;
-        }
-        if (light < heavy && slick > light) return TyreSet.Tread.LightTread;
-        if (heavy < slick && heavy < light) return TyreSet.Tread.HeavyTread;
-        return TyreSet.Tread.Slick;
-    }
+    /// <summary>The tread for the next three laps.</summary>
+    public TyreSet.Tread GetTreadWithLeastTimeCost() => TreadCosts.BestFor(Math.Min(3, mSession.GetLapsRemaining()),
+        mSession.GetNormalizedSessionTime(), mSession.lapCount, mWeatherDetails.GetNormalizedTrackWaterAtNormalizedTime);
 }
 
 /// <summary>A wet track is slower on any tyre.</summary>

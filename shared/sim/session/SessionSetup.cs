@@ -22,6 +22,7 @@ public class SessionSetup
     private bool mIsRefuelling;
     private bool mIsRepairingCar;
     private bool mHasPitMistake;
+    private float mPitLuck;
     private SessionManager mSession = null!;
 
     public State state => mState;
@@ -55,32 +56,31 @@ public class SessionSetup
     public void OnPitQueued()
     {
         mHasPitMistake = SimRandomUtility.GetRandom01() > 0.8f;
-        mSetupDuration = GetTotalTimeImpact(mSession.sessionType == SessionDetails.SessionType.Race);
+        mPitLuck = mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
+        OnPitWorkChanged();
     }
 
-    public float GetTotalTimeImpact(bool inWithVariation)
-    {
-        var time = GetRepairTimeImpact() + GetTyreTimeImpact();
-        if (inWithVariation) time += GetTimeVariation();
-        if (mVehicle.raceTraits is { } traits)
-            time = (time - traits.GetBonusModifier(RaceTraitShared.TraitBonus.PIT_TIME)) *
-                   GetFactor(RaceTraitShared.TraitBonus.PIT_PCT);
-        return Math.Max(time, 0.1f);
-    }
+    /// <summary>Other work takes another time, but nobody tries his luck twice.</summary>
+    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitLuck);
 
-    public float GetRepairTimeImpact() => mIsRepairingCar
-        ? mSetupDesignData.pitstopRepairCarTimeCost * GetFactor(RaceTraitShared.TraitBonus.PIT_REPAIR_PCT)
-        : 0;
+    public float GetTotalTimeImpact(bool inWithVariation) => GetTotalTimeImpact(inWithVariation ? GetTimeVariation() : 0);
 
-    public float GetTyreTimeImpact()
+    private float GetTotalTimeImpact(float inLuck) =>
+        StopCost.OfWork(GetRepairTimeImpact() + GetTyreTimeImpact() + inLuck, mVehicle.raceTraits);
+
+    public float GetRepairTimeImpact() => mIsRepairingCar ? StopCost.OfRepair(mVehicle.raceTraits) : 0;
+
+    public float GetTyreTimeImpact() => IsChangingTyres() ? StopCost.OfTyres(GetCrewTime(), mVehicle.raceTraits) : 0;
+
+    private float GetCrewTime()
     {
-        if (!IsChangingTyres()) return 0;
         var team = mVehicle.driver.GetTeam();
-        return (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PIT * GetFactor(RaceTraitShared.TraitBonus.PIT_TYRE_PCT);
+        return (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PIT;
     }
 
-    private float GetFactor(RaceTraitShared.TraitBonus inPercentageSaved) =>
-        Math.Max(0, 1 - (mVehicle.raceTraits?.GetBonusModifier(inPercentageSaved) ?? 0) / 100);
+    /// <summary>What a stop would take, ordered or not.</summary>
+    public float ExpectTime(bool inChangesTyres, bool inRepairs) =>
+        StopCost.Expect(GetCrewTime(), inChangesTyres, inRepairs, mVehicle.raceTraits);
 
     public float GetTimeVariation() =>
         SimRandomUtility.GetRandom(mSetupDesignData.pitstopVariationMin, mSetupDesignData.pitstopVariationMax);

@@ -17,16 +17,21 @@ public partial class SessionStrategy
 
     public static bool IsTimeToCancelPit(int gate, int entryGate) => gate < entryGate - CancelGates;
 
-    /// <summary>Changes what the coming stop does, and calls the car in unless it is on its way already.</summary>
+    /// <summary>Says all that the coming stop does, and calls the car in unless it is on its way already.</summary>
     /// <param name="inTargetFuel">In laps; counts only with <paramref name="inChangeFuel"/>.</param>
     public PitOrderReply OrderPit(
         bool inChangeTyre, TyreOption inTyreOption, bool inFixCarCondition, bool inChangeFuel, float inTargetFuel)
     {
         var setup = mVehicle.setup;
-        if (inChangeTyre) setup.SetTargetTyres(GetNewTyre(inTyreOption));
-        setup.SetTargetCarRepair(inFixCarCondition);
-        if (inChangeFuel) setup.SetTargetFuelLevel(SimMathf.RoundToInt(inTargetFuel));
-        if (!IsGoingToPit()) Pit();
+        if (setup.state != SessionSetup.State.ChangingSetup)
+        {
+            setup.ResetChanges();
+            if (inChangeTyre) setup.SetTargetTyres(GetNewTyre(inTyreOption));
+            setup.SetTargetCarRepair(inFixCarCondition);
+            if (inChangeFuel) setup.SetTargetFuelLevel(SimMathf.RoundToInt(inTargetFuel));
+            if (IsGoingToPit()) setup.OnPitWorkChanged();
+            else Pit();
+        }
 
         return new PitOrderReply(setup.GetCachedTotalTimeImpact(), setup.GetTyreTimeImpact(), setup.GetRepairTimeImpact(),
             setup.targetSetup.tyreSet.GetCompound(), setup.GetNormalisedTargetFuelLevel());
@@ -40,6 +45,7 @@ public partial class SessionStrategy
         if (!IsGoingToPit() || !isOnTrackPath || !IsTimeToCancelPit(previousGate, mSession.circuit.pitlaneEntryTrackPathID)) return false;
 
         mVehicle.setup.CancelSetup();
+        mVehicle.setup.ResetChanges();
         SetToNoActionRequired();
         return true;
     }

@@ -77,6 +77,7 @@ public class UIPitOptionsWidget : UIElement
     private void UpdateWords()
     {
         if (mVehicle == null) return;
+        mNextForecast = 0;
         var (tyres, repair, fuel) = (tyreWidget.chosen != null, carCondition.repairToggle.On, fuelWidget.HasChange);
         confirmPitButton.Interactable = tyres || repair || fuel;
         if (mShown != (tyres, repair, fuel))
@@ -129,12 +130,13 @@ public class UIPitOptionsWidget : UIElement
         }
     }
 
-    /// <summary>Where the car would come out, while the call can still be judged.</summary>
+    /// <summary>What the chosen work costs and where the car would come out, while the call can still be judged.</summary>
     private void UpdateForecast()
     {
         if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
         mNextForecast = .5f;
-        forecastLabel.Text = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : PitForecast.Of(race, car).Say();
+        forecastLabel.Text = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap)
+            : PitForecast.Of(race, car, own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On)).Say();
     }
 
     /// <summary>Sends one order, when there is anything to do.</summary>

@@ -17,19 +17,10 @@ internal static class WeatherGraph
     };
 
     /// <summary>The tread that loses least on so much water.</summary>
-    public static Tread BestTread(float water) => Cheapest(NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Soft, water),
-        NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Intermediate, water), NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Wet, water));
-
-    private static Tread Cheapest(float slick, float light, float heavy) =>
-        light < slick && light < heavy ? Tread.LightTread : heavy < slick && heavy < light ? Tread.HeavyTread : Tread.Slick;
+    public static Tread BestTread(float water) => TreadCosts.On(water).Best;
 
     /// <summary>The tread that loses least over the next laps.</summary>
-    public static Tread BestTread(IRaceView race, int laps)
-    {
-        Span<float> costs = [0, 0, 0];
-        AddCosts(costs, race, laps);
-        return Cheapest(costs[0], costs[1], costs[2]);
-    }
+    public static Tread BestTread(IRaceView race, int laps) => CostsOf(race, laps).Best;
 
     /// <summary>The first lap of the race after this one on which another tread is better; behind the last one if there is none.</summary>
     public static int LapOfChange(IRaceView race, Tread tread)
@@ -40,24 +31,18 @@ internal static class WeatherGraph
     }
 
     /// <summary>Seconds that a tread loses to the best one over some laps, the first of them in so many from now.</summary>
-    public static float LossOf(Tread fitted, IRaceView race, int laps, float wait)
-    {
-        Span<float> costs = [0, 0, 0];
-        AddCosts(costs, race, laps, wait);
-        return costs[fitted switch { Tread.LightTread => 1, Tread.HeavyTread => 2, _ => 0 }] - Math.Min(costs[0], Math.Min(costs[1], costs[2]));
-    }
+    public static float LossOf(Tread fitted, IRaceView race, int laps, float wait) => CostsOf(race, laps, wait).LossOf(fitted);
 
-    private static void AddCosts(Span<float> costs, IRaceView race, int laps, float wait = 0)
+    private static TreadCosts CostsOf(IRaceView race, int laps, float wait = 0)
     {
+        var costs = default(TreadCosts);
         for (var i = 0; i < laps; i++)
         {
             var at = race.Progress + (wait + i) / Math.Max(1, race.LapCount);
             if (i > 0 && at >= 1) break;
-            var water = race.GetTrackWaterAt(Math.Min(1, at));
-            costs[0] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Soft, water);
-            costs[1] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Intermediate, water);
-            costs[2] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Wet, water);
+            costs += TreadCosts.On(race.GetTrackWaterAt(Math.Min(1, at)));
         }
+        return costs;
     }
 
     /// <summary>Each tread's colour as far as the water suits it.</summary>
@@ -207,11 +192,7 @@ public class NewWeatherForecastWidget : UIElement
     }
 
     /// <summary>Seconds a lap that a set loses on so much water.</summary>
-    public static float GetCompoundTimeCost(Compound compound, float water)
-    {
-        if (compound is Compound.Medium or Compound.Hard) compound = Compound.Soft;
-        return SimDesignDataManager.GetCompoundData(compound).wrongTreadForWaterLevelTimeCost * (1 - TyrePerformanceUtility.GetPerformanceForSurfaceWater(TyreSet.GetTread(compound), water));
-    }
+    public static float GetCompoundTimeCost(Compound compound, float water) => TreadCosts.On(water)[TyreSet.GetTread(compound)];
 
     private void SetRecommendedTyre(IRaceView race)
     {
@@ -301,6 +282,6 @@ public class NewWeatherForecastWidget : UIElement
 
     /// <summary>Others are better, and it can be felt already.</summary>
     private bool IsOnWrongTyres(ICarView car, int lapIndex) => lapIndex < mLapTyreData.Length && !car.IsOut
-        && RaceDisplay.Race!.Flag != RaceFlag.Chequered
+        && RaceDisplay.Race!.Flag != RaceFlag.Chequered && RaceDisplay.Race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
         && TyreSet.GetTread(car.Tyres) != mLapTyreData[lapIndex].tread && GetCompoundTimeCost(car.Tyres, RaceDisplay.Race!.TrackWater) > .1f;
 }
