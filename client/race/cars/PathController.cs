@@ -128,8 +128,9 @@ public sealed class PathController
         path.data.racingLineSpline.FindSplinePositionForPoint(inPosition, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
         var distance = Math.Clamp(place.pathDistance / path.data.racingLineSpline.length, 0, 1);
 
-        // Just past the line the nearest point can still lie at the end of the lap.
-        return distance > 0.5f && path.previousGateId == 0 ? 0 : distance;
+        // Beside the line the nearest point can lie on its other side, and there the lap is another one.
+        if (distance > 0.5f && path.previousGateId == 0) return 0;
+        return distance < 0.25f && path.previousGateId > path.data.gates.Count * 3 / 4 ? 1 : distance;
     }
 
     public float GetRaceDistanceTraveled01()

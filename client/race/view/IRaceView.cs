@@ -132,6 +132,9 @@ public interface ICarView
 
     /// <summary>1 new, 0 worn out.</summary>
     float TyreCondition { get; }
+
+    /// <summary>How far the set still goes, as well as that can be seen from outside.</summary>
+    float TyreLaps { get; }
     float CarCondition { get; }
     float FuelLaps { get; }
 

@@ -103,6 +103,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.time, lap.gapToLeader, lap.position))];
         public Compound Tyres => Data.tyreSet.mCompound;
         public float TyreCondition => Data.tyreSet.GetCondition();
+        public float TyreLaps => IsPlayers ? TyreCondition / Math.Max(GetWearPerLap(DrivingStyle), .001f) : TyreCondition * Data.tyreSet.GetMaxDistanceBase() / LapLength;
         public float CarCondition => Data.carConditionNormalized;
         public float FuelLaps => Data.fuel.fuelLapCount;
         public float FuelLevel => Data.fuel.GetNormalisedFuelLevel();

@@ -83,6 +83,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.time, 0, Position))];
         public Compound Tyres => car.setup.tyreSet.GetCompound();
         public float TyreCondition => car.setup.tyreSet.GetCondition();
+        public float TyreLaps => In(() => car.setup.tyreSet.GetTyreDistanceIncludingEstimatedWearRate() / race.Race.circuitScene.GetTrackPath().data.length);
         public float CarCondition => car.performance.carCondition.carConditionNormalized;
         public float FuelLaps => car.performance.fuel.GetFuelLapsRemainingFloat();
         public float FuelLevel => car.performance.fuel.GetNormalisedFuelLevel();

@@ -12,6 +12,10 @@ public sealed class CommentaryManager
     public delegate void NewCommentaryEntry(string text, Source source);
 
     private const float playerStandingsMessageInterval = 3;
+
+    /// <summary>Behind these places nobody scores, and fewer want to know.</summary>
+    private const int PlacesThatCount = 10;
+    private const float IntervalBehind = 9;
     private const int playerDriverCount = 2;
     private const float LeadHolds = 1.5f;
 
@@ -45,6 +49,7 @@ public sealed class CommentaryManager
     private readonly PathType[] mPlayersPathTypes = new PathType[playerDriverCount];
     private readonly float[] mPlayerDriverStandingsMessageCooldown = new float[playerDriverCount], mFastestLaps = new float[playerDriverCount];
     private readonly int[] mPlayerDriverStandings = new int[playerDriverCount];
+    private readonly RacingVehicle?[] mAhead = new RacingVehicle?[playerDriverCount];
     private readonly TyreSet.Compound[] mCompounds = new TyreSet.Compound[playerDriverCount];
 
     private SessionManager.Flag mCurrentFlag;
@@ -60,6 +65,7 @@ public sealed class CommentaryManager
         mVehicleOutOfFuel = new bool[mVehicleBehaviours.Length];
         Array.Clear(mPlayersPathTypes);
         Array.Clear(mPlayerDriverStandings);
+        Array.Clear(mAhead);
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
@@ -121,15 +127,18 @@ public sealed class CommentaryManager
     /// <summary>Two who change places at every corner are one fight, not ten new leaders: a lead has to hold.</summary>
     private void WatchLeader(SessionManager session)
     {
-        if (session.GetLeader() is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered)
+        if (FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered)
         {
             mLeadHeld = 0;
             return;
         }
         if (mFirstPlaceDriver != null)
         {
-            if ((mLeadHeld += Clock.Delta) < LeadHolds) return;
-            Announce(Source.New1stPlaceDriver, leader, session.standings.ElementAtOrDefault(1));
+            if ((mLeadHeld += Clock.Delta) < LeadHolds || !Announce(Source.New1stPlaceDriver, leader, FindCarAt(2))) return;
+
+            // With that the places of both are told.
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
+                if (vehicle.mStandingsPosition <= 2) Remember(vehicle);
         }
         (mFirstPlaceDriver, mLeadHeld) = (leader.driver, 0);
     }
@@ -137,11 +146,7 @@ public sealed class CommentaryManager
     private void WatchOwnCar(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
-        if (data.fastestLapTime != mFastestLaps[car])
-        {
-            mFastestLaps[car] = data.fastestLapTime;
-            if (data.currentLap >= 2) Announce(Source.DriverSetsPB, vehicle);
-        }
+        if (data.fastestLapTime != mFastestLaps[car] && (data.currentLap < 2 || Announce(Source.DriverSetsPB, vehicle))) mFastestLaps[car] = data.fastestLapTime;
 
         var path = vehicle.pathController.currentPathType;
         if (data.tyreSet.mCompound != mCompounds[car])
@@ -158,42 +163,66 @@ public sealed class CommentaryManager
         WatchPosition(vehicle, car);
     }
 
-    /// <summary>A place that is won and lost again within seconds is not worth two lines.</summary>
+    /// <summary>
+    /// A place that is won and lost again within seconds is not worth two lines. What is told is the way from the place that was told last.
+    /// </summary>
     private void WatchPosition(RacingVehicle vehicle, int car)
     {
-        if (mPlayerDriverStandings[car] == 0) mPlayerDriverStandings[car] = vehicle.mStandingsPosition;
         mPlayerDriverStandingsMessageCooldown[car] -= Clock.Delta;
-        // Whoever is home keeps his place; what moves behind him is no pass.
-        if (vehicle.mStandingsPosition == mPlayerDriverStandings[car] || mPlayerDriverStandingsMessageCooldown[car] >= 0 || vehicle.vehicleData.hasSeenChequeredFlag) return;
-        mPlayerDriverStandingsMessageCooldown[car] = playerStandingsMessageInterval;
-        var gained = mPlayerDriverStandings[car] - vehicle.mStandingsPosition;
-        mPlayerDriverStandings[car] = vehicle.mStandingsPosition;
-        if (gained == 1 && FindCarBehind(vehicle) is { } passed) Announce(Source.Overtakes, vehicle, passed);
-        else if (gained == -1) Announce(Source.DriverDropsPosition, vehicle);
-        else if (gained >= 2) Announce(Source.OvertakesSeveralCars, vehicle);
+        var (place, told) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
+
+        // In the pits places come and go with the stops of the others.
+        if (told == 0 || vehicle.vehicleData.IsInPitlaneArea()) Remember(vehicle);
+
+        // Whoever is home keeps his place; what moves behind him is no pass. The lead has a line of its own.
+        else if (place != told && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
+            && place != 1 && (told, place) != (1, 2) && (IsBehindMate(vehicle, car) || TellPosition(vehicle, car, told - place)))
+        {
+            Remember(vehicle);
+            mPlayerDriverStandingsMessageCooldown[car] = Math.Max(place, told) > PlacesThatCount ? IntervalBehind : playerStandingsMessageInterval;
+        }
     }
 
-    /// <summary>By its place: the order of the board is refreshed later and would still name who was behind before.</summary>
-    private static RacingVehicle? FindCarBehind(RacingVehicle vehicle)
+    private bool TellPosition(RacingVehicle vehicle, int car, int gained)
+    {
+        if (gained < 0) return Announce(Source.DriverDropsPosition, vehicle);
+
+        // Only who was ahead on the road has been passed: the others have stopped, or fight each other.
+        var behind = FindCarAt(vehicle.mStandingsPosition + 1);
+        return gained == 1 && behind != null && behind == mAhead[car] && behind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea()
+            ? Announce(Source.Overtakes, vehicle, behind) : Announce(Source.OvertakesSeveralCars, vehicle);
+    }
+
+    /// <summary>Two of a team who change places are one piece of news, the other one's.</summary>
+    private bool IsBehindMate(RacingVehicle vehicle, int car) =>
+        vehicle.mStandingsPosition == mPlayerDriverStandings[car] + 1 && FindCarAt(vehicle.mStandingsPosition - 1) == Game.instance.vehicleManager.GetTeamMate(vehicle);
+
+    private void Remember(RacingVehicle vehicle) =>
+        (mPlayerDriverStandings[vehicle.carID], mAhead[vehicle.carID]) = (vehicle.mStandingsPosition, FindCarAt(vehicle.mStandingsPosition - 1));
+
+    /// <summary>By its place: the order of the board is refreshed later and would still name who was there before.</summary>
+    private static RacingVehicle? FindCarAt(int place)
     {
         foreach (var other in Game.instance.vehicleManager.vehicles)
-            if (other.mStandingsPosition == vehicle.mStandingsPosition + 1) return other;
+            if (other.mStandingsPosition == place) return other;
         return null;
     }
 
-    private void Announce(Source source, RacingVehicle? subject, RacingVehicle? other = null)
+    private bool Announce(Source source, RacingVehicle? subject, RacingVehicle? other = null)
     {
-        if (subject == null) return;
+        if (subject == null) return false;
         (StringVariableParser.subject, StringVariableParser.subject2) = (subject.driver, other?.driver);
-        ExecuteCommentary(source);
+        return ExecuteCommentary(source);
     }
 
     /// <summary>One line a frame: the first is the most important.</summary>
-    public void ExecuteCommentary(Source source)
+    /// <returns>Whether it was said.</returns>
+    public bool ExecuteCommentary(Source source)
     {
-        if (mHasExecutedCommentary) return;
+        if (mHasExecutedCommentary) return false;
         mHasExecutedCommentary = true;
         OnNewCommentaryEntry?.Invoke(Localisation.Localise(RaceTexts.Pick(commentaryEntries[source])), source);
+        return true;
     }
 }
 

@@ -1,6 +1,6 @@
-using WaterLevelChange = WeatherLapData.WaterLevelChange;
-
-/// <summary>The pit wall speaks to the player's two cars. Each thing is said once a race to each of them.</summary>
+/// <summary>
+/// The pit wall speaks to the player's two cars. Each thing is said once a race to each of them, and of tyres once for each set.
+/// </summary>
 public sealed class RadioMessagesManager
 {
     public enum Category { Tyres, Fuel, Condition, Generic }
@@ -46,16 +46,21 @@ public sealed class RadioMessagesManager
         [Source.VSCDilemma] = Keys(609, 610, 611),
     };
 
+    private static readonly Source[] AboutTyres =
+    [
+        Source.WrongTyresWets, Source.WrongTyresNeedWets, Source.WrongTyresInters, Source.WrongTyresNeedInters, Source.WrongTyresNeedIntersFromWets,
+        Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero,
+    ];
+
     public event NewRadioMessage? OnNewRadioMessage;
 
     private readonly bool[] mMessageSentDriver1 = new bool[entries.Count], mMessageSentDriver2 = new bool[entries.Count];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
-    private readonly int[] mCalledIn = new int[playerDriverCount];
+    private readonly int[] mCalledIn = new int[playerDriverCount], mStops = new int[playerDriverCount];
     private readonly float[] mSinceFlag = new float[playerDriverCount];
     private readonly Dictionary<Source, string> mLastWords = [];
-    private WeatherLapData mWeatherLapData = new();
-    private WeatherLapData? mPreviousWeather;
+    private bool? mRains;
     private SessionManager.Flag mFlagCache;
     private float mBlockMessagesTimer;
     private bool mBlockMessages;
@@ -69,8 +74,9 @@ public sealed class RadioMessagesManager
         Array.Clear(mStandingsPositionCache);
         Array.Clear(mNextWearMessage);
         Array.Clear(mCalledIn);
+        Array.Clear(mStops);
         Array.Clear(mSinceFlag);
-        (mPreviousWeather, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
+        (mRains, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
     }
 
     /// <summary>Whoever comes back into a race needn't hear all that he missed.</summary>
@@ -85,26 +91,29 @@ public sealed class RadioMessagesManager
         if (mBlockMessagesTimer > 0 && (mBlockMessagesTimer -= Clock.Delta) <= 0) mBlockMessages = false;
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
-        UpdateWeather(session);
+        var change = WatchRain(session.view);
         if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } lessons && !lessons.IsInTutorialQueue(unchecked((int)tutorialStepId), StepsAhead))
         {
             var swapped = false;
-            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, ref swapped);
-            WatchFlag(session.flag);
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, change, ref swapped);
+            WatchFlag(session);
         }
-        (mPreviousWeather, mWeatherLapData) = (mWeatherLapData, mPreviousWeather ?? new());
         StringVariableParser.ClearReferences();
     }
 
-    /// <summary>How the water on the track has changed since the lap began.</summary>
-    private void UpdateWeather(SessionManager session)
+    /// <summary>By the sky alone: the water on the track comes later than the rain, and stays longer.</summary>
+    /// <returns>None while it stays as it is.</returns>
+    private Source? WatchRain(IRaceView race)
     {
-        var weather = session.eventDetails.weather;
-        mWeatherLapData.Setup(session.lap, weather.GetNormalizedTrackWater(),
-            weather.GetNormalizedTrackWaterAtNormalizedTime(Math.Clamp((session.lap - 1f) / Math.Max(1, session.lapCount), 0, 1)));
+        var (rains, before) = (race.GetRainAt(race.Progress) != RainType.None, mRains);
+        mRains = rains;
+        if (before == null || before == rains) return null;
+        var change = rains ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
+        mMessageSentDriver1[(int)change] = mMessageSentDriver2[(int)change] = false;
+        return change;
     }
 
-    private void Watch(SessionManager session, RacingVehicle vehicle, ref bool swapped)
+    private void Watch(SessionManager session, RacingVehicle vehicle, Source? weatherChange, ref bool swapped)
     {
         var (car, data) = (vehicle.carID, vehicle.vehicleData);
         if (data.isRetired)
@@ -115,27 +124,10 @@ public sealed class RadioMessagesManager
         if (data.isEliminated) return;
         if (session.raceRules.IsRuleActive(RuleType.Pitting))
         {
-            // Whoever starts on the wrong ones is told as soon as the first lap is over.
-            var own = session.lap > 1 && !data.IsGoingToPit() ? OwnView(session, car) : null;
-            if (own != null && PitForecast.HasWrongTyres(session.view, own) && TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice)
-            {
-                // How worn they are matters less than that they are the wrong ones, and has to wait.
-                if (!MessagesSent(car)[(int)advice]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
-                ExecuteMessage(advice, car, TellNextLapsTyres(session.view, own));
-            }
-            var change = mWeatherLapData.waterLevelChange;
-            if (mPreviousWeather is { } before && before.waterLevelChange != change)
-            {
-                if (change is WaterLevelChange.Increasing or WaterLevelChange.IncreasingRapidly && before.waterLevel <= 0.01f)
-                    ExecuteMessage(Source.WeatherChangeToRainy, car);
-                if (change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
-            }
-            // Whoever is in the pits, or called in, gets other ones in a moment.
-            if (CanBeCalled(vehicle))
-            {
-                if (own != null) CallIn(session, own);
-                WatchTyreWear(data.tyreSet.GetCondition(), car);
-            }
+            if (weatherChange is { } change) ExecuteMessage(change, car);
+
+            // Whoever is in the pits, or called in, gets other ones in a moment. Who starts on the wrong ones is told as soon as the first lap is over.
+            if (session.lap > 1 && CanBeCalled(vehicle) && OwnView(session, car) is { } own) WatchTyres(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
@@ -147,6 +139,24 @@ public sealed class RadioMessagesManager
         }
         WatchTeamOrders(vehicle, ref swapped);
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
+    }
+
+    private void WatchTyres(SessionManager session, ICarView own)
+    {
+        var car = own.CarOfTeam;
+        if (mStops[car] != own.Stops)
+        {
+            mStops[car] = own.Stops;
+            foreach (var source in AboutTyres) MessagesSent(car)[(int)source] = false;
+        }
+        if (PitForecast.HasWrongTyres(session.view, own) && TyreAdvice(TyreSet.GetTread(own.Tyres), GetRecommendedTyreTread(own)) is { } advice)
+        {
+            // How worn they are matters less than that they are the wrong ones.
+            mCalledIn[car] = own.Stops + 1;
+            ExecuteMessage(advice, car, TellNextLapsTyres(session.view, own));
+        }
+        CallIn(session, own);
+        WatchTyreWear(session, own);
     }
 
     /// <summary>
@@ -169,20 +179,22 @@ public sealed class RadioMessagesManager
 
     private static ICarView? OwnView(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.CarOfTeam == car);
 
-    /// <summary>In short races tyres pass all stages within seconds: then only the latest is worth the breath.</summary>
-    private void WatchTyreWear(float left, int car)
+    /// <summary>Whoever has been called in knows it, until there is nothing left of them. Where a stop doesn't pay any more, nobody asks for it.</summary>
+    private void WatchTyreWear(SessionManager session, ICarView own)
     {
-        if (left > 0.1f || Clock.Time < mNextWearMessage[car]) return;
+        var (left, car) = (own.TyreCondition, own.CarOfTeam);
+        if (left > 0.1f || Clock.Time < mNextWearMessage[car] || left > 0 && mCalledIn[car] == own.Stops + 1 || !PitForecast.WearsOut(session.view, own)) return;
         var source = left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow;
-        if (!MessagesSent(car)[(int)source]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
+        (mCalledIn[car], mNextWearMessage[car]) = (own.Stops + 1, Clock.Time + WearMessageInterval);
         ExecuteMessage(source, car);
     }
 
-    /// <summary>The rain is still to come: nobody slips yet.</summary>
+    /// <summary>The change is still to come: nobody slips yet, or drives in the dry.</summary>
     private static string? TellNextLapsTyres(IRaceView race, ICarView own)
     {
-        var needed = GetRecommendedTyreTread();
-        if (needed == Tread.Slick || WeatherGraph.BestTread(race.TrackWater) != TyreSet.GetTread(own.Tyres)) return null;
+        var needed = GetRecommendedTyreTread(own);
+        if (WeatherGraph.BestTread(race.TrackWater) == needed) return null;
+        if (needed == Tread.Slick) return Localisation.Localise(Texts.RadioNextLapsSlicks);
         StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(needed == Tread.HeavyTread ? TyreSet.Compound.Wet : TyreSet.Compound.Intermediate));
         return Localisation.Localise(Texts.RadioNextLapsTyres);
     }
@@ -198,12 +210,19 @@ public sealed class RadioMessagesManager
         _ => null,
     };
 
-    /// <summary>One of the two hears it: of those that can still be called in, the one whose tyres are older.</summary>
-    private void WatchFlag(SessionManager.Flag flag)
+    /// <summary>
+    /// One of the two hears it: of those that reach the pits while it lasts, and need a stop before the end, the one whose tyres are older.
+    /// </summary>
+    private void WatchFlag(SessionManager session)
     {
+        var flag = session.flag;
         if (flag == mFlagCache) return;
         mFlagCache = flag;
-        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).MinBy(own => own.vehicleData.tyreSet.GetCondition()) is not { carID: var car }) return;
+        if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
+        var (race, lane) = (session.view, session.view.PitLane);
+        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
+            .Where(own => lane.CostFor(own) < lane.UsualCost && own.Lap + own.LapProgress + own.TyreLaps < race.LapCount)
+            .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car }) return;
         if (flag == SessionManager.Flag.SafetyCar) ExecuteMessage(Source.SafetyCarDilemma, car);
         if (flag == SessionManager.Flag.VirtualSafetyCar) ExecuteMessage(Source.VSCDilemma, car);
     }
@@ -232,7 +251,7 @@ public sealed class RadioMessagesManager
     }
 
     /// <summary>The same that the pit panel recommends.</summary>
-    public static Tread GetRecommendedTyreTread() => WeatherGraph.BestTread(Game.instance.sessionManager.view, WeatherGraph.LapsAhead);
+    public static Tread GetRecommendedTyreTread(ICarView own) => WeatherGraph.AfterStop(Game.instance.sessionManager.view, own).Best;
 
     public static Category GetMessageCategory(Source source) => source switch
     {
@@ -268,14 +287,12 @@ public sealed class RadioMessagesManager
         var isAboutWear = source is Source.TyreWearProblemsLow or Source.TyreWearProblemsVeryLow;
         if (!isAboutWear && GetMessageCategory(source) != Category.Tyres && source is not (Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma)) return "";
         var race = Game.instance.sessionManager.view;
-        if (OwnView(Game.instance.sessionManager, car) is not { Orders: { } orders } view) return "";
+        if (OwnView(Game.instance.sessionManager, car) is not { } view) return "";
         var ends = "";
         if (isAboutWear)
         {
-            var laps = view.TyreCondition / Math.Max(.001f, orders.GetWearPerLap(view.DrivingStyle));
-
-            // By the lap that the display shows, also for who has been lapped.
-            StringVariableParser.intValue1 = Math.Min(race.LapCount, Math.Max(view.Lap + 1, race.Lap) + (int)(view.LapProgress + laps));
+            // By the lap that the display will show then, also for who is far behind.
+            StringVariableParser.intValue1 = Math.Min(race.LapCount, (int)(race.Progress * race.LapCount + view.TyreLaps) + 1);
             ends = $" {Localisation.Localise(Texts.RadioTyresEnd)}";
         }
         return $"{ends} {PitForecast.Of(race, view).Say()}";

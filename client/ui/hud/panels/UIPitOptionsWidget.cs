@@ -188,7 +188,7 @@ public class UITyreSelectionWidget : UIPitOption
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
-        var suits = WeatherGraph.BestTread(race, WeatherGraph.LapsAhead);
+        var suits = WeatherGraph.AfterStop(race, car).Best;
         UITyreEntry? best = null;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {

@@ -88,6 +88,9 @@ public class UIRadioMessage : UIElement
         if (IsOutdated() || mTimer <= 0 || mMode == MessageMode.Open && !Panel.isOn) OnCloseButton();
     }
 
-    /// <summary>Most of what there is to ask for is done at the next stop: with the crew at work it is too late to ask.</summary>
-    private bool IsOutdated() => mRacingVehicle is { } car && (car.IsServed || mAsksForStop && car.IsGoingToPit || car.Stops != mStops || car.TyreCondition > mCondition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
+    /// <summary>
+    /// Most of what there is to ask for is done at the next stop: with the crew at work it is too late to ask. Where the stop is being chosen,
+    /// the panel knows what it costs by now.
+    /// </summary>
+    private bool IsOutdated() => mRacingVehicle is { } car && (car.IsServed || mAsksForStop && (car.IsGoingToPit || mPanels.pitSelectionPanel[carID].isOn) || car.Stops != mStops || car.TyreCondition > mCondition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
 }

@@ -3,6 +3,9 @@ public class UISessionDriverActionsWidget : UIElement
 {
     private const float lessonTyres = .2f;
 
+    /// <summary>Seconds. Where it makes little difference the answer changes from corner to corner.</summary>
+    private const float CalmsDownAfter = 2;
+
     public Button pitStrategyButton, cancelButton;
     public Label strategyButtonLabel;
     public UITyreIcon cancelButtonTyreIcon;
@@ -12,6 +15,7 @@ public class UISessionDriverActionsWidget : UIElement
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
     private bool? mUrgent;
+    private float mCalmFor;
 
     protected override void Layout(Ui ui)
     {
@@ -53,7 +57,9 @@ public class UISessionDriverActionsWidget : UIElement
         var locked = pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Its button says so all the way to the pits.
-        ShowUrgency(!locked && PitForecast.IsDue(race, car) && race.Flag != RaceFlag.Chequered);
+        var due = !locked && PitForecast.IsDue(race, car) && race.Flag != RaceFlag.Chequered;
+        mCalmFor = due ? 0 : mCalmFor + Clock.Delta;
+        if (due || mCalmFor > CalmsDownAfter || locked || car.IsInPitLane) ShowUrgency(due);
     }
 
     /// <summary>The lesson about stops waits for tyres that need one.</summary>

@@ -122,7 +122,7 @@ public class UISessionDriverStrategyPanel : UIElement
             engineModeOptions[i].SetActive(next < defaultUIOrder.Length);
             if (next == defaultUIOrder.Length) continue;
             engineModeOptions[i].Setup(car, defaultUIOrder[next++], i, OnEngineModeChange);
-            engineModeOptions[i].SetReliabilityData(car.CarCondition, car);
+            engineModeOptions[i].SetReliabilityData(car);
         }
     }
 
@@ -156,11 +156,13 @@ public class UISessionDriverStrategyPanel : UIElement
         };
     }
 
-    /// <summary>Wear is followed while the styles are open.</summary>
+    /// <summary>Wear is followed while the choice is open.</summary>
     public void OnUpdate()
     {
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].ActiveSelf);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].ActiveSelf);
+        if (mVehicle is { } driven && containers[(int)Mode.EngineMode].ActiveSelf)
+            foreach (var option in engineModeOptions) if (option.Node.ActiveSelf) option.SetReliabilityData(driven);
         if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].ActiveSelf) return;
         if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition || car.Lap < mPreviousLap) return;
         SetupDrivingStyleValues(car);
@@ -282,7 +284,7 @@ public class UIEngineModeOptionButton : UIElement
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";
     }
 
-    public void SetReliabilityData(float condition, ICarView car) => reliabilityWidget.SetData(condition, mMode, car);
+    public void SetReliabilityData(ICarView car) => reliabilityWidget.SetLimit(mMode, car);
 }
 
 internal static class OptionExtensions

@@ -353,6 +353,13 @@ public class UIReliabilityWidget : UIElement
         redSlider.HasGroove = false;
     }
 
+    /// <summary>Of a mode that can be chosen: below which condition it harms the car, and how near that is.</summary>
+    public void SetLimit(EngineMode mode, ICarView vehicle)
+    {
+        SetData(vehicle.CarCondition, mode, vehicle);
+        reliabilityPercentagelabel.Text = $"<{(int)MathF.Round((vehicle.Orders?.GetRedZone(mode) ?? 0) * 100)}%";
+    }
+
     public void SetData(float condition, EngineMode mode, ICarView? vehicle)
     {
         var redZone = Math.Min(vehicle?.Orders?.GetRedZone(mode) ?? 0, condition);

@@ -19,9 +19,6 @@ internal static class WeatherGraph
     /// <summary>The tread that loses least on so much water.</summary>
     public static Tread BestTread(float water) => TreadCosts.On(water).Best;
 
-    /// <summary>The tread that loses least over the next laps.</summary>
-    public static Tread BestTread(IRaceView race, int laps) => CostsOf(race, laps).Best;
-
     /// <summary>The first lap of the race after this one on which another tread is better; behind the last one if there is none.</summary>
     public static int LapOfChange(IRaceView race, Tread tread)
     {
@@ -30,18 +27,13 @@ internal static class WeatherGraph
         return lap;
     }
 
-    /// <summary>Seconds that a tread loses to the best one over some laps, the first of them in so many from now.</summary>
-    public static float LossOf(Tread fitted, IRaceView race, int laps, float wait) => CostsOf(race, laps, wait).LossOf(fitted);
-
-    private static TreadCosts CostsOf(IRaceView race, int laps, float wait = 0)
+    /// <summary>What the treads lose in the laps that a set will drive which is fitted at the next chance, as far as they can be planned.</summary>
+    public static TreadCosts AfterStop(IRaceView race, ICarView car, int laps = LapsAhead)
     {
-        var costs = default(TreadCosts);
-        for (var i = 0; i < laps; i++)
-        {
-            var at = race.Progress + (wait + i) / Math.Max(1, race.LapCount);
-            if (i > 0 && at >= 1) break;
-            costs += TreadCosts.On(race.GetTrackWaterAt(Math.Min(1, at)));
-        }
+        // What counts is the middle of a lap: the stop comes at the end of one.
+        var (costs, wait) = (default(TreadCosts), 1.5f - car.LapProgress + (car.Orders?.HasPassedPits == true ? 1 : 0));
+        for (var lap = 0; lap < Math.Clamp(UIPitOptionsWidget.LapsAfterStop(race, car), 1, laps); lap++)
+            costs += TreadCosts.On(race.GetTrackWaterAt(Math.Min(1, race.Progress + (wait + lap) / Math.Max(1, race.LapCount))));
         return costs;
     }
 
