@@ -70,6 +70,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>The share of a lap that is better driven on worn-out tyres than saved by one lap less on them.</summary>
     public const float Stretch = .15f;
 
+    /// <summary>Seconds that a car behind slower ones loses on top. Stops that win back less than that lost places when they were tried.</summary>
+    private const float Traffic = 3;
+
     /// <param name="work">Seconds for the crew; none for what is ordered, or else for new tyres.</param>
     public static PitForecast Of(IRaceView race, ICarView car, float? work = null)
     {
@@ -125,7 +128,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         var tread = TyreSet.GetTread(car.Tyres);
         return UIPitOptionsWidget.LapsAfterStop(race, car) > 0 && WeatherGraph.AfterStop(race, car, laps: 1).Best != tread
-            && WeatherGraph.AfterStop(race, car).LossOf(tread) > CostOf(race, car);
+            && WeatherGraph.AfterStop(race, car).LossOf(tread) > CostOf(race, car) + Traffic;
     }
 
     /// <summary>In the words of the pit wall.</summary>

@@ -50,6 +50,9 @@ public sealed class CommentaryManager
     private readonly float[] mPlayerDriverStandingsMessageCooldown = new float[playerDriverCount], mFastestLaps = new float[playerDriverCount];
     private readonly int[] mPlayerDriverStandings = new int[playerDriverCount];
     private readonly RacingVehicle?[] mAhead = new RacingVehicle?[playerDriverCount];
+
+    /// <summary>The place of the frame before, and whether the last change was a gain.</summary>
+    private readonly (int Place, bool Gains)[] mTrend = new (int, bool)[playerDriverCount];
     private readonly TyreSet.Compound[] mCompounds = new TyreSet.Compound[playerDriverCount];
 
     private SessionManager.Flag mCurrentFlag;
@@ -164,18 +167,20 @@ public sealed class CommentaryManager
     }
 
     /// <summary>
-    /// A place that is won and lost again within seconds is not worth two lines. What is told is the way from the place that was told last.
+    /// A place that is won and lost again within seconds is not worth two lines. What is told is the way from the place that was told last,
+    /// and nobody is said to drop who has just passed another.
     /// </summary>
     private void WatchPosition(RacingVehicle vehicle, int car)
     {
         mPlayerDriverStandingsMessageCooldown[car] -= Clock.Delta;
         var (place, told) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
+        if (place != mTrend[car].Place) mTrend[car] = (place, place < mTrend[car].Place);
 
         // In the pits places come and go with the stops of the others.
         if (told == 0 || vehicle.vehicleData.IsInPitlaneArea()) Remember(vehicle);
 
         // Whoever is home keeps his place; what moves behind him is no pass. The lead has a line of its own.
-        else if (place != told && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
+        else if (place != told && place < told == mTrend[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (told, place) != (1, 2) && (IsBehindMate(vehicle, car) || TellPosition(vehicle, car, told - place)))
         {
             Remember(vehicle);

@@ -152,8 +152,8 @@ public sealed class RadioMessagesManager
         if (PitForecast.HasWrongTyres(session.view, own) && TyreAdvice(TyreSet.GetTread(own.Tyres), GetRecommendedTyreTread(own)) is { } advice)
         {
             // How worn they are matters less than that they are the wrong ones.
-            mCalledIn[car] = own.Stops + 1;
             ExecuteMessage(advice, car, TellNextLapsTyres(session.view, own));
+            return;
         }
         CallIn(session, own);
         WatchTyreWear(session, own);

@@ -103,6 +103,18 @@ public class AIPitPlan
         return true;
     }
 
+    /// <summary>Brings the next stop forward, and plans what follows from there.</summary>
+    /// <returns>False when none is left, or it would come too late to pay.</returns>
+    public bool StopAtNextChance()
+    {
+        var lap = mCurrentLap + 1;
+        if (StintAt(mCurrentStintID) is not { } stint || StintAt(mCurrentStintID + 1) == null || lap > lapCount - 2) return false;
+        stint.lapToPitOn = Math.Min(stint.lapToPitOn, lap);
+        mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
+        AddStintsFrom(stint.lapToPitOn);
+        return true;
+    }
+
     /// <summary>
     /// Whoever has driven a lap on the wrong tread knows it and comes in. Nobody comes in for a change that isn't near, and
     /// in the pits everybody sees what the road needs.

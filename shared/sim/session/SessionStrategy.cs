@@ -235,7 +235,7 @@ public partial class SessionStrategy
     /// <summary>A safety car makes a stop cheap: whoever would not reach the end takes it now.</summary>
     public void OnSafetyCarEvent()
     {
-        if (!mVehicle.player.LetAIDecisionMaking()) return;
+        if (!mVehicle.player.LetAIDecisionMaking() || IsGoingToPit() || !isOnTrackPath) return;
 
         var distanceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01()) * mSession.lapCount *
                            GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles);
@@ -244,7 +244,7 @@ public partial class SessionStrategy
         var needsTyres = tyres.GetCondition() < 0.35f && distanceLeft > tyres.GetOptimalTyreDistance();
         var needsFuel = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) &&
                         fuel.GetNormalisedFuelLevel() < 0.35f && fuel.GetFuelDistance() < distanceLeft;
-        if (needsTyres || needsFuel) PlanPitstop();
+        if (needsTyres && mPitPlan.StopAtNextChance() || needsFuel) PlanPitstop();
     }
 
     public void OnFlagChanged(SessionManager.Flag inFlag, SessionManager.Flag inPreviousFlag)
