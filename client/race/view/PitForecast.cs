@@ -8,7 +8,7 @@ using VLTShared;
 public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SlowFor)
 {
     /// <summary>Of crews that nobody here can ask.</summary>
-    private const float UsualWork = 3.5f;
+    private const float UsualWork = 3.3f;
 
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
     {
@@ -91,9 +91,10 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return new(seconds, position, behind);
     }
 
-    /// <summary>Whoever has to stop soon comes in as well.</summary>
+    /// <summary>Whoever has to stop at the end of this lap comes in as well; who has passed the way in has stayed out.</summary>
     private static float StillLoses(IRaceView race, PitLaneView lane, ICarView other) => other.IsInPitLane ? lane.RestOf(other)
-        : other.IsGoingToPit || IsDue(race, other) ? lane.CostFor(other) + PitLaneView.WorkOn(other) : 0;
+        : other.IsGoingToPit || other.LapProgress < lane.Entry && (WearsOut(race, other, stretch: 0) || HasWrongTyres(race, other))
+            ? lane.CostFor(other) + PitLaneView.WorkOn(other) : 0;
 
     /// <summary>What worn-out tyres cost before they are changed.</summary>
     private static float LostOnTheWay(ICarView car, float entry)

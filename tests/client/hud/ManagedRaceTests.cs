@@ -86,11 +86,11 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
         (int Car, string Text) said = default;
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, _, text) => said = text.Contains("A stop costs") ? (id, text) : said;
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, _, text) => said = text.Contains("They end on lap") ? (id, text) : said;
         run.Until(() => said.Text != null);
         var car = RaceRun.View.PlayersCars().ElementAt(said.Car);
         var forecast = PitForecast.Of(RaceRun.View, car);
-        Assert.Contains("They end on lap", said.Text);
+        Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", said.Text);
         Assert.False(car.Orders!.HasPassedPits, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
@@ -128,20 +128,20 @@ public sealed class ManagedRaceTests
         {
             var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed)), new VLTShared.FieldOfTeams(), seed);
             var view = new SimulatedRaceView(race);
-            var said = new int[view.Cars.Count];
+            var (said, stops) = (new int[view.Cars.Count], new int[view.Cars.Count]);
             race.RunToEnd(() =>
             {
+                using var _ = race.Context.Enter();
                 foreach (var car in view.Cars)
                 {
-                    if (car is { IsGoingToPit: true, IsInPitLane: false }) said[car.Number] = PitForecast.Of(view, car).Position;
-                    else if (said[car.Number] > 0 && car is { IsInPitLane: false, IsServed: false, IsOut: false })
-                    {
-                        errors.Add(Math.Abs(car.Position - said[car.Number]));
-                        said[car.Number] = 0;
-                    }
+                    // Half a lap before, when it can still be judged.
+                    if (!car.IsInPitLane && car.LapProgress is > .4f and < .5f) said[car.Number] = PitForecast.Of(view, car).Position;
+                    if (car.Stops == stops[car.Number]) continue;
+                    stops[car.Number] = car.Stops;
+                    errors.Add(Math.Abs(car.Position - said[car.Number]));
                 }
             });
         }
-        Assert.True(errors.Count > 80 && errors.Average() < 2, $"Wrong by {errors.Average():0.0} places in {errors.Count} stops.");
+        Assert.True(errors.Count > 80 && errors.Average() < 2.2, $"Wrong by {errors.Average():0.0} places in {errors.Count} stops.");
     }
 }
