@@ -93,8 +93,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
 
     /// <summary>Whoever has to stop at the end of this lap comes in as well; who has passed the way in has stayed out.</summary>
     private static float StillLoses(IRaceView race, PitLaneView lane, ICarView other) => other.IsInPitLane ? lane.RestOf(other)
-        : other.IsGoingToPit || other.LapProgress < lane.Entry && (WearsOut(race, other, stretch: 0) || HasWrongTyres(race, other))
-            ? lane.CostFor(other) + PitLaneView.WorkOn(other) : 0;
+        : other.IsGoingToPit || other.LapProgress < lane.Entry && (WearsOut(race, lane, other, stretch: 0) || HasWrongTyres(race, lane, other))
+            ? CostOf(lane, other) : 0;
 
     /// <summary>What worn-out tyres cost before they are changed.</summary>
     private static float LostOnTheWay(ICarView car, float entry)
@@ -107,29 +107,33 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>Seconds that a whole lap without any tread loses.</summary>
     private static float WornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
-    private static float CostOf(IRaceView race, ICarView car) => race.PitLane.CostFor(car) + PitLaneView.WorkOn(car);
+    private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
 
     /// <summary>A car loses more by driving on than by stopping at the end of this lap.</summary>
     public static bool IsDue(IRaceView race, ICarView car) => WearsOut(race, car) || HasWrongTyres(race, car);
 
     /// <summary>The tyres don't last the next lap. Of the last one they may miss as much as costs less than the stop.</summary>
-    public static bool WearsOut(IRaceView race, ICarView car, float stretch = Stretch)
+    public static bool WearsOut(IRaceView race, ICarView car, float stretch = Stretch) => WearsOut(race, race.PitLane, car, stretch);
+
+    private static bool WearsOut(IRaceView race, PitLaneView lane, ICarView car, float stretch)
     {
         var missing = 2 - car.LapProgress - car.TyreLaps;
         return missing > 0 && (race.LapCount - car.Lap) switch
         {
             <= 1 => false,
-            2 => missing * WornOutLap(car) > CostOf(race, car),
+            2 => missing * WornOutLap(car) > CostOf(lane, car),
             _ => missing > stretch,
         };
     }
 
     /// <summary>The next lap already needs others, and they win back the time of the stop in the laps that can be foreseen.</summary>
-    public static bool HasWrongTyres(IRaceView race, ICarView car)
+    public static bool HasWrongTyres(IRaceView race, ICarView car) => HasWrongTyres(race, race.PitLane, car);
+
+    private static bool HasWrongTyres(IRaceView race, PitLaneView lane, ICarView car)
     {
         var tread = TyreSet.GetTread(car.Tyres);
         return UIPitOptionsWidget.LapsAfterStop(race, car) > 0 && WeatherGraph.AfterStop(race, car, laps: 1).Best != tread
-            && WeatherGraph.AfterStop(race, car).LossOf(tread) > CostOf(race, car) + Traffic;
+            && WeatherGraph.AfterStop(race, car).LossOf(tread) > CostOf(lane, car) + Traffic;
     }
 
     /// <summary>In the words of the pit wall.</summary>

@@ -5,10 +5,12 @@ namespace Tests;
 
 public class LocalRaceTests
 {
-    [Fact]
-    public void The_game_shows_the_race_as_the_simulation_drives_it()
+    [Theory]
+    [InlineData(5)]
+    [InlineData(27)]     // Its first lap is the fastest: a virtual safety car slows the others.
+    public void The_game_shows_the_race_as_the_simulation_drives_it(int seed)
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(seed);
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
 
@@ -31,6 +33,38 @@ public class LocalRaceTests
         }
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.View.Standings.Select(car => car.Position));
         Assert.Equal(RaceRun.Truth.sessionManager.fastestLap!.time, RaceRun.View.FastestLapTime);
+    }
+
+    [Fact]
+    public void The_same_seed_gives_the_same_race_however_long_the_pages_took()
+    {
+        Assert.Equal(Race(pause: 0), Race(pause: 50));
+
+        static string Race(int pause)
+        {
+            using var run = new RaceRun();
+            for (var i = 0; i < pause; i++) RandomUtility.GetRandom01();
+            run.Race(new(4, Laps: 3));
+            return $"{VLTShared.SimContext.Current.Seed} {RaceRun.Game.localSimManager.weatherCurve} {string.Join(' ', RaceRun.View.Standings.Select(car => car.Number))}";
+        }
+    }
+
+    [Fact]
+    public void The_commentary_says_what_can_be_seen()
+    {
+        using var run = new RaceRun(seed: 2);
+        run.Race(new(10, Laps: 6, Weather: QuickRaceWeather.Dry));
+        var lines = 0;
+        RaceRun.Session.commentaryManager.OnNewCommentaryEntry += (text, source) =>
+        {
+            var named = RaceRun.View.Cars.Where(car => text.Contains(car.LastName)).OrderBy(car => text.IndexOf(car.LastName, StringComparison.Ordinal)).ToArray();
+            if (source is not (CommentaryManager.Source.Overtakes or CommentaryManager.Source.New1stPlaceDriver)) return;
+            lines++;
+            Assert.Equal(named[0].Position + 1, named[1].Position);
+            Assert.True(source == CommentaryManager.Source.New1stPlaceDriver ? named[0].Position == 1 : named[1] is { IsOut: false, IsInPitLane: false }, text);
+        };
+        run.ToPodium();
+        Assert.InRange(lines, 5, 60);
     }
 
     [Fact]
