@@ -31,7 +31,7 @@ public class UIPitOptionsWidget : UIElement
         ui.Add(out tyreWidget).Along(144, 44, 10, 10);
         ui.Row(row =>
         {
-            row.Add(out carCondition).Size(170, 44);
+            row.Add(out carCondition).Size(186, 44);
             row.Add(out fuelWidget).Size(150, 44);
             row.Box(laps =>
             {

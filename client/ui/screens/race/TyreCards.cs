@@ -81,10 +81,8 @@ public class UITyreEntryFrontend : UIElement
         SetBonusStat();
     }
 
-    public bool IsRecommendedCompound() => mCompound == TyrePerformanceUtility.GetTreadWithLeastTimeCost() switch
-    {
-        Tread.LightTread => Compound.Intermediate, Tread.HeavyTread => Compound.Wet, _ => TyreSet.GetTyreCompound(TyreOption.First),
-    };
+    /// <summary>Only where the water decides. On a dry track each compound has its race, and the plan beside it says which.</summary>
+    public bool IsRecommendedCompound() => TyrePerformanceUtility.GetTreadWithLeastTimeCost() is not Tread.Slick and var tread && TyreSet.GetTread(mCompound) == tread;
 
     /// <summary>Whether its tread is the one that loses least over the coming laps.</summary>
     public bool IsWeatherAppropriate() => TyrePerformanceUtility.GetTreadWithLeastTimeCost() == mCompound switch
@@ -277,7 +275,7 @@ public class UITyreScreenSelectionWidget : UIElement
         }
     }
 
-    public void SetRecommended(Compound inCompound)
+    public void SetRecommended(Compound? inCompound)
     {
         foreach (var tyre in tyres) tyre.SetRecommended(tyre.compound == inCompound);
     }

@@ -87,7 +87,10 @@ public class UITyreScreenTyreWidget : UIElement
     public Button changeTyresButton;
     public UITyreEntryFrontend tyre;
     private DriverInventoryItem? mDriver;
-    private Compound mSelectedCompound, mRecommendedCompound;
+    private Compound mSelectedCompound;
+
+    /// <summary>None where each tyre has its race.</summary>
+    private Compound? mRecommendedCompound;
     private int mCarId = -1;
 
     public UITyreScreenSelectionWidget tyreSelection { get; set; } = null!;
@@ -125,8 +128,10 @@ public class UITyreScreenTyreWidget : UIElement
         (mCarId, mDriver) = (inCarId, inDriver);
         driver.Setup(inDriver);
         driver.head.Show(Game.instance.player.team, inDriver);
-        mRecommendedCompound = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } taught ? taught[inCarId] : GetRecommendedTyre();
-        SetTyre(mRecommendedCompound);
+        var taught = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
+        var first = taught ?? GetRecommendedTyre();
+        mRecommendedCompound = taught ?? (TyreSet.GetTread(first) == Tread.Slick ? null : first);
+        SetTyre(first);
         changeTyresButton.SetActive(MayStop);
     }
 
