@@ -149,6 +149,9 @@ public sealed class RadioMessagesManager
             mStops[car] = own.Stops;
             foreach (var source in AboutTyres) MessagesSent(car)[(int)source] = false;
         }
+
+        // Behind the way in there is a whole lap left to think.
+        if (own.Orders?.HasPassedPits != false) return;
         if (PitForecast.HasWrongTyres(session.view, own) && TyreAdvice(TyreSet.GetTread(own.Tyres), GetRecommendedTyreTread(own)) is { } advice)
         {
             // How worn they are matters less than that they are the wrong ones.
@@ -166,7 +169,7 @@ public sealed class RadioMessagesManager
     private void CallIn(SessionManager session, ICarView own)
     {
         var car = own.CarOfTeam;
-        if (mCalledIn[car] == own.Stops + 1 || session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || own.Orders?.HasPassedPits != false
+        if (mCalledIn[car] == own.Stops + 1 || session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil
             || mBlockMessages || Clock.Time < mNextWearMessage[car] || !PitForecast.WearsOut(session.view, own, ClearlyMissing)) return;
         mCalledIn[car] = own.Stops + 1;
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
