@@ -15,15 +15,16 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         var (track, limit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
         var usual = StopCost.OfLane(circuit, limit);
         var lane = new PitLaneView(usual, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usual, 0);
-        if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar) || MeanSpeed(race) is not (> 0 and var now)) return lane;
+        if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding) || MeanSpeed(race) is not (> 0 and var now)) return lane;
 
         // Where the whole field is slow, a stop costs less. It is asked for at once, while the cars are still braking.
         var seconds = float.MaxValue;
-        if (race.Flag == RaceFlag.VirtualSafetyCar)
+        if (race.Flag != RaceFlag.SafetyCar)
         {
             now = Math.Min(now, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
-            var phase = DesignData.instance.vscDesignData;
-            seconds = (1 - race.FlagProgress) * (phase.minVSCActiveDuration + phase.maxVSCActiveDuration) / 2;
+            var (phase, left) = (DesignData.instance.vscDesignData, 1 - race.FlagProgress);
+            seconds = race.Flag == RaceFlag.SafetyCarEnding ? left * phase.vscEndingDuration
+                : left * (phase.minVSCActiveDuration + phase.maxVSCActiveDuration) / 2 + phase.vscEndingDuration;
         }
         return lane with { Cost = StopCost.OfLane(circuit, limit, now), SlowFor = seconds * now / track.length };
 
@@ -45,8 +46,9 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     /// <summary>What the lane costs a car that comes in at its next chance: by then the others may be racing again.</summary>
     public float CostFor(ICarView car)
     {
-        var way = Entry - car.LapProgress;
-        return car.IsInPitLane || (way < 0 ? way + 1 : way) < SlowFor ? Cost : UsualCost;
+        // Who has turned in is past the entry too.
+        var way = Entry - car.LapProgress + (car.LapProgress > Entry && (car.Orders?.HasPassedPits ?? !car.IsGoingToPit) ? 1 : 0);
+        return car.IsInPitLane || way < SlowFor ? Cost : UsualCost;
     }
 
     /// <summary>Seconds that its crew needs: for what is ordered, or else for new tyres.</summary>
