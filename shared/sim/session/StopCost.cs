@@ -31,9 +31,23 @@ public static class StopCost
 
         // Asked for in every frame, and it changes only with the circuit and its rules.
         ref var known = ref Lanes.GetOrCreateValue(circuit).Value;
-        if (known.Limit != limit)
-            known = (limit, Math.Max(0, (float)SimulationLapTimeModel.EstimateDriveThroughPenaltyTime(circuit, limit, UsualCar).TotalSeconds));
+        if (known.Limit != limit) known = (limit, Math.Max(0, DriveThrough(circuit, limit)));
         return known.Seconds;
+    }
+
+    /// <summary>As cars drive it: they brake late on the way in, and keep to the limit until halfway out.</summary>
+    private static float DriveThrough(CircuitScene circuit, float limit)
+    {
+        var track = circuit.GetTrackPath().data;
+        var (entry, exit) = (track.gates[circuit.pitlaneEntryTrackPathID], track.gates[circuit.pitlaneExitTrackPathID]);
+        var way = new SimulationLapTimeModel.StraightZoneData();
+        way.SetupStraightZoneData(SimulationLapTimeModel.EstimateSpeedIntoGate(entry, track, UsualCar), limit, circuit.pitlaneEntryPath.data.length, UsualCar);
+        var seconds = way.GetTotalStraightTime().TotalSeconds;
+
+        var halfExit = circuit.pitlaneExitPath.data.length / 2;
+        way.SetupStraightZoneData(limit, halfExit, UsualCar);
+        seconds += (circuit.pitlanePath.data.length + halfExit) / limit + way.GetTotalStraightTime().TotalSeconds;
+        return (float)(seconds - SimulationLapTimeModel.CalculateTimeBetweenGates(entry, exit, circuit, UsualCar, false).TotalSeconds);
     }
 
     /// <param name="crewTime">Seconds that the team's crew needs for four tyres.</param>
