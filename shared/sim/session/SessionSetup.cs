@@ -13,6 +13,7 @@ public class SessionSetup
     private State mState;
     private float mSetupTimer;
     private float mSetupDuration;
+    private float mTimeVariation;
     private RacingVehicle mVehicle = null!;
     private readonly SetupDetails mCurrentSetup = new();
     private readonly SetupDetails mTargetSetup = new();
@@ -56,12 +57,23 @@ public class SessionSetup
     public void OnPitQueued()
     {
         mHasPitMistake = SimRandomUtility.GetRandom01() > 0.8f;
-        mPitLuck = mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
+        mTimeVariation = mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
         OnPitWorkChanged();
     }
 
-    /// <summary>Other work takes another time, but nobody tries his luck twice.</summary>
-    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitLuck);
+    /// <summary>Other work for a stop that is coming takes its own time; how lucky the crew is stays as it was drawn.</summary>
+    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mTimeVariation);
+
+    public float GetTotalTimeImpact(bool inWithVariation) => GetTotalTimeImpact(inWithVariation ? GetTimeVariation() : 0);
+
+    private float GetTotalTimeImpact(float inVariation)
+    {
+        var time = GetRepairTimeImpact() + GetTyreTimeImpact() + inVariation;
+        if (mVehicle.raceTraits is { } traits)
+            time = (time - traits.GetBonusModifier(RaceTraitShared.TraitBonus.PIT_TIME)) *
+                   GetFactor(RaceTraitShared.TraitBonus.PIT_PCT);
+        return Math.Max(time, 0.1f);
+    }
 
     public float GetTotalTimeImpact(bool inWithVariation) => GetTotalTimeImpact(inWithVariation ? GetTimeVariation() : 0);
 
