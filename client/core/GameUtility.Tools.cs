@@ -134,7 +134,10 @@ public static partial class GameUtility
         for (var i = 0; i < parts.Length; i++) SetOptionalText(fields[i], parts[i]);
     }
 
-    public static string? LoadTextAsset(string filename, string bundle) => Content.Asset<string>(filename, bundle);
+    /// <summary>As it was published last; before the login, as it was installed.</summary>
+    public static string? LoadTextAsset(string filename, string bundle) =>
+        (Services.Current.AssetBundles is { state: AssetBundleManager.State.Finished } bundles ? bundles.GetAsset<string>(filename, bundle) : null)
+        ?? Content.Asset<string>(filename, bundle);
 
     public static T? LoadJsonAsset<T>(string filename, string bundle) where T : class =>
         LoadTextAsset(filename, bundle) is { } text ? JsonHelper.FromJson<T>(text) : null;

@@ -41,8 +41,9 @@ public sealed class DesignDataManager
     public static byte[] GetTrackDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "DesignData.xml");
     public static byte[] GetTrackTyresDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "TyresDesignData.xml");
 
-    /// <summary>With the traits of the game's own teams, which no card has.</summary>
-    public static byte[] GetRaceTraitsDesignDataBytes() => SimContent.GetFile("RaceTraitsRedisData.json");
+    public static byte[] GetRaceTraitsDesignDataBytes() =>
+        AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } published
+            ? SimContent.GetRaceTraits(published) : SimContent.GetFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
 
     /// <summary>A layout without documents of its own races by those of the first one.</summary>
     private static byte[] GetLayoutBytes(int circuit, int layout, string document)

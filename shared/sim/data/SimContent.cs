@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Runtime.CompilerServices;
 using System.Text.Json;
 using System.Text.RegularExpressions;
 using System.Xml.Linq;
@@ -95,7 +96,7 @@ public static partial class SimContent
             var layout = int.Parse(match.Groups[2].Value);
             return match.Groups[3].Value == "" ? WriteLayout(circuit, layout) : WriteTyres(circuit, layout, null);
         }
-        return name == RaceTraitsFile ? JoinTraits() : File.ReadAllBytes(PathOf(name));
+        return name == RaceTraitsFile ? JoinTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile))) : File.ReadAllBytes(PathOf(name));
     });
 
     public static RaceRules.RuleType[] GetRules(string ruleSet) => Array.ConvertAll(
@@ -152,9 +153,14 @@ public static partial class SimContent
     }
 
     /// <summary>The traits of the cards, and those that only the game's own teams have.</summary>
-    private static byte[] JoinTraits() => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
+    /// <summary>The traits that a host publishes for cards, with those of the game's own teams, which no card has.</summary>
+    public static byte[] GetRaceTraits(byte[] ofCards) => PublishedTraits.GetValue(ofCards, JoinTraits);
+
+    private static readonly ConditionalWeakTable<byte[], byte[]> PublishedTraits = [];
+
+    private static byte[] JoinTraits(byte[] ofCards) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
         [
-            .. Json.ReadFile<RaceTraitSharedJSON[]>(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile)),
+            .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(ofCards, Json.Options)!,
             .. Read<RaceTraitSharedJSON[]>("RaceTraits.json"),
         ],
         Json.Options);

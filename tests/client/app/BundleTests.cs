@@ -25,6 +25,27 @@ public sealed class BundleTests : IDisposable
     }
 
     [Fact]
+    public void What_came_out_later_holds_for_names_and_for_races()
+    {
+        var (content, published) = (Path.Combine(_folder, "content"), Path.Combine(_folder, "published"));
+        foreach (var file in Directory.EnumerateFiles(ContentFolder.Root, "*", SearchOption.AllDirectories))
+        {
+            var copy = Path.Combine(content, Path.GetRelativePath(ContentFolder.Root, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file, copy);
+        }
+        File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
+        var traits = Path.Combine(content, "bundles", "simbalancedata", TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
+        File.WriteAllText(traits, File.ReadAllText(traits).Replace("\"TYRE_WEAR\":10", "\"TYRE_WEAR\":12.75"));
+        Publish(published, "localisation", content);
+        Publish(published, "simbalancedata", content);
+
+        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { Published = published }).AtHome();
+        Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
+        Assert.Contains("12.75", System.Text.Encoding.UTF8.GetString(DesignDataManager.GetRaceTraitsDesignDataBytes()));
+    }
+
+    [Fact]
     public void A_bundle_that_is_not_the_published_one_is_not_opened()
     {
         var file = Path.Combine(_folder, "cardimages_1");
@@ -44,11 +65,10 @@ public sealed class BundleTests : IDisposable
     private static string[] Kept(string profile) =>
         [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileName(file)).Order(StringComparer.Ordinal)];
 
-    private static void Publish(string published, string bundle)
+    private static void Publish(string published, string bundle, string? content = null)
     {
-        var content = ContentFolder.Root;
         var tool = Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First();
-        using var run = Process.Start("dotnet", [tool, "publish", content, published, bundle]);
+        using var run = Process.Start("dotnet", [tool, "publish", content ?? ContentFolder.Root, published, bundle]);
         run.WaitForExit();
         Assert.Equal(0, run.ExitCode);
     }
