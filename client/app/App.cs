@@ -129,7 +129,7 @@ public sealed class App : Component
 
     private void Pause()
     {
-        mApplicationOutOfFocus = Services.Current.Clock.UtcNow;
+        mApplicationOutOfFocus = Services.Current.Clock.UtcNow - World.Current.Slept;
         mHasBeenOutOfFocus = true;
         mProcessPlayfabQueue = false;
         TallyhornManager.OnPause(true);

@@ -129,6 +129,18 @@ public sealed partial class World : IDisposable
         Paused?.Invoke(on);
     }
 
+    /// <summary>How long ago a pause that is being reported began: a machine can only tell of its sleep when it wakes.</summary>
+    public TimeSpan Slept { get; private set; }
+
+    public void Wake(TimeSpan slept)
+    {
+        if (_paused) return;
+        Slept = slept;
+        Pause(true);
+        Slept = default;
+        Pause(false);
+    }
+
     /// <summary>Says how long a frame really takes, where frames are stepped and yet others play along.</summary>
     public Func<float, float>? Pace { get; set; }
 

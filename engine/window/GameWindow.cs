@@ -26,6 +26,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private readonly Damage _damage = new();
     private SKSurface? _surface, _layer;
     private GRBackendRenderTarget? _target;
+    private static readonly TimeSpan ShortestSleep = TimeSpan.FromMinutes(1);
+    private DateTimeOffset? _lastAwake;
     private long _lastStep = Stopwatch.GetTimestamp();
     private float _waiting;
     private volatile bool _asked;
@@ -236,9 +238,20 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
 
     private void Watch()
     {
+        NoticeSleep();
         var minimised = Raylib.IsWindowMinimized();
         _world.Pause(minimised);
         if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+    }
+
+    /// <summary>Nobody says that the machine falls asleep, but its clock has gone on without a frame.</summary>
+    private void NoticeSleep()
+    {
+#pragma warning disable RS0030 // The run's own clock can be held or moved, and the frames' stands still meanwhile.
+        var now = TimeProvider.System.GetUtcNow();
+#pragma warning restore RS0030
+        if (_lastAwake is { } last && now - last > ShortestSleep) _world.Wake(now - last);
+        _lastAwake = now;
     }
 
     // ---- Input ----

@@ -39,6 +39,14 @@ public sealed class StartedGame : IDisposable
         World.Frames(40);
     }
 
+    /// <summary>A machine tells of its sleep only when it has woken.</summary>
+    public void Sleep(double minutes)
+    {
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
+        World.Wake(TimeSpan.FromMinutes(minutes));
+        World.Frames(40);
+    }
+
     /// <summary>What has to be the same after a restart.</summary>
     public static string Belongings => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
         UIGame.Current.Balance(Career.CurrencyType.Money), UIGame.Current.Balance(Career.CurrencyType.Tokens),
@@ -88,12 +96,14 @@ public sealed class BootTests : IDisposable
     }
 
     [Theory]
-    [InlineData(4.9, false)]
-    [InlineData(5.0, true)]
-    public void Only_a_long_absence_starts_the_game_anew(double minutes, bool restarts)
+    [InlineData(4.9, false, false)]
+    [InlineData(5.0, false, true)]
+    [InlineData(5.0, true, true)]
+    public void Only_a_long_absence_starts_the_game_anew(double minutes, bool asleep, bool restarts)
     {
         using var game = new StartedGame(_profile).AtHome();
-        game.Away(minutes);
+        if (asleep) game.Sleep(minutes);
+        else game.Away(minutes);
         Assert.Equal(restarts, StartedGame.Screen != "HomeScreen");
         game.AtHome();
     }
