@@ -110,10 +110,18 @@ public sealed class GameStateManager
             mCurrentState.OnExit(inState);
         }
         mCurrentState = inState;
+        if (!inState.IsSimulation()) OnRaceLeft();
         CrashReport.Note("GameState", inState.GetType().Name);
         isChangingState = false;
         inState.OnEnter(false);
         Services.Current.RaiseGameStateChanged();
+    }
+
+    /// <summary>However a race ended, what moves on the pages follows the frames again, and the next race is a match of its own.</summary>
+    private static void OnRaceLeft()
+    {
+        Services.Current.RaceStep = null;
+        TallyhornManager.OnMatchEnd();
     }
 
     public void Update()

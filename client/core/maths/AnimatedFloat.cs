@@ -92,6 +92,6 @@ public class AnimatedFloat
 
 public sealed partial class Services
 {
-    /// <summary>The race time that one frame stands for; none outside races. The race states set it.</summary>
+    /// <summary>The race time that one frame stands for; none outside races.</summary>
     public float? RaceStep { get; set; }
 }
