@@ -122,8 +122,8 @@ public sealed class CustomEngineManager
     private void Call(string function, RequestBase request, Action? done = null) => BackendCalls.Send<CustomEngineResponse>(function, request, result =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
-        if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.EngineUpgrade);
-        if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.EngineUpgrade);
+        if (result.MN is { } money) BackendCalls.Settle(CurrencyType.Money, money, function);
+        if (result.PT is { } tokens) BackendCalls.Settle(CurrencyType.Tokens, tokens, function);
         if (result.IR is { } research) Run.financeManager.SetInstantResearchTokens(research);
         if (result.DC != null) Run.userDataManager.SetDevCurrency(result.DC);
         Run.player.team.RefreshTraits();

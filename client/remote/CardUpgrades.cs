@@ -86,7 +86,7 @@ public static class UpgradeEngine
         var game = Game.instance;
         game.userDataManager.engineUpgradeInProgress = null;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.EngineUpgrade);
+        if (result.PT is { } tokens) BackendCalls.Settle(CurrencyType.Tokens, tokens, function);
         if (result.UpgradeInfo is { } info) Apply(info, result);
     });
 
