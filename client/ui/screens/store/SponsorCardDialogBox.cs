@@ -44,11 +44,14 @@ public class SponsorCardDialogBox : UIDialogBox
         if (HasEnded) OnBackButton();
     }
 
-    public override void OnBackButton()
+    public override void OnBackButton() => Hide();
+
+    /// <summary>However it closes: a game that starts anew closes it, too.</summary>
+    protected override void OnDeactivate()
     {
+        base.OnDeactivate();
         var (watched, closed) = (HasEnded, mOnClosed);
         (mOnClick, mOnClosed) = (null, null);
-        Hide();
         closed?.Invoke(watched);
     }
 }
