@@ -77,7 +77,7 @@ public class UIGame
     public void RaiseStateChanged() => StateChanged?.Invoke();
 }
 
-public enum InfoPage { Privacy, Terms, Support, News, Friends }
+public enum InfoPage { Privacy, Terms, Support, News, Friends, Update }
 
 /// <summary>What the bars say about a race.</summary>
 /// <param name="Country">As in the table of nationalities.</param>
