@@ -15,15 +15,16 @@ public static class Teams
         var headquarters = player.Get<HeadquartersData>("Headquarters");
         var bonuses = new FrontendBonuses(headquarters);
         var pitTime = content.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
+        var calendar = call.Server.TitleData.Published<Dictionary<string, List<RealWorldTemporaryTrait>>>("RealWorldTraits");
         return new(content, Car(0), Car(1), bonuses);
 
         RaceCar Car(int index)
         {
             var driver = deck.Drivers[index].ItemId;
             var engine = deck.Engines[index].ItemId;
-            var car = PlayerDeck.Car(index, content.Driver(driver)!, (lent == null ? player.Driver(driver)?.State : null) ?? new(),
+            var car = PlayerDeck.Car(content, index, content.Driver(driver)!, (lent == null ? player.Driver(driver)?.State : null) ?? new(),
                 content.Strategy(deck.Strategies[index].ItemId)!,
-                content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now);
+                content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now, calendar?.GetValueOrDefault(driver));
             if (car.Engine.IsCustom && player.Has("CustomEngine"))
                 PlayerDeck.UseCustomEngine(car, index, player.Get<CustomEngine>("CustomEngine").Data);
             return car;

@@ -55,7 +55,7 @@ public sealed class Car
         if (engine == null) return car;
         (car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel) =
             (Math.Max(engine.perfLevel, 0), Math.Max(engine.relLevel, 0), Math.Max(engine.feLevel, 0));
-        car.EngineTraits = PlayerDeck.ActiveTraits(car.Engine, engine.state);
+        car.EngineTraits = PlayerDeck.ActiveTraits(Game.instance.titleDataManager.career, car.Engine, engine.state);
         car.EngineModes = PlayerDeck.Modes(car.Engine, engine.state, carIndex);
         if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom) PlayerDeck.UseCustomEngine(car, carIndex, custom.Data);
         return car;

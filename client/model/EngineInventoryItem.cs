@@ -165,7 +165,7 @@ public sealed class EngineInventoryItem : InventoryItem
     }
 
     public void CalculateActiveTraitIDs(List<int> inList) =>
-        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? PlayerDeck.ActiveTraits(data, mState));
+        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? PlayerDeck.ActiveTraits(Game.instance.titleDataManager.career, data, mState));
 
     public void CalculateActiveTraitIDs(List<BaseTrait> inList)
     {

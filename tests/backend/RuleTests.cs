@@ -28,6 +28,15 @@ public class RuleTests
         Assert.Equal(open, Unlocks.IsUnlocked(unlockSeries, unlockClass, series, highestClass));
 
     [Theory]
+    [InlineData(new int[0], new[] { "DS20" })]
+    [InlineData(new[] { 0 }, new[] { "RS0", "DS20" })]
+    [InlineData(new[] { 1 }, new string[0])]
+    [InlineData(new[] { 0, 1 }, new[] { "RS0" })]
+    public void Good_traits_of_an_engine_begin_with_their_upgrade_and_bad_ones_end_with_it(int[] upgraded, string[] active) =>
+        Assert.Equal(active.Select(TraitIds.GetTraitIDFromDesignString), PlayerDeck.ActiveTraits(Content,
+            new() { Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")] }, new() { UpTraitIdxs = [.. upgraded] }));
+
+    [Theory]
     [InlineData("2026-03-04 01:59:59", "2026-03-04 02:00:00")]
     [InlineData("2026-03-04 02:00:00", "2026-03-05 02:00:00")]
     [InlineData("2026-12-31 23:00:00", "2027-01-01 02:00:00")]

@@ -29,6 +29,22 @@ public class TeamManagementTests
     }
 
     [Fact]
+    public void A_trait_that_the_calendar_gives_a_driver_races_with_him_from_its_first_day()
+    {
+        using var career = new TestCareer();
+        const int trait = 1;
+        var from = new DateTimeOffset(career.Clock.UtcNow.AddDays(1)).ToUnixTimeMilliseconds();
+        var published = Path.Combine(career.Folder, "published");
+        Directory.CreateDirectory(Path.Combine(published, "titledata"));
+        File.WriteAllText(Path.Combine(published, "titledata", "RealWorldTraits.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
+        career.Publish(published);
+
+        career.Arrange(call => Assert.DoesNotContain(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
+        career.Clock.Move(TimeSpan.FromDays(1));
+        career.Arrange(call => Assert.Contains(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
+    }
+
+    [Fact]
     public void A_fee_comes_back_once_when_the_race_is_not_run()
     {
         using var career = new TestCareer();

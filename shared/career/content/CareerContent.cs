@@ -38,6 +38,7 @@ public sealed class CareerContent
 
     private readonly Dictionary<string, BalanceData> _cards = [];
     private readonly Dictionary<int, int[]> _traitCosts = [];
+    private readonly HashSet<int> _badTraits = [];
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
     /// <exception cref="System.Text.Json.JsonException">A table does not read; the message names the file.</exception>
@@ -67,7 +68,11 @@ public sealed class CareerContent
 
         foreach (var file in new[] { "statsTraitsData", "raceTraitsData" })
             foreach (var trait in Read<List<TraitText>>($"bundles/cardbalancedata/{file}"))
-                if (trait.C != null) _traitCosts[TraitIds.GetTraitIDFromDesignString(trait.ID)] = trait.C;
+            {
+                var id = TraitIds.GetTraitIDFromDesignString(trait.ID);
+                if (trait.C != null) _traitCosts[id] = trait.C;
+                if (trait.NEG == true) _badTraits.Add(id);
+            }
 
         foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
             _cards.Add(card.ID, card);
@@ -88,6 +93,8 @@ public sealed class CareerContent
 
     /// <summary>Materials for upgrading an engine's trait.</summary>
     public int[] TraitCost(int trait) => _traitCosts[trait];
+
+    public bool IsBadTrait(int trait) => _badTraits.Contains(trait);
 
     public SeriesData? Series(int id) => Ladder.Series.Find(s => s.ID == id);
     public ChampionshipData? Championship(int id) => Ladder.Championships.Find(c => c.ID == id);

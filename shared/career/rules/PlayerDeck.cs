@@ -4,18 +4,19 @@ namespace Career;
 public static class PlayerDeck
 {
     /// <summary>The traits that a driver brings along now: the permanent one of his trait level, then the temporary ones.</summary>
-    public static int[] ActiveTraits(DriverBalanceData driver, DriverCardState card, DateTime now)
+    /// <param name="calendar">Those that everybody who drives him gets for a while.</param>
+    public static int[] ActiveTraits(DriverBalanceData driver, DriverCardState card, DateTime now, IEnumerable<TemporaryTrait>? calendar = null)
     {
         var traits = new List<int>();
         if (driver.TraitIds.Length > 0) traits.Add(driver.TraitIds[Math.Clamp(card.TraitLevel, 0, driver.TraitIds.Length - 1)]);
-        foreach (var trait in card.TemporaryTraits)
+        foreach (var trait in card.TemporaryTraits.Concat(calendar ?? []))
             if (trait.IsActive(now)) traits.Add(trait.ID);
         return [.. traits];
     }
 
     /// <summary>A good trait works once it is upgraded; a bad one works until then.</summary>
-    public static int[] ActiveTraits(EngineBalanceData engine, EngineCardState card) =>
-        [.. engine.Traits.Where((_, index) => card.UpTraitIdxs.Contains(index))];
+    public static int[] ActiveTraits(CareerContent content, EngineBalanceData engine, EngineCardState card) =>
+        [.. engine.Traits.Where((trait, index) => card.UpTraitIdxs.Contains(index) != content.IsBadTrait(trait))];
 
     /// <summary>The modes that a car may use: the chosen one of every slot.</summary>
     public static int[] Modes(EngineBalanceData engine, EngineCardState card, int car)
@@ -34,16 +35,17 @@ public static class PlayerDeck
         car.EngineTraits = [.. engine.TraitsActive.OfType<int>()];
     }
 
-    public static RaceCar Car(int index, DriverBalanceData driver, DriverCardState driverCard, StrategyBalanceData strategy,
-        EngineBalanceData engine, EngineCardState engineCard, PartsData parts, float pitTime, DateTime now)
+    public static RaceCar Car(CareerContent content, int index, DriverBalanceData driver, DriverCardState driverCard,
+        StrategyBalanceData strategy, EngineBalanceData engine, EngineCardState engineCard, PartsData parts, float pitTime,
+        DateTime now, IEnumerable<TemporaryTrait>? calendar = null)
     {
         var fitted = index == 0 ? parts.CarParts.Car1 : parts.CarParts.Car2;
         return new()
         {
-            Driver = driver, StatDeltas = driverCard.Stats, DriverTraits = ActiveTraits(driver, driverCard, now),
+            Driver = driver, StatDeltas = driverCard.Stats, DriverTraits = ActiveTraits(driver, driverCard, now, calendar),
             StrategyTrait = strategy.TraitID, StrategyCard = strategy.ID, Engine = engine,
             TopSpeedLevel = engineCard.TSLevel, ReliabilityLevel = engineCard.RelLevel, FuelEfficiencyLevel = engineCard.FELevel,
-            EngineTraits = ActiveTraits(engine, engineCard), EngineModes = Modes(engine, engineCard, index),
+            EngineTraits = ActiveTraits(content, engine, engineCard), EngineModes = Modes(engine, engineCard, index),
             PartsPerformance = fitted.Sum(part => part.performance), PartsReliability = fitted.Sum(part => part.reliability),
             PitTime = pitTime,
         };

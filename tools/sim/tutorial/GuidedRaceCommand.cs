@@ -95,7 +95,7 @@ public sealed class GuidedRaceCommand : ISimCommand
     {
         var (parts, engineer) = (PartsRules.Basic(content), new Engineer { pitstop = 2 });
         var now = new DateTime(2026, 3, 4, 10, 0, 0, DateTimeKind.Utc);
-        var cars = Backend.NewAccount.Drivers.Take(2).Select((driver, i) => PlayerDeck.Car(i, content.Driver(driver)!, new() { Version = 0 },
+        var cars = Backend.NewAccount.Drivers.Take(2).Select((driver, i) => PlayerDeck.Car(content, i, content.Driver(driver)!, new() { Version = 0 },
             content.Strategy(Backend.NewAccount.Strategies[i])!, content.Engine("EC0")!, new(), parts, content.Engineers.GetPitStopTime(engineer, new()), now)).ToArray();
         return new(content, cars[0], cars[1]);
     }
