@@ -309,7 +309,7 @@ public static class DriverFunctions
                 var row = call.Content.Balance.LevelRow(overall + level)!;
                 if (experience < row.XP[level]) (boosts, experience) = (boosts + 1, experience + row.XPBoost);
                 experience -= row.XP[level];
-                money += row.Price[level];
+                money += call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]);
             }
         }
         call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + boosts * call.Number("DriverXPPurchaseTokensCost")));

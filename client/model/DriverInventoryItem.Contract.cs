@@ -74,6 +74,9 @@ public sealed partial class DriverInventoryItem
 
     public bool willRenewContract => mState.Renew || GivesIn;
 
+    /// <summary>For how many races he signs, and signs anew.</summary>
+    public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
+
     public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, transactionType = Transaction.Type.Debit };
 
     /// <summary>None while he will not talk at all.</summary>

@@ -32,13 +32,19 @@ public class RenewContractDialogBox : UIDialogBox
             return false;
         }
         Open();
+        var lengths = new HashSet<int>();
         for (var car = 0; car < driverEntries.Length; car++)
         {
             var driver = team.GetCar(car).driver;
             driverEntries[car].SetActive(driver is { contractRunOut: true });
-            if (driver is { contractRunOut: true }) driverEntries[car].Setup(driver, this);
+            if (driver is not { contractRunOut: true }) continue;
+            driverEntries[car].Setup(driver, this);
+            lengths.Add(driver.contractLength);
         }
-        driverContractDescriptionText.Say(Texts.NewContractLength, Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength());
+        // Each signs for as long as the last time, so two may sign for different lengths.
+        driverContractDescriptionText.SetActive(lengths.Count == 1);
+        driverContractDescriptionText.Say(Texts.NewContractLength, lengths.First());
+        foreach (var entry in driverEntries) entry.length.SetActive(lengths.Count > 1);
         var ready = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
         numberOfDriversAvailableToRace.Say(ready switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, ready);
         return true;
@@ -78,6 +84,7 @@ public class UIRenewDriverEntry : UIElement
     public Node contractRenewdContainer;
     public UIPurchaseButton renewButton;
     public Button swapButton;
+    public Label length;
     private bool mIsPaying;
     private RenewContractDialogBox? mDialog;
     private DriverInventoryItem? mDriver;
@@ -91,7 +98,11 @@ public class UIRenewDriverEntry : UIElement
         ui.Row(row =>
         {
             row.Put("Head", out driver.head).Size(72, 66);
-            row.Name(out driver.fullName).Grow().Shrinks(14);
+            row.Column(who =>
+            {
+                who.Name(out driver.fullName).Shrinks(14);
+                who.Small(out length);
+            }, 4).Grow();
             driver.fullName.Plain = true;
             row.Name(Texts.Renewed, Ink.Good).As(out contractRenewdContainer);
             row.IconButton(out swapButton, "swap");
@@ -117,6 +128,7 @@ public class UIRenewDriverEntry : UIElement
     {
         (mDriver, mDialog) = (card, dialog);
         driver.Setup(card);
+        length.Say(Texts.Races, card.contractLength);
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;
         GameUtility.SetActive([renewButton, swapButton], true);

@@ -128,7 +128,7 @@ public class UIDriver : Component
     /// <returns>Whether he may level up: nobody does without a contract.</returns>
     private bool ShowContract(DriverInventoryItem driver, PlayerTeam team, Car? car)
     {
-        var length = driver.contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
+        var length = driver.contractLength;
         var left = car == null ? length : Math.Max(0, driver.contractRaceCount);
         if (contractSlider != null) (contractSlider.Count, contractSlider.Filled) = (length, Math.Min(left, length));
         if (contractRacesRemaining != null)
