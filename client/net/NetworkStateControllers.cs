@@ -297,6 +297,14 @@ public sealed class SafetyCarStateController : NetworkStateController
     private static SimVector3 PlaceOf(NetworkStateEntry entry) =>
         entry.networkState is SafetyCarFrequentNetworkState state ? new(state.positionX, 0, state.positionZ) : default;
 
+    /// <summary>Until the race is on it stands in its garage.</summary>
+    protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) => inVehicle.SetPosition(PlaceOf(inEntry));
+
+    protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
+    {
+        if (inMostRecent.networkState is SafetyCarFrequentNetworkState state) inVehicle.SetRotation(state.heading);
+    }
+
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01) =>
         inVehicle.SetPosition(SimVector3.Lerp(inVehicle.position, SimVector3.Lerp(PlaceOf(inPrevious), PlaceOf(inMostRecent), inTime01), LerpValue));
 
