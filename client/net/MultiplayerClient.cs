@@ -205,7 +205,9 @@ public abstract class MatchStage(MultiplayerClient client)
     protected void StopLoops() => mLoops.ForEach(loop => loop.Stop());
 
     /// <summary>The server has forgotten the player, after a restart for one. He logs in anew and goes on.</summary>
-    protected void LogInAgain(Action onDone, Action? onFailed = null) => ServerLogin.Login(_ => onDone(), _ => (onFailed ?? onDone)(), (_, _) => (onFailed ?? onDone)(), true);
+    /// <param name="onQueued">The server is full: others log in first.</param>
+    protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onQueued = null) =>
+        ServerLogin.Login(_ => onDone(), _ => (onFailed ?? onDone)(), (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
 
     protected static void Tell(MultiplayerStageMSG news)
     {

@@ -10,7 +10,7 @@ using VLTShared;
 /// </summary>
 public sealed class MultiplayerNetwork
 {
-    private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, MostWaiting = 2000, LongestDatagram = 2048;
+    private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, socketTimeToLive = 255, MostWaiting = 2000, LongestDatagram = 2048;
 
     private readonly MultiplayerClient mOwner;
     private readonly MultiplayerMessagesProcessor messagesProcessor;
@@ -58,6 +58,7 @@ public sealed class MultiplayerNetwork
         {
             SendTimeout = socketTimeOutMS, SendBufferSize = socketBufferSize, ReceiveBufferSize = socketBufferSize,
         };
+        if (target.AddressFamily == AddressFamily.InterNetwork) socket.Ttl = socketTimeToLive;
         socket.Bind(new IPEndPoint(target.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0));
         mClient = socket;
         if (Services.Current.HasWindow)

@@ -24,7 +24,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         // The room's code has named its server.
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } room)
         {
-            if (client.network.security.SetCertificate(room.certificate)) Resolve(run, new() { ServerDns = room.ipv4Address });
+            if (client.network.security.SetCertificate(room.certificate)) Resolve(run, new() { ServerDns = Socket.OSSupportsIPv4 ? room.ipv4Address : room.ipv6Address });
             else Finish(false);
             return;
         }

@@ -120,7 +120,8 @@ public sealed class MultiplayerQueueManager : MatchStage
             case MessageType.HUB_response_RequestAuth:
                 if (!ServerLogin.ObeysRequest()) return false;
                 SetState(MPManagerQueueState.Iddle);
-                LogInAgain(() => SetState(MPManagerQueueState.JoinQueue), () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut));
+                LogInAgain(() => SetState(MPManagerQueueState.JoinQueue), () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut),
+                    () => SetStatus(MPManagerQueueStatus.QueueReauth_LoginQueueError));
                 break;
         }
         return true;

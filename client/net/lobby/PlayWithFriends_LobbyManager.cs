@@ -207,7 +207,9 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     private static void CloseCoveringDialogs()
     {
-        if (UI?.currentScreen is LobbyScreen) TalkingToPlayfabDialogBox.HideModal();
+        if (UI?.currentScreen is not LobbyScreen) return;
+        if (UI.dialogBoxManager?.GetDialog<LeaderboardPlayerDialogBox>() is { } profile && profile.IsActive()) profile.Hide();
+        TalkingToPlayfabDialogBox.HideModal();
     }
 
     // ---- The line is lost ----
