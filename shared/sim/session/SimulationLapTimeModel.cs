@@ -229,12 +229,12 @@ public static partial class SimulationLapTimeModel
     public static string? DebugEstimateLapTimes()
     {
         var session = RaceManager.instance.sessionManager;
-        if (session.circuit is not { } circuit || session.standings.Count == 0) return null;
+        if (!session.isCircuitLoaded || session.standings.Count == 0) return null;
 
         TimeSpan fastest = TimeSpan.FromHours(100), slowest = TimeSpan.Zero, sum = TimeSpan.Zero;
         foreach (var vehicle in session.standings)
         {
-            var lap = EstimateLapTime(vehicle.performance.GetRacingPerformance(), circuit);
+            var lap = EstimateLapTime(vehicle.performance.GetRacingPerformance(), session.circuit);
             if (lap < fastest) fastest = lap;
             if (lap > slowest) slowest = lap;
             sum += lap;
