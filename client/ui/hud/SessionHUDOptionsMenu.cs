@@ -7,6 +7,7 @@ public class SessionHUDOptionsMenu : UIElement
     public Label entryFeeLabel, tokenFeeLabel;
     public Node tokenFeeObject;
     private Node _feeContainer = null!;
+    private int mLastVibrationLevel = (int)PreferencesScreen.VibrationLevel.Medium;
 
     protected override void Layout(Ui ui)
     {
@@ -62,7 +63,7 @@ public class SessionHUDOptionsMenu : UIElement
     {
         musicToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.musicPreference, 1) == 1);
         sfxToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.sfxPreference, 1) == 1);
-        vibrationToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.vibrationPreference, 2) != 0);
+        vibrationToggle.SetQuietly(vibrationLevel != 0);
         musicToggle.Changed.Add(OnMusicToggleValueChanged);
         sfxToggle.Changed.Add(OnSFXToggleValueChanged);
         vibrationToggle.Changed.Add(OnVibrationToggleValueChanged);
@@ -87,7 +88,20 @@ public class SessionHUDOptionsMenu : UIElement
         if (on) AudioManager.instance.PlayCarsAmbience();
     }
 
-    private void OnVibrationToggleValueChanged(bool on) => Keep(PreferencesScreen.vibrationPreference, on ? 2 : 0);
+    /// <summary>Switched on again, it is as strong as before.</summary>
+    private void OnVibrationToggleValueChanged(bool on)
+    {
+        if (!on) mLastVibrationLevel = vibrationLevel;
+        Keep(PreferencesScreen.vibrationPreference, on ? mLastVibrationLevel : 0);
+    }
+
+    private void ShowVibration(bool on)
+    {
+        vibrationToggle.Node.Parent!.SetActive(on);
+        new Placed(regularOptions).Middle(440, on ? 364 : 304);
+    }
+
+    private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
 
     private static bool HasSound => RaceDisplay.Shown == null && App.IsActive();
 
@@ -104,6 +118,7 @@ public class SessionHUDOptionsMenu : UIElement
     {
         SetActive(true);
         HideForfeitMenu();
+        ShowVibration(PreferencesScreen.Backend.HasHaptics);
         forfeitRaceButton.SetActive(CanForfeit);
         ShowFees();
         UIGame.Current.PlaySound("screenTransition");
