@@ -243,6 +243,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
+        // The map lies as it reads best. Back at the car the player looks from where he did before.
         mZoomSpeed = 0;
         autoCameraRotation = false;
         MoveCamera();
