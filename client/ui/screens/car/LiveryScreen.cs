@@ -79,8 +79,12 @@ public class LiveryScreen : UIScreen
         liveryStoreWidget.Setup();
         mSelectedLivery = null;
         if (mSelectedVehicleData is not { } vehicle) return;
-        if (!InventoryManager.IsVehicleOwned(vehicle.id)) mMode = Mode.Preview;
-        vehicle.SortLiveriesByOwnership();
+        if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
+        else
+        {
+            mMode = Mode.Preview;
+            vehicle.SortLiveriesByAlwaysShow();
+        }
         Refresh();
         room.Open(mSelectedLivery!);
     }
@@ -90,7 +94,7 @@ public class LiveryScreen : UIScreen
     public void Refresh()
     {
         if (mSelectedVehicleData is not { } vehicle) return;
-        var liveries = vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? (!livery.OnlyShowIfOwned || InventoryManager.IsLiveryOwned(livery.ID)));
+        var liveries = vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? IsListed(livery, vehicle));
         var worn = liveries.Find(livery => livery.ID == Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(vehicle.id)) ?? liveries[0];
         var chosen = mSelectedLivery ?? worn;
         while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Make(selectionScrollRect.Content));
@@ -108,6 +112,10 @@ public class LiveryScreen : UIScreen
         liveryAmountLabel.Say(mPreviewLiveries == null ? Texts.OwnedOfTotal : "", owned);
         Choose(chosen);
     }
+
+    /// <summary>The remote configuration may keep back what the player can't wear yet.</summary>
+    private static bool IsListed(LiveryPropertiesEntry livery, VehicleData vehicle) => InventoryManager.IsLiveryOwned(livery.ID)
+        || !livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false);
 
     /// <summary>Leads to where the livery is sold, when that is now.</summary>
     private void OnSource()
