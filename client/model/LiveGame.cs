@@ -43,6 +43,7 @@ public sealed class LiveGame : UIGame
             StoreScreen.GoTo(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
         else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
         else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show();
+        else if (currency == CurrencyType.InstantResearchTokens) dialogs.GetDialog<InstantResearchDialogBox>()?.Show();
         else if (currency == CurrencyType.Staff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
         else if (currency == CurrencyType.ResearchPoints) dialogs.GetDialog<BuildPointsPopup>()?.Show(BuildPointsPopup.Mode.Overview, 0);
         else if (currency == CurrencyType.CardShards) dialogs.GetDialog<PartMaterialsDialogBox>()?.Show();
