@@ -55,7 +55,7 @@ public sealed class CarIcons : Graphic
         if (_order.Count == 0 && !IsShowing) return;
         IsShowing = _order.Count > 0;
 
-        // The player's cars keep to the road, then whoever is in front.
+        // The player's cars keep to the road, then the rival's, then whoever is in front.
         _order.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
         _taken.Clear();
         FindCovers();
@@ -67,7 +67,7 @@ public sealed class CarIcons : Graphic
         Repaint();
     }
 
-    private static int Rank(VisualVehicle car) => car.vehicle is RacingVehicle racing ? (racing.driver.IsPlayersDriver() ? 0 : 100) + racing.mStandingsPosition : -1;
+    private static int Rank(VisualVehicle car) => car.vehicle is RacingVehicle racing ? 100 * (3 - car.layer) + racing.mStandingsPosition : -1;
 
     /// <summary>Where a car is on the canvas, and which way leads off the road there.</summary>
     private bool Aim(Camera camera, VisualVehicle car)
