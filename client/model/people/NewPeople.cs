@@ -3,6 +3,8 @@ using Career;
 /// <summary>People who did not exist a moment ago: applicants and fans.</summary>
 public static class NewPeople
 {
+    private const int FirstHandle = 10000001, LastHandle = 10000005;
+
     public static EngineerCreationData RollData(this EngineerCreationData person)
     {
         var databases = Services.Current.Database;
@@ -13,6 +15,7 @@ public static class NewPeople
         portrait.GenerateEngineerPortrait(person);
         person.PortraitData = portrait.code;
         databases.nameBuilder.GenerateName(person);
+        person.TweetHandle = $"KRD_TweetHandles_{RandomUtility.GetRandomInc(FirstHandle, LastHandle)}";
         return person;
     }
 }
