@@ -128,9 +128,12 @@ public sealed class RaceQueueManager
         if (Run.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = NextSlot(series.WaitTime, out _);
     }
 
+    /// <summary>Announced or over, an event has no next race.</summary>
+    private static bool HasEventRaces => Run.eventManager.IsEventRunning() && Run.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
+
     private void UpdateEventData()
     {
-        mHasEventData = Run.eventManager.IsEventRunning() && Run.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
+        mHasEventData = HasEventRaces;
         if (!mHasEventData) return;
         var data = Run.eventManager.GetEventChampionshipData()!;
         mNextEventRaceTime = NextSlot(data.waitTime, out var slot);
@@ -167,7 +170,7 @@ public sealed class RaceQueueManager
         }
         if (Now >= mNextChampionshipTime) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
         if (Now >= mNextExhibitionTime) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
-        if (!mHasEventData) mHasEventData = Run.eventManager.GetEventChampionshipData() != null;
+        if (!mHasEventData) mHasEventData = HasEventRaces;
         else if (Now >= mNextEventRaceTime) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
         if (Now >= mNextMastersTournamentTime)
             Pass(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
