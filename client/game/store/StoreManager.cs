@@ -27,7 +27,8 @@ public sealed class StoreManager
     public event Action? Changed;
 
     /// <summary>Everything is shown, owned or not: to look at the whole catalogue.</summary>
-    public static bool ShowAllItems() => Game.IsActive() && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.StoreShowAllItems);
+    public static bool ShowAllItems() => Game.IsActive() && Game.instance.titleDataManager is var title
+        && (title.IsFeatureActive(FeatureToggle.StoreShowAllItems) || title.IsFeatureActive(FeatureToggle.StoreShowAllItemsAndroid));
 
     public void OnTitleDataLoaded()
     {
