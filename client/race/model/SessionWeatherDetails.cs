@@ -11,8 +11,9 @@ public sealed class SessionWeatherDetails : SimSessionWeatherDetails
 
     public new void SelectWeatherCurve(int inIndex)
     {
-        // The clouds of a dry race are drawn anew.
-        if (inIndex == -1) GenerateCloudsForDrySession();
+        // The clouds of a dry race are drawn anew; everybody's first race looks the same.
+        if (inIndex == -1 && Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 }) SetCloudsForDrySession(CloudType.Overcast);
+        else if (inIndex == -1) GenerateCloudsForDrySession();
         base.SelectWeatherCurve(inIndex);
     }
 

@@ -113,6 +113,8 @@ public class SessionWeatherDetails
         for (var i = 0; i < CLOUDS_COUNT; i++) mCloudsForDrySession[i] = GetRandomCloudTypeForDryWeather();
     }
 
+    protected void SetCloudsForDrySession(CloudType inClouds) => Array.Fill(mCloudsForDrySession, inClouds);
+
     public static CloudType GetRandomCloudTypeForDryWeather() =>
         SimRandomUtility.GetRandom01() < 0.65f ? CloudType.Clear : CloudType.Overcast;
 
