@@ -40,7 +40,7 @@ public sealed class AppPushNotifications
         {
             _isAsking = false;
             if (PlayFabUtils.TryDeserializeCloudScriptResult<List<PWFInviteData>>(reply, out var open)) open.ForEach(Receive);
-        }, _ => _isAsking = false, playstream_event: false);
+        }, _ => _isAsking = false, playstream_event: false, skip_queue: true);
     }
 
     private void LookForFriends()
@@ -70,7 +70,11 @@ public sealed class AppPushNotifications
 
     private void Receive(PWFInviteData invitation)
     {
-        if (_told.Add((invitation.SenderPlayfabID, invitation.GroupUniqueCode))) Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
+        if (!_told.Add((invitation.SenderPlayfabID, invitation.GroupUniqueCode))) return;
+        Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
+        if (World.Current.IsInFront) return;
+        StringVariableParser.stringValue1 = invitation.SenderDisplayName is { Length: > 0 } name ? name : Localisation.Localise(Texts.DefaultTeamName);
+        App.instance.notifications.TellNow(Localisation.Localise(Texts.LobbyInvite));
     }
 }
 

@@ -78,6 +78,9 @@ public sealed partial class World : IDisposable
     /// <summary>Set by <see cref="Quit"/>; the window closes after the frame.</summary>
     public bool Quitting { get; private set; }
 
+    /// <summary>False while the player works with another window.</summary>
+    public bool IsInFront { get; internal set; } = true;
+
     /// <summary>Raised once when the run is about to end: by the close button, a signal, or the game itself.</summary>
     public event Action? Closing;
 

@@ -241,6 +241,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         NoticeSleep();
         var minimised = Raylib.IsWindowMinimized();
         _world.Pause(minimised);
+        _world.IsInFront = Raylib.IsWindowFocused();
         if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
     }
 
