@@ -15,7 +15,7 @@ public static class MultiplayerServer
 /// A race that is led by messages: its host and its players order, and it tells them how it goes. It never sees the
 /// network. One serves one race, in the context of the thread that calls it.
 /// </summary>
-public sealed class Simulation : TutorialSimulation
+public sealed partial class Simulation : TutorialSimulation
 {
     public readonly SimulationInput input = new();
     public readonly SimulationOutput output = new();

@@ -1,0 +1,79 @@
+using System.Globalization;
+using System.Reflection;
+using VLTShared;
+
+namespace SimulationLibrary;
+
+// How a running race stands, in its own log, for whoever looks for a fault.
+public sealed partial class Simulation
+{
+    public void Debug_PrintSimStatus()
+    {
+        if (state is not (SimulationState.Race or SimulationState.EndRace)) return;
+        try
+        {
+            var session = raceManager.sessionManager;
+            var (weather, circuit) = (session.currentSessionWeather, session.eventDetails.circuit);
+            Debug.Log("##### Debug Sim Status #####");
+            Debug.Log($"Lap - {session.lap}/{session.lapCount}");
+            Debug.Log($"Time - {Text(session.time)}");
+            Debug.Log($"Flag - {session.flag}");
+            Debug.Log($"Weather - Water - {Text(weather.GetNormalizedTrackWater())} - Weather - {Text(weather.GetNormalizedWeather())}");
+            Debug.Log($"Circuit - {circuit.circuit} - Layout - {circuit.trackLayout}");
+            Debug.Log($"Session Ended - {session.hasSessionEnded}");
+            foreach (var car in raceManager.vehicleManager.vehicles) Print(car);
+        }
+        catch (Exception error)
+        {
+            Debug.LogError($"The race's status can't be written: {error}");
+        }
+    }
+
+    private static void Print(RacingVehicle car)
+    {
+        Debug.Log($"##### - [ Vehicle ] - ID - {car.id} - Car ID - {car.carID} - Player - {car.player.playerID} - #####");
+        var (performance, strategy) = (car.performance, car.strategy);
+        Section("-- [Timer]", car.timer);
+        Section("-- [Driver Stats]", car.driver.stats);
+        Section("-- [Fuel]", performance.fuel);
+        Section("-- [Condition]", performance.carCondition);
+        Section("-- [Car Stats]", performance.carStats);
+        Section("-- [Current Performance]", performance.currentPerformance);
+        Section("-- [Performance]", performance);
+        Section("-- [Behaviours]", car.behaviourManager);
+        Section("-- [Path]", car.pathController);
+        Section("-- [ERS]", car.ERSController);
+        Section("-- [Strategy]", strategy);
+        List("---- [Tyre History] [Desc]", strategy.tyreHistory.AsEnumerable().Reverse());
+        List("---- [Pit Orders] [Desc]", strategy.pitOrders.AsEnumerable().Reverse());
+        List("---- [Mistakes] [Desc]", strategy.strategyMistakes.GetMistakes().AsEnumerable().Reverse());
+        Section("---- [AI Pit Plan]", strategy.pitPlan);
+        List("----- [Stints] [Asc]", strategy.pitPlan.stints);
+    }
+
+    private static void Section(string title, object of)
+    {
+        Debug.Log(title);
+        foreach (var (name, value) in Values(of)) Debug.Log($"{name} - {value}");
+    }
+
+    private static void List<T>(string title, IEnumerable<T> items)
+    {
+        Debug.Log(title);
+        foreach (var item in items) Debug.Log(IsPlain(typeof(T)) ? Text(item) : string.Join(" - ", Values(item!).Select(value => $"{value.Name} {value.Value}")));
+    }
+
+    /// <summary>All that anybody may read of it and that fits on a line.</summary>
+    private static IEnumerable<(string Name, string Value)> Values(object of)
+    {
+        foreach (var property in of.GetType().GetProperties(BindingFlags.Public | BindingFlags.Instance))
+            if (property.CanRead && IsPlain(property.PropertyType) && property.GetIndexParameters().Length == 0) yield return (property.Name, Text(property.GetValue(of)));
+        foreach (var field in of.GetType().GetFields(BindingFlags.Public | BindingFlags.Instance))
+            if (IsPlain(field.FieldType)) yield return (field.Name, Text(field.GetValue(of)));
+            else if (field.GetValue(of) is TyreSet tyres) yield return (field.Name, $"{tyres.GetCompound()}");
+    }
+
+    private static bool IsPlain(Type type) => type.IsPrimitive || type.IsEnum || type == typeof(string) || type == typeof(TimeSpan);
+
+    private static string Text(object? value) => string.Create(CultureInfo.InvariantCulture, $"{value}");
+}
