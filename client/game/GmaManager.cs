@@ -33,6 +33,7 @@ public sealed partial class GmaManager
     private readonly int[] mPublicVoteCounts = new int[2];
     private readonly GmaStateData[] mStateData = [new(), new()];
     private GMAPlayerData? mPlayerGmaData;
+    private DateTime mLastFetch;
     private readonly List<string> mBannedStratsCombined = [];
     private GMABalanceData mBalanceData = new();
     private GMAVoteOptionData[] mPublicVotesList = [];
@@ -159,6 +160,9 @@ public sealed partial class GmaManager
     {
         if (needsFetch)
         {
+            // A schedule that names no ban for now still has none a frame later.
+            if ((Now - mLastFetch).Duration() < TimeSpan.FromMinutes(1)) return;
+            mLastFetch = Now;
             FetchData(FetchType.TitleData);
             return;
         }
