@@ -124,8 +124,8 @@ public class CarViewImage : UIElement
         if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < (int)Node.Rect.Width)
         {
             // Pages are filled before they have their size.
-            LetGo();
-            mIsWaiting = true;
+            if (!Targets.ReleaseTarget(mRenderTarget)) mRenderTarget.Dispose();
+            (mRenderTarget, mIsWaiting) = (null, true);
         }
         if (mIsWaiting) Render();
     }
