@@ -12,7 +12,12 @@ public class MatchRaceTests
     {
         using var run = new RaceRun();
         Services.Current.ArrangeMatches = options => options with { Laps = 3 };
-        run.CareerRace(GameModes.Exhibition);
+        run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPreRaceState);
+        var frames = 5;
+        run.Until(() => frames-- == 0);
+        var garage = Game.vehicleManager.safetyVehicle!.position;
+        run.Until(() => RaceRun.Session.mLap > 1);
+        Assert.Equal((garage.x, garage.z), (Game.vehicleManager.safetyVehicle.position.x, Game.vehicleManager.safetyVehicle.position.z));
         run.ToPodium();
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.Session.standings.Select(car => car.standingsPosition));
         var own = Game.vehicleManager.GetPlayerVehicles().Select(car => car!.standingsPosition).ToArray();
