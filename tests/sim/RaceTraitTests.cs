@@ -10,6 +10,7 @@ public class RaceTraitTests
           { "ID": 1, "BonusesVals": { "LAP_TIME": 0.1, "PIT_TIME": 2 }, "ConditionsBools": { "FIRST_PIT": true } },
           { "ID": 2, "BonusesVals": { "LAP_TIME": 0.2 }, "ConditionsBools": { "WET_TRACK": true } },
           { "ID": 3, "BonusesVals": { "TMOV": 20 } },
+          { "ID": 5, "BonusesVals": { "TMRS": 20 } },
           { "ID": 4, "BonusesBools": { "SUPER_ATTACK": true, "NO_SUCH_BONUS": true } },
           { "ID": 300007, "BonusesVals": { "LAP_TIME": 1 }, "ConditionsVals": { "FIRST_N_LAPS": 1 } }
         ]
@@ -20,6 +21,20 @@ public class RaceTraitTests
         {
             if (i == 0) (team.Car1Traits, team.Car2Traits) = (first, second ?? []);
         });
+
+    [Theory]
+    [InlineData(0, 1)]
+    [InlineData(1, 0)]
+    public void What_a_driver_gives_to_his_team_mates_start_is_there_when_the_lights_go_out(int giver, int taker)
+    {
+        Assert.True(Starts([5]) > Starts([]));
+
+        float Starts(int[] traits)
+        {
+            using var race = giver == 0 ? With(traits) : With([], traits);
+            return race.Car(taker).driver.stats.starts;
+        }
+    }
 
     [Fact]
     public void A_bonus_counts_only_while_its_conditions_hold()

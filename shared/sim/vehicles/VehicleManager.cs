@@ -61,6 +61,8 @@ public class VehicleManager
 
     public void OnLightsOut()
     {
+        // What team-mates give each other needs both cars, and the start already counts it.
+        foreach (var vehicle in vehicles) vehicle.raceTraits.UpdateActiveBonuses();
         foreach (var vehicle in vehicles)
         {
             vehicle.mPathStateManager.gridState.OnLightsOut();
