@@ -60,6 +60,20 @@ public sealed class UsageTests : IDisposable
         Assert.DoesNotContain(Directory.GetFiles(_profile, "*", SearchOption.AllDirectories), file => File.ReadAllText(file, System.Text.Encoding.Latin1).Contains(source));
     }
 
+    [Fact]
+    public void A_race_that_is_given_up_ends_its_match()
+    {
+        using var run = new RaceRun();
+        UsageConsent.Answer(true);
+        run.Race(new(4, Laps: 5));
+        var menu = ((SessionHUD)UIManager.instance.currentScreen!).optionsMenu;
+        menu.Show();
+        run.Press(menu.forfeitRaceButton);
+        run.Press(menu.confirmForfeitButton);
+        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.Until(() => Kept.Exists(entry => entry.Type == "match"));
+    }
+
     /// <summary>A collector that answers as the test wants, and takes down what came.</summary>
     private sealed class Collector : HttpMessageHandler
     {
