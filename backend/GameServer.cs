@@ -40,6 +40,7 @@ public sealed partial class GameServer : IDisposable
 
     private readonly BackendOptions _options;
     private readonly Dice _luck;
+    private readonly ITimer _sweeper;
 
     public IStorage Storage { get; }
     public CareerContent Content { get; }
@@ -66,9 +67,14 @@ public sealed partial class GameServer : IDisposable
         Matches = new(this, options.ContentFolder);
         Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log);
         if (options.Storage == null) Matches.CloseAll();
+        _sweeper = options.Clock.CreateTimer(_ => SweepAlone(), null, BetweenSweeps, BetweenSweeps / 6);
     }
 
-    public void Dispose() => Storage.Dispose();
+    public void Dispose()
+    {
+        _sweeper.Dispose();
+        Storage.Dispose();
+    }
 
     /// <summary>The luck of one call: calls run side by side.</summary>
     public Dice Luck()
@@ -84,7 +90,7 @@ public sealed partial class GameServer : IDisposable
         {
             if (request is LoginRequest login)
             {
-                ForgetTheGone();
+                Sweep();
                 var reply = Storage.Transaction(session => Login(session, login));
                 ticket = reply.SessionTicket;
                 return (reply, null);
@@ -98,7 +104,7 @@ public sealed partial class GameServer : IDisposable
         catch (UnreadableRecord record)
         {
             _options.Log($"{endpoint}: {record.Message} {record.InnerException?.Message}");
-            Storage.Transaction(session => PlayerRepair.Run(Storage, session, record.Player, _options.Log));
+            Repair(record);
             return (null, Error(BackendErrorCode.StorageDamaged, "Part of this career couldn't be read. Restart the game to go on."));
         }
         catch (StorageException failure)
@@ -116,21 +122,39 @@ public sealed partial class GameServer : IDisposable
         BackendError Error(int code, string message) => new() { Code = code, Message = message, Endpoint = endpoint };
     }
 
+    internal void Repair(UnreadableRecord record) => Storage.Transaction(session => PlayerRepair.Run(Storage, session, record.Player, _options.Log));
+
     // ---- login ----
 
     private static readonly TimeSpan BetweenSweeps = TimeSpan.FromHours(1);
     private long _swept;
 
-    /// <summary>Who wanted to be forgotten seldom comes back to have it done: whoever logs in next sees to it.</summary>
-    private void ForgetTheGone()
+    /// <summary>
+    /// Who wanted to be forgotten seldom comes back to have it done, nor does he who left a thousand answers behind: whoever logs in
+    /// next sees to it, or the clock.
+    /// </summary>
+    private void Sweep()
     {
         var (now, before) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _swept));
         if (Math.Abs(now - before) < BetweenSweeps.Ticks || Interlocked.CompareExchange(ref _swept, now, before) != before) return;
         Storage.Transaction(session =>
         {
             foreach (var player in SessionFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
+            session.Execute("DELETE FROM replies WHERE at < $1", Calendar.Milliseconds(new DateTime(now) - RepliesKept));
             return true;
         });
+    }
+
+    private void SweepAlone()
+    {
+        try
+        {
+            Sweep();
+        }
+        catch (Exception error) when (error is StorageException or ObjectDisposedException)
+        {
+            // In an hour, then.
+        }
     }
 
     private LoginReply Login(ISession session, LoginRequest request)
@@ -449,31 +473,34 @@ public sealed partial class GameServer : IDisposable
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
         Once(session, player, callId, work, Json.Read<TReply>);
 
-    private const int RepliesKept = 2000;
+    private static readonly TimeSpan RepliesKept = TimeSpan.FromHours(1);
+
+    /// <summary>What a player's answers may take together, in letters, and how much each takes beside its text.</summary>
+    private const int RoomForReplies = 250_000, RoomBeside = 100;
 
     /// <summary>Now and then, since it looks at all of them. Nobody can make the service keep more by asking faster.</summary>
-    private static void ForgetReplies(ServerCall call)
-    {
-        call.Session.Execute("DELETE FROM replies WHERE player = $1 AND at < $2", call.Player.Id, call.In(TimeSpan.FromHours(-1)));
-        call.Session.Execute("DELETE FROM replies WHERE player = $1 AND at < (SELECT at FROM replies WHERE player = $1 ORDER BY at DESC LIMIT 1 OFFSET $2)",
-            call.Player.Id, RepliesKept);
-    }
+    private static void ForgetReplies(ServerCall call) => call.Session.Execute("""
+        DELETE FROM replies WHERE player = $1 AND call IN (SELECT call FROM
+            (SELECT call, sum(length(reply) + $3) OVER (ORDER BY at DESC, call) AS size FROM replies WHERE player = $1) AS kept WHERE size > $2)
+        """, call.Player.Id, RoomForReplies, RoomBeside);
 
     /// <summary>A call whose answer got lost on the way is sent again; it must not happen twice.</summary>
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
     {
         if (callId is { Length: > LongestCallId }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "A call's id is shorter than that.");
         session.Lock(player);
+        var before = session.Changes;
         var known = callId == null ? null : session.Later("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
         var call = new ServerCall(this, FindWhole(session, player));
-        if (known?.Invoke() is [var before]) return answer(before);
+        if (known?.Invoke() is [var given]) return answer(given);
 
         // Written before the record is saved: saving may replace what the result refers to.
         var text = Json.Write(work(call));
         call.Player.Save();
-        if (callId != null)
+        // Where nothing has changed, the same may be asked again.
+        if (callId != null && session.Changes > before)
         {
-            if (call.Random.Next(RepliesKept / 50) == 0) ForgetReplies(call);
+            if (call.Random.Next(40) == 0) ForgetReplies(call);
             session.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", player, callId, text, call.NowMs);
         }
         return answer(text);

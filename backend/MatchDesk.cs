@@ -37,11 +37,20 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public string Report(MatchServerReport report) => server.Storage.Transaction(session =>
     {
-        var now = server.Clock.UtcNow;
-        var others = Servers(session);
-        foreach (var (key, known) in others)
-            if (now - Calendar.FromMilliseconds(known.At) > 4 * Lease) session.Execute("DELETE FROM meta WHERE key = $1", key);
-        var letters = LettersFor(ServerPrefix + report.Instance, others);
+        var (servers, living, now) = LookAround(session);
+        var own = ServerPrefix + report.Instance;
+        var isNew = !servers.Exists(known => known.Key == own);
+        foreach (var (key, known) in servers.Where(known => known.Key != own))
+            // An address has room for one: whoever was there before is gone.
+            if (isNew && known.Report.Address == report.Address || !living.Contains(known) && Silence(known, now) > 4 * Lease)
+                session.Execute("DELETE FROM meta WHERE key = $1", key);
+            // The storage is back. Whoever was there before it went has as long as ever to say so.
+            else if (living.Contains(known) && Silence(known, now) > Lease)
+            {
+                known.At = Calendar.Milliseconds(now);
+                session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(known));
+            }
+        var letters = LettersFor(own, servers);
         session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", ServerPrefix + report.Instance,
             Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now), Letters = letters }));
         return letters;
@@ -64,8 +73,21 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     private static List<(string Key, KnownServer Server)> Servers(ISession session) =>
         session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<KnownServer>(row.GetString(1))));
 
-    private IEnumerable<MatchServerReport> Living(ISession session) => Servers(session)
-        .Where(entry => (server.Clock.UtcNow - Calendar.FromMilliseconds(entry.Server.At)).Duration() <= Lease).Select(entry => entry.Server.Report);
+    private static TimeSpan Silence(KnownServer known, DateTime now) => (now - Calendar.FromMilliseconds(known.At)).Duration();
+
+    /// <summary>
+    /// All servers, and those that live. When nobody at all has been heard for a lease, it was the storage that was away, and those live
+    /// who did when it went.
+    /// </summary>
+    private static (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) LookAround(ISession session)
+    {
+        var time = session.Time();
+        var (servers, now) = (Servers(session), time());
+        var from = servers.Exists(known => Silence(known.Server, now) <= Lease) ? now : Calendar.FromMilliseconds(servers.Select(known => known.Server.At).DefaultIfEmpty().Max());
+        return (servers, [.. servers.Select(known => known.Server).Where(known => Silence(known, from) <= Lease)], now);
+    }
+
+    private static IEnumerable<MatchServerReport> Living(ISession session) => LookAround(session).Living.Select(known => known.Report);
 
     /// <summary>Remote configuration names the server that has the player's match, or else the emptiest.</summary>
     public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
@@ -106,13 +128,13 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     // ---- Matches ----
 
-    public MatchPlan Open(string serverInstance, MatchWish wish, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
+    public MatchPlan Open(string serverInstance, string id, MatchWish wish, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
     {
         var now = server.Clock.UtcNow;
         // Always in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
-        var plan = Draw(wish, calls);
+        var plan = Draw(id, wish, calls);
         var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);
         foreach (var call in calls)
         {
@@ -131,7 +153,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return plan;
     });
 
-    private MatchPlan Draw(MatchWish wish, ServerCall[] players)
+    private MatchPlan Draw(string id, MatchWish wish, ServerCall[] players)
     {
         var content = server.Content;
         var seed = server.Luck().NextBits() | 1;
@@ -155,7 +177,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             ? Teams.OfPlayer(own, own.Player, held == null ? null : EventRaces.LentTeam(own.Player)) : Teams.Of(players[0], id));
         var plan = new MatchPlan
         {
-            Id = Guid.NewGuid().ToString("N"), Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,
+            Id = id, Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,
             Options = wish.Lobby == null ? [] : Serializer.Serialize(wish.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], Design = rules?.designDataXML ?? "",
             WeatherCurve = DrawWeather(circuit, luck, held is { isWet: true } ? 0 : wish.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
             Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, wish.Series), team.GetQualifyingPower(1, wish.Series) }),
@@ -210,15 +232,27 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     // ---- The end of a match ----
 
+    /// <summary>Whose record doesn't read keeps nobody else waiting. He has his turn when it is whole again.</summary>
     private void ForEach(MatchPlan match, Action<ServerCall, PlayerMatch> settle)
     {
+        UnreadableRecord? broken = null;
         foreach (var team in match.Teams.Where(team => !team.isBot))
-            server.Change(team.playerPlayfabID, call =>
+            try
             {
-                if (!call.Player.Has(MatchKey) || call.Player.Get<PlayerMatch>(MatchKey) is not { } own || own.Id != match.Id) return;
-                settle(call, own);
-                End(call);
-            });
+                server.Change(team.playerPlayfabID, call =>
+                {
+                    if (!call.Player.Has(MatchKey) || call.Player.Get<PlayerMatch>(MatchKey) is not { } own || own.Id != match.Id) return;
+                    settle(call, own);
+                    End(call);
+                });
+            }
+            catch (UnreadableRecord record)
+            {
+                broken = record;
+            }
+        if (broken == null) return;
+        server.Repair(broken);
+        throw broken;
     }
 
     private static void End(ServerCall call)

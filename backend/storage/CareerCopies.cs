@@ -5,12 +5,14 @@ namespace Backend;
 
 /// <summary>
 /// Copies of the career file beside it, the newest first. A copy in which anything doesn't read never takes the place of a
-/// good one. Small files are copied at start and end; large ones while the service runs, so that neither takes long.
+/// good one. The newest is an hour old at most, however long it runs; the others are those of the days before. Small files are
+/// copied at start and end too.
 /// </summary>
 public sealed class CareerCopies : IDisposable
 {
     private const int Count = 3;
     private const long LargeFile = 64 << 20;
+    private static readonly TimeSpan BetweenCopies = TimeSpan.FromHours(1);
 
     /// <summary>What belongs to a player and comes back with a copy. His name and his devices stay as they are.</summary>
     private static readonly (string Table, string[] Columns)[] Records =
@@ -30,9 +32,9 @@ public sealed class CareerCopies : IDisposable
 
     public void Start()
     {
-        // Whoever never quits properly has a copy of the day at least.
-        if (IsLarge(Source)) _watch = _clock.CreateTimer(_ => Watch(), null, TimeSpan.FromSeconds(10), TimeSpan.FromHours(1));
-        else KeepCopyOfToday();
+        var isLarge = IsLarge(Source);
+        if (!isLarge) KeepCopyOfNow();
+        _watch = _clock.CreateTimer(_ => Watch(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BetweenCopies);
     }
 
     private string Source => Path.Combine(_storage.Folder, SqliteStorage.FileName);
@@ -48,6 +50,7 @@ public sealed class CareerCopies : IDisposable
 
     public static string? Newest(string folder) => All(folder).FirstOrDefault();
 
+    /// <summary>Looks whether the file is sound, and copies it if it is. Nobody has to wait for that.</summary>
     private void Watch()
     {
         try
@@ -59,7 +62,7 @@ public sealed class CareerCopies : IDisposable
                     _log($"{Source} is damaged. Start the service anew: it sets the file aside and goes on from the last copy.");
                     return;
                 }
-            KeepCopyOfToday();
+            KeepCopyOfNow();
         }
         catch (Exception error) when (error is SqliteException or IOException or StorageException or ObjectDisposedException)
         {
@@ -67,19 +70,20 @@ public sealed class CareerCopies : IDisposable
         }
     }
 
-    private void KeepCopyOfToday()
+    /// <summary>One an hour. It takes the place of the last one, unless that is of another day.</summary>
+    private void KeepCopyOfNow()
     {
-        var today = $"{_clock.GetUtcNow():yyyy-MM-dd}";
-        if (_storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))) is [var copied]
-            && copied == today || !KeepCopy()) return;
+        var now = $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
+        var last = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
+        if (last == now || !KeepCopy(isAnother: !last.StartsWith(now[..10]))) return;
         _storage.Transaction(session =>
         {
-            session.Execute("INSERT INTO meta VALUES ('copied', $1) ON CONFLICT (key) DO UPDATE SET value = excluded.value", today);
+            session.Execute("INSERT INTO meta VALUES ('copied', $1) ON CONFLICT (key) DO UPDATE SET value = excluded.value", now);
             return true;
         });
     }
 
-    private bool KeepCopy()
+    private bool KeepCopy(bool isAnother = true)
     {
         lock (_copying)
         {
@@ -95,7 +99,7 @@ public sealed class CareerCopies : IDisposable
                     if (Copy(fresh) is not { Count: 0 }) return false;
                 }
                 using (var file = new FileStream(fresh, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
-                for (var age = Count - 1; age > 0; age--)
+                for (var age = Count - 1; age > 0 && isAnother; age--)
                     if (Path.Combine(_storage.Folder, Name(age - 1)) is var younger && File.Exists(younger))
                         File.Move(younger, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
                 File.Move(fresh, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
@@ -214,7 +218,7 @@ public sealed class CareerCopies : IDisposable
     public void Dispose()
     {
         _watch?.Dispose();
-        if (_watch == null) KeepCopy();
+        if (!IsLarge(Source)) KeepCopy();
         // A copy that is being made is finished first.
         else lock (_copying) { }
     }

@@ -45,6 +45,12 @@ public interface ISession
     /// </summary>
     Func<List<T>> Later<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values);
 
+    /// <summary>How much this piece of work has changed so far.</summary>
+    int Changes { get; }
+
+    /// <summary>The time by which all go who share the storage: their own clocks may differ. It comes with the next question.</summary>
+    Func<DateTime> Time();
+
     /// <summary>Holds off everybody else who wants to change this player, until the transaction ends.</summary>
     void Lock(string player);
 }

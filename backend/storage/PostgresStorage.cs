@@ -33,18 +33,24 @@ public sealed class PostgresStorage : IStorage
 
     private const int Tries = 20;
 
+    /// <summary>A database lets a hundred in, unless it is told otherwise. That has to do for several services and whoever looks after them.</summary>
+    private const string Usual = "Maximum Pool Size=30;";
+
     private readonly NpgsqlDataSource _source;
+    private readonly TimeProvider? _clock;
 
     public StorageNotice? Notice => null;
 
     /// <param name="address">A connection string without a password: that comes from PGPASSWORD or ~/.pgpass.</param>
+    /// <param name="clock">In place of the database's own.</param>
     /// <exception cref="StorageException">There is no such database, or it doesn't answer.</exception>
-    public PostgresStorage(string address)
+    public PostgresStorage(string address, TimeProvider? clock = null)
     {
+        _clock = clock;
         NpgsqlConnectionStringBuilder settings;
         try
         {
-            settings = new(address);
+            settings = new(Usual + address);
         }
         catch (Exception error) when (error is ArgumentException or FormatException)
         {
@@ -84,7 +90,7 @@ public sealed class PostgresStorage : IStorage
             try
             {
                 using var connection = _source.OpenConnection();
-                var session = new Session(connection);
+                var session = new Session(connection, _clock);
                 try
                 {
                     foreach (var player in players) session.Lock(player);
@@ -151,7 +157,7 @@ public sealed class PostgresStorage : IStorage
     }
 
     /// <summary>Each way to the database and back counts, so changes wait and travel with the next question, or with the end.</summary>
-    private sealed class Session(NpgsqlConnection connection) : ISession
+    private sealed class Session(NpgsqlConnection connection, TimeProvider? clock) : ISession
     {
         private const string LockPlayer = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
 
@@ -160,13 +166,26 @@ public sealed class PostgresStorage : IStorage
         private readonly SortedSet<string> _locked = new(StringComparer.Ordinal);
         private bool _begun;
 
-        public void Execute(string sql, params ReadOnlySpan<object?> values) => _waiting.Add((sql, values.ToArray()));
+        public int Changes { get; private set; }
+
+        public void Execute(string sql, params ReadOnlySpan<object?> values)
+        {
+            Changes++;
+            _waiting.Add((sql, values.ToArray()));
+        }
+
+        public Func<DateTime> Time()
+        {
+            if (clock != null) return () => clock.GetUtcNow().UtcDateTime;
+            var answer = Later("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => Calendar.FromMilliseconds(row.GetInt64(0)));
+            return () => answer()[0];
+        }
 
         public void Lock(string player)
         {
             if (_locked.Max is { } last && string.CompareOrdinal(player, last) < 0 && !_locked.Contains(player))
                 throw new OutOfTurn(new(_locked, StringComparer.Ordinal) { player });
-            if (_locked.Add(player)) Execute(LockPlayer, player);
+            if (_locked.Add(player)) _waiting.Add((LockPlayer, [player]));
         }
 
         public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values) => Later(sql, read, values)();

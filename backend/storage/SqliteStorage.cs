@@ -38,7 +38,7 @@ public sealed class SqliteStorage : IStorage, ISession
 
     /// <summary>How many changes there were, and how many of them are on the disk for good.</summary>
     private long _changes, _safe;
-    private bool _hasChanged, _isWriting;
+    private bool _isWriting;
 
     /// <summary>Where the database writes its changes first.</summary>
     private FileStream? _log;
@@ -46,6 +46,7 @@ public sealed class SqliteStorage : IStorage, ISession
     private readonly SqliteConnection _connection;
     private readonly Dictionary<string, SqliteCommand> _commands = [];
     private readonly CareerCopies _copies;
+    private readonly TimeProvider _clock;
 
     public StorageNotice? Notice { get; private set; }
 
@@ -54,7 +55,7 @@ public sealed class SqliteStorage : IStorage, ISession
     /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
     public SqliteStorage(string folder, TimeProvider clock, Action<string> log)
     {
-        Folder = folder;
+        (Folder, _clock) = (folder, clock);
         _lock = TakeLock(folder);
         try
         {
@@ -210,7 +211,7 @@ public sealed class SqliteStorage : IStorage, ISession
             ObjectDisposedException.ThrowIf(_connection.State != System.Data.ConnectionState.Open, this);
             try
             {
-                _hasChanged = false;
+                Changes = 0;
                 Command("BEGIN IMMEDIATE", []).ExecuteNonQuery();
                 try
                 {
@@ -228,7 +229,7 @@ public sealed class SqliteStorage : IStorage, ISession
             {
                 throw Explain(error);
             }
-            change = _hasChanged ? ++_changes : _changes;
+            change = Changes > 0 ? ++_changes : _changes;
         }
         WaitForDisk(change);
         return result;
@@ -298,7 +299,7 @@ public sealed class SqliteStorage : IStorage, ISession
 
     public void Execute(string sql, params ReadOnlySpan<object?> values)
     {
-        _hasChanged = true;
+        Changes++;
         Command(sql, values).ExecuteNonQuery();
     }
 
@@ -315,6 +316,10 @@ public sealed class SqliteStorage : IStorage, ISession
         var kept = values.ToArray();
         return () => Query(sql, read, kept);
     }
+
+    public int Changes { get; private set; }
+
+    public Func<DateTime> Time() => () => _clock.GetUtcNow().UtcDateTime;
 
     /// <summary>Nobody else works meanwhile.</summary>
     public void Lock(string player) { }

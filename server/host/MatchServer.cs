@@ -40,7 +40,7 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
 /// </summary>
 public sealed class MatchServer : IDisposable
 {
-    private const double FrameTime = 1 / 30.0;
+    private const double FrameTime = 1 / 30.0, AgainAfter = 5;
     private const int Workers = 4;
 
     private readonly MatchServerOptions _options;
@@ -179,9 +179,32 @@ public sealed class MatchServer : IDisposable
         }
     }
 
+    private readonly List<(double Due, Action Work)> _again = [];
+
+    /// <summary>Tells the backend what it has to know. While it can't be reached, that waits.</summary>
+    internal void Insist(string what, Action work, Action then) => Ask(() =>
+    {
+        work();
+        return true;
+    }, (_, failure) =>
+    {
+        if (failure == null) then();
+        else
+        {
+            Note($"{what} waits for the backend: {failure.Message}");
+            _again.Add((Now + AgainAfter, () => Insist(what, work, then)));
+        }
+    });
+
     private void FinishWork()
     {
         while (_done.TryDequeue(out var then)) then();
+        for (var i = _again.Count - 1; i >= 0; i--)
+            if (_again[i] is var (due, work) && due <= Now)
+            {
+                _again.RemoveAt(i);
+                work();
+            }
     }
 
     internal void Run(Match match)

@@ -131,7 +131,7 @@ public class EventRaceTests
     {
         career.Call("Championship_PayForRace", Entry);
         career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Event });
-        return career.Server.Matches.Open("server", career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
+        return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
     private static RewardsResult Finish(TestCareer career, MatchPlan plan, int first = 1, int second = 2)

@@ -38,7 +38,7 @@ public class TournamentTests
         var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
         career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Tournament });
         career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Tournament });
-        return desk.Open("server", desk.GetWish(id, GameModes.Tournament)!, [id]);
+        return desk.Open("server", $"{Guid.NewGuid():N}", desk.GetWish(id, GameModes.Tournament)!, [id]);
     }
 
     private static void Store(TestCareer career, MatchPlan plan, int first, int second)

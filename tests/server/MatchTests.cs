@@ -168,6 +168,12 @@ public sealed class MatchTests : IDisposable
         // Killed: nobody reports any more, and another server takes over.
         _clock.Move(TimeSpan.FromSeconds(20));
         using var other = Start();
+        // It may have been the storage that was away, so everybody has a moment to come back.
+        for (var i = 0; i < 2; i++)
+        {
+            _clock.Move(TimeSpan.FromSeconds(8));
+            other.Step(8);
+        }
         Assert.True((bool)_backend.Change(who.Id, RaceEntry.HasFee));
         Assert.False(Has(who.Id, "PlayerInRace"));
     }

@@ -13,7 +13,7 @@ public sealed class SeveralServersTests : IDisposable
     private sealed record Machine(GameServer Backend, Server Matches);
 
     private readonly string _folder = Directory.CreateTempSubdirectory("machines-").FullName;
-    private readonly GameClock _clock = new();
+    private readonly GameClock _clock = new(), _fast = new();
     private readonly List<string> _notes = [];
     private readonly List<Machine> _machines = [], _running = [];
     private readonly List<MatchGuest> _guests = [];
@@ -22,13 +22,20 @@ public sealed class SeveralServersTests : IDisposable
     private void Start()
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
+        // Nobody sets the clocks of three machines alike.
+        _fast.Hold(_clock.GetUtcNow().AddMinutes(1));
         for (var number = 1; number <= 3; number++)
         {
-            var backend = new GameServer(new(Path.Combine(_folder, $"{number}")) { Clock = _clock, Log = _notes.Add, Storage = () => new PostgresStorage(_postgres!.Address) });
+            var backend = new GameServer(new(Path.Combine(_folder, $"{number}")) { Clock = number == 3 ? _fast : _clock, Log = _notes.Add, Storage = () => new PostgresStorage(_postgres!.Address, _clock) });
             var address = new IPAddress([127, 80, (byte)(Environment.ProcessId / 80), (byte)(Environment.ProcessId % 80 * 3 + number)]);
             _machines.Add(new(backend, new(new(address, backend.Matches, _clock) { IsStepped = true, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
         _running.AddRange(_machines);
+    }
+
+    private void Pass(double seconds)
+    {
+        foreach (var clock in new[] { _clock, _fast }) clock.Move(TimeSpan.FromSeconds(seconds));
     }
 
     private void Until(Func<bool> holds, double seconds = 900)
@@ -37,7 +44,7 @@ public sealed class SeveralServersTests : IDisposable
         for (var frame = 0; !holds(); frame++)
         {
             Assert.True(frame < seconds * 30, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
-            _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
+            Pass(1 / 30.0);
             foreach (var machine in _running) machine.Matches.Step(1 / 30.0);
             if (_guests.Exists(guest => guest.At < MatchGuest.Stage.Racing)) pause.Wait(1);
             foreach (var guest in _guests) guest.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
@@ -110,6 +117,29 @@ public sealed class SeveralServersTests : IDisposable
         Assert.Equal(2, others.Select(person => person.Direct(_machines[2].Backend).ServerDns).Distinct().Count());
         Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, "Championship_HasRaceFeesToRefund", new RequestBase())));
         Until(() => _guests.Count(guest => guest.At == MatchGuest.Stage.Home) == 3);
+        Assert.Empty(_notes);
+    }
+
+    [Fact]
+    public void A_database_that_was_away_costs_nobody_his_race()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start();
+        var person = Enter(_machines[0].Backend, "patient");
+        Until(() => _guests[0].At == MatchGuest.Stage.Racing);
+        var home = _machines.Single(machine => machine.Matches.Hub.Matches.Count == 1);
+        // No server could report for a minute; then the first to come back is one that knows nothing of the race.
+        Pass(60);
+        person.LogIn(_machines[1].Backend);
+        foreach (var other in _machines.Where(machine => machine != home)) other.Matches.Step(6);
+        foreach (var machine in _machines)
+        {
+            person.LogIn(machine.Backend);
+            Assert.Equal("false", person.Call(machine.Backend, "Championship_HasRaceFeesToRefund", new RequestBase()));
+        }
+        Until(() => _guests[0].At == MatchGuest.Stage.Home);
+        Until(() => home.Matches.Hub.Matches.Count == 0);
+        Assert.True(home.Backend.Change(person.Id, call => call.Player.Has(RaceSettlement.OutcomeKey)));
         Assert.Empty(_notes);
     }
 

@@ -23,8 +23,7 @@ public interface IHubService
 /// </summary>
 public sealed class Hub
 {
-    private const double ReportEvery = 5, ForgottenAfter = 60;
-    private const int MostCallers = 10_000;
+    private const double ReportEvery = 5, ForgottenAfter = 60, LongestGoodbye = 60;
 
     private readonly MatchServer _server;
     private readonly MatchServerOptions _options;
@@ -211,7 +210,9 @@ public sealed class Hub
 
     internal void Close()
     {
-        Parallel.ForEach(_matches.Values.Distinct().ToArray(), match => match.Finish());
+        // A host that leads the time itself waits for nobody.
+        var until = _options.IsStepped ? 0 : _server.Now + LongestGoodbye;
+        foreach (var match in _matches.Values.Distinct().ToArray()) match.Finish(until);
         _sessions.Clear();
         try
         {

@@ -67,14 +67,23 @@ public sealed class Match
     /// <summary>Draws the race and sets up its circuit; that takes a moment.</summary>
     internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchWish wish, string[] players)
     {
-        var plan = options.Backend.Open(hub.Instance, wish, players);
+        var plan = new MatchPlan { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
         try
         {
+            plan = options.Backend.Open(hub.Instance, plan.Id, wish, players);
             return new(server, hub, options, plan);
         }
         catch
         {
-            options.Backend.Cancel(plan);
+            // A backend that went away before it answered may have opened the match all the same.
+            try
+            {
+                options.Backend.Cancel(plan);
+            }
+            catch (Exception)
+            {
+                server.Insist($"The end of match {plan.Id}", () => options.Backend.Cancel(plan), () => { });
+            }
             throw;
         }
     }
@@ -157,11 +166,8 @@ public sealed class Match
     {
         var hasResult = _stage >= Stage.Over;
         _stage = Stage.Gone;
-        if (!hasResult) _server.Ask(() =>
-        {
-            _options.Backend.Cancel(_plan);
-            return true;
-        }, (_, _) => ToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
+        if (!hasResult)
+            _server.Insist($"The end of match {_plan.Id}", () => _options.Backend.Cancel(_plan), () => ToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
         _server.Forget(this);
     }
 
@@ -410,33 +416,45 @@ public sealed class Match
     {
         if (PlaceOf(order.playerID) is not { } place) return;
         place.HasLeft = true;
-        _server.Ask(() =>
-        {
-            _options.Backend.Leave(_plan, place.Player);
-            return true;
-        }, (_, _) => _hub.Free(this, place.Player));
+        _server.Insist($"{place.Player}, who gave up,", () => _options.Backend.Leave(_plan, place.Player), () => _hub.Free(this, place.Player));
         place.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
     /// <summary>The server closes: a race that runs is driven to its end as fast as the machine can.</summary>
-    internal void Finish()
+    /// <param name="until">So long its result may wait for the backend.</param>
+    internal void Finish(double until)
     {
         if (IsOver) return;
         try
         {
             using var scope = _context.Enter();
+            using var pause = new ManualResetEventSlim();
             for (var frame = 0; _stage == Stage.Race && _race.state == SimulationState.Race && frame < 200_000; frame++)
             {
                 _race.UpdateSimulation(1 / 30f);
                 _race.output.outputMessages.Clear();
             }
-            if (_race.state == SimulationState.EndRace) _options.Backend.Store(_plan, _race.BuildRaceResults());
-            else _options.Backend.Cancel(_plan);
+            var results = _race.state == SimulationState.EndRace ? _race.BuildRaceResults() : null;
+            while (!IsSettled(results, isLast: _server.Now >= until)) pause.Wait(1000);
         }
         catch (Exception error)
         {
             _server.Note($"Match {_plan.Id} could not be finished: {error}");
         }
         _stage = Stage.Gone;
+    }
+
+    private bool IsSettled(PlayfabPlayerResults? results, bool isLast)
+    {
+        try
+        {
+            if (results != null) _options.Backend.Store(_plan, results);
+            else _options.Backend.Cancel(_plan);
+            return true;
+        }
+        catch (Exception error) when (!isLast && error is not ObjectDisposedException)
+        {
+            return false;
+        }
     }
 }

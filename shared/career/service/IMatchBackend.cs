@@ -67,8 +67,9 @@ public interface IMatchBackend
     bool IsAnybodyElseAbout(IReadOnlyCollection<string> players);
 
     /// <summary>Draws circuit, weather and opponents, freezes the teams and moves the fees into the match.</summary>
+    /// <param name="id">Chosen by the server: where no answer comes, it can still cancel what may have been opened.</param>
     /// <exception cref="InvalidOperationException">There can be no such match.</exception>
-    MatchPlan Open(string server, MatchWish wish, IReadOnlyList<string> players);
+    MatchPlan Open(string server, string id, MatchWish wish, IReadOnlyList<string> players);
 
     /// <summary>The grid. Tyres that nobody chose are picked.</summary>
     /// <param name="tyres">Two for each team, in the order of the places.</param>

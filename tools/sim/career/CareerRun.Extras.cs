@@ -51,7 +51,7 @@ public sealed partial class CareerRun
             || !Try("Championship_PayForRace", entry)) return null;
         Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = entry.GameMode });
         var desk = _backend.Server.Matches;
-        var match = desk.Open("sim", desk.GetWish(_id, GameModes.Tournament)!, [_id]);
+        var match = desk.Open("sim", $"{Guid.NewGuid():N}", desk.GetWish(_id, GameModes.Tournament)!, [_id]);
         var decks = Drive(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.Decks));
         // Nobody sits at the pit wall who could call the cars in.
         foreach (var deck in decks) deck.B = true;
