@@ -25,52 +25,67 @@ public sealed class Boards(GameServer server)
 
     // ---- reading ----
 
+    /// <summary>Nobody looks further down than that.</summary>
+    private const int LastPlace = 100_000_000;
+
+    private readonly Headcount _counts = new();
+
     public LeaderboardReply Top(ISession session, GetLeaderboardRequest request, string player)
     {
-        var version = Version(request.StatisticName, request.Version);
-        var rows = Board(session, request.StatisticName, version, request.FriendsOnly, player);
-        return Reply(request.StatisticName, version,
-            rows.Skip(Math.Max(0, request.StartPosition)).Take(Math.Clamp(request.MaxResultsCount, 1, 100)));
+        var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
+        var (start, count) = (Math.Clamp(request.StartPosition, 0, LastPlace), Math.Clamp(request.MaxResultsCount, 1, 100));
+        return Reply(session, board, version, request.FriendsOnly
+            ? [.. Friends(session, board, version, player).Skip(start).Take(count)] : Rows(session, board, version, Teams(session, board, version, player), start, count));
     }
 
     public LeaderboardReply Around(ISession session, GetLeaderboardAroundPlayerRequest request, string player)
     {
-        var version = Version(request.StatisticName, request.Version);
+        var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
         var id = request.PlayerId ?? player;
         if (id == BoardConventions.CountId)
-            return Reply(request.StatisticName, version,
-                [new() { PlayerId = id, Position = Count(session, request.StatisticName, version) }]);
+            return Reply(session, board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
 
-        var rows = Board(session, request.StatisticName, version, request.FriendsOnly, player);
-        var at = Array.FindIndex(rows, row => row.PlayerId == id);
-        if (at < 0)
-        {
-            // Who hasn't scored yet stands behind all who have.
-            var own = PlayerRecord.Find(session, id, server.Clock.UtcNow);
-            return Reply(request.StatisticName, version,
-                [new() { PlayerId = id, DisplayName = own?.Name ?? "", Position = rows.Length }]);
-        }
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
-        return Reply(request.StatisticName, version,
-            rows.Skip(Math.Clamp(at - count / 2, 0, Math.Max(0, rows.Length - count))).Take(count));
+        if (request.FriendsOnly)
+        {
+            var friends = Friends(session, board, version, player);
+            var at = friends.FindIndex(row => row.PlayerId == id);
+            return Reply(session, board, version, at < 0 ? [Unplaced(friends.Count)] : friends.Slice(First(at, friends.Count), Math.Min(count, friends.Count)));
+        }
+        var teams = Teams(session, board, version, player);
+        var own = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = ValueOf(session, board, version, id) };
+        // Who hasn't scored yet stands behind all who have.
+        if (own.StatValue <= 0 && !IsComputer(id)) return Reply(session, board, version, [Unplaced(teams.Length + _counts.All(session, board, version))]);
+        var place = PlaceOf(session, board, version, teams, own, isExact: count > 1);
+        return Reply(session, board, version, count == 1 ? [Row(own, place)]
+            : Rows(session, board, version, teams, First(place, teams.Length + _counts.All(session, board, version)), count));
+
+        int First(int place, int all) => Math.Clamp(place - count / 2, 0, Math.Max(0, all - count));
+        LeaderboardEntry Unplaced(int last) => new() { PlayerId = id, Position = last };
     }
 
     private int Version(string board, int? asked) => asked ?? (board == EventRaces.Board ? Math.Max(0, EventClock.NumberOf(server.TitleData.Event(server.Clock.UtcNow))) : PlayerStatistics.VersionOf(board, server.Clock.UtcNow));
 
-    private LeaderboardReply Reply(string board, int version, IEnumerable<LeaderboardEntry> rows) => new()
+    /// <summary>Only who is shown is looked up.</summary>
+    private LeaderboardReply Reply(ISession session, string board, int version, List<LeaderboardEntry> rows)
     {
-        Leaderboard = [.. rows.Select(row =>
-        {
-            if (IsComputer(row.PlayerId)) row.Cosmetics = Dress(row.PlayerId);
-            return row;
-        })], Version = version, NextReset = board.StartsWith("PrizeMoney")
-            ? Calendar.BoardStart(version + 1) : null,
-    };
+        var people = rows.Where(row => !IsComputer(row.PlayerId)).Select(row => (Row: row, Person: session.Later(
+            "SELECT p.name, p.avatar, p.tags, looks.value FROM players p LEFT JOIN data looks ON looks.player = p.id AND looks.key = 'CosmeticSelection' WHERE p.id = $1",
+            found => (Name: found.GetString(0), Avatar: found.GetString(1), Tags: found.GetString(2), Looks: found.IsDBNull(3) ? null : found.GetString(3)), row.PlayerId))).ToArray();
+        foreach (var (row, person) in people)
+            if (person() is [var known])
+            {
+                (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (known.Name, known.Avatar, known.Tags.Contains("SANITISE_NAME"));
+                row.Membership = MembershipTags.Read(VLTShared.Json.Read<List<string>>(known.Tags), Calendar.Milliseconds(server.Clock.UtcNow));
+                if (known.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(known.Looks);
+            }
+        return new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.BoardStart(version + 1) : null };
+    }
 
     /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
     private int Count(ISession session, string board, int version)
     {
-        if (!board.StartsWith("GMAOption")) return Board(session, board, version, false, "").Length;
+        if (!board.StartsWith("GMAOption")) return Teams(session, board, version, "").Length + _counts.All(session, board, version);
         var (a, b) = GoverningBody.Votes(version);
         // The computer teams' followers vote evenly through the week.
         var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
@@ -83,42 +98,69 @@ public sealed class Boards(GameServer server)
 
     public int Position(ISession session, string board, int version, string player, out int count)
     {
-        var rows = Board(session, board, version, false, player);
-        count = rows.Length;
-        var at = Array.FindIndex(rows, row => row.PlayerId == player);
-        return at < 0 ? count : at;
+        var teams = Teams(session, board, version, player);
+        var own = new LeaderboardEntry { PlayerId = player, StatValue = ValueOf(session, board, version, player) };
+        count = teams.Length + _counts.All(session, board, version);
+        return own.StatValue <= 0 ? count : PlaceOf(session, board, version, teams, own);
     }
 
     /// <returns>Counted from 0; -1 for who has no friends on the board.</returns>
     public int PlaceAmongFriends(ISession session, string board, int version, string player)
     {
-        var rows = Board(session, board, version, friendsOnly: true, player);
-        return rows.Length > 1 ? Array.FindIndex(rows, row => row.PlayerId == player) : -1;
+        var rows = Friends(session, board, version, player);
+        return rows.Count > 1 ? rows.FindIndex(row => row.PlayerId == player) : -1;
     }
 
-    private LeaderboardEntry[] Board(ISession session, string board, int version, bool friendsOnly, string player)
+    // ---- who stands where: by score, players before computer teams, and players with the same score by their ids ----
+
+    private static int ValueOf(ISession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
+
+    private static Func<List<int>> Value(ISession session, string board, int version, string player) => session.Later(
+        "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0), player, board, version);
+
+    private List<LeaderboardEntry> Friends(ISession session, string board, int version, string player)
     {
-        var players = Players(session, board, version);
-        if (friendsOnly)
+        var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchDesk.FriendsOf(own) : [];
+        var scores = friends.Select(known => known.Id).Append(player).Distinct().Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
+        return [.. scores.Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() }).Where(row => row.StatValue > 0)
+            .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal).Select(Row)];
+    }
+
+    private int PlaceOf(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry own, bool isExact = false) => IsComputer(own.PlayerId)
+        ? Array.IndexOf(teams, own) + _counts.Ahead(session, board, version, own.StatValue - 1, isExact: isExact)
+        : teams.Count(team => team.StatValue > own.StatValue) + _counts.Ahead(session, board, version, own.StatValue, own.PlayerId, isExact);
+
+    private static List<LeaderboardEntry> Rows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
+    {
+        // Computer teams move a player down by their number at most, so nobody further up among the players can be shown.
+        var first = Math.Max(0, start - teams.Length);
+        var players = session.Query("SELECT player, value FROM statistics WHERE name = $1 AND version = $2 AND value > 0 ORDER BY value DESC, player LIMIT $3 OFFSET $4",
+            row => new LeaderboardEntry { PlayerId = row.GetString(0), StatValue = row.GetInt32(1) }, board, version, start + count - first, first);
+        if (players.Count == 0 && first > 0) return [];
+
+        var rows = new List<LeaderboardEntry>();
+        var (player, team) = (0, first == 0 ? 0 : teams.Count(other => other.StatValue > players[0].StatValue));
+        while (first + player + team < start + count && (player < players.Count || team < teams.Length))
         {
-            var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchDesk.FriendsOf(own).ConvertAll(known => known.Id) : [];
-            players.RemoveAll(row => row.PlayerId != player && !friends.Contains(row.PlayerId));
+            var place = first + player + team;
+            var next = team == teams.Length || player < players.Count && players[player].StatValue >= teams[team].StatValue ? players[player++] : teams[team++];
+            if (place >= start) rows.Add(Row(next, place));
         }
-        var rows = (friendsOnly ? players : players.Concat(board == Tournament.Board ? Masters(session, version, player) : Computer(board, version)))
-            .OrderByDescending(row => row.StatValue).ToArray();
-        for (var i = 0; i < rows.Length; i++) rows[i].Position = i;
         return rows;
     }
 
-    private List<LeaderboardEntry> Players(ISession session, string board, int version) => session.Query(
-        "SELECT s.player, p.name, p.avatar, s.value, p.tags, looks.value FROM statistics s JOIN players p ON p.id = s.player LEFT JOIN data looks ON looks.player = s.player AND looks.key = 'CosmeticSelection' WHERE s.name = $1 AND s.version = $2 AND s.value > 0 ORDER BY s.value DESC LIMIT 1000",
-        row => new LeaderboardEntry { PlayerId = row.GetString(0), DisplayName = row.GetString(1),
-            AvatarUrl = row.GetString(2), StatValue = row.GetInt32(3), SanitiseName = row.GetString(4).Contains("SANITISE_NAME"),
-            Membership = MembershipTags.Read(VLTShared.Json.Read<List<string>>(row.GetString(4)), Calendar.Milliseconds(server.Clock.UtcNow)),
-            Cosmetics = row.IsDBNull(5) ? [] : VLTShared.Json.Read<Dictionary<string, string>>(row.GetString(5)) },
-        board, version);
+    /// <summary>Computer teams are on many boards at once, so each gets a row of its own.</summary>
+    private static LeaderboardEntry Row(LeaderboardEntry who, int place) => new()
+    {
+        PlayerId = who.PlayerId, DisplayName = who.DisplayName, StatValue = who.StatValue, Tags = who.Tags, Position = place,
+        Cosmetics = IsComputer(who.PlayerId) ? Dress(who.PlayerId) : [],
+    };
 
     // ---- computer teams ----
+
+    /// <summary>Those on the board, the best first.</summary>
+    private LeaderboardEntry[] Teams(ISession session, string board, int version, string player) =>
+        board == Tournament.Board ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : Computer(board, version);
 
     private LeaderboardEntry[] Computer(string board, int version)
     {
@@ -127,7 +169,7 @@ public sealed class Boards(GameServer server)
         if (!_computer.TryGetValue((board, version, moment), out var rows))
         {
             if (_computer.Count > 20) _computer.Clear();
-            _computer[(board, version, moment)] = rows = [.. Make(board, version, now, Calendar.DayIndex(now))];
+            _computer[(board, version, moment)] = rows = [.. Make(board, version, now, Calendar.DayIndex(now)).OrderByDescending(team => team.StatValue)];
         }
         return rows;
     }

@@ -21,6 +21,8 @@ public static class PlayerRepair
             var kept = $"damaged-{player}-{Guid.NewGuid():N}";
             foreach (var table in (string[])["data", "items", "statistics"])
                 session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, kept);
+            // Nobody of that name stands on a board.
+            session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", kept);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
         session.Execute("INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));

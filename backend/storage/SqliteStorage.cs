@@ -146,7 +146,16 @@ public sealed class SqliteStorage : IStorage, ISession
     /// <summary>Takes a file of an earlier version over, once.</summary>
     private bool Upgrade()
     {
-        if (Query("PRAGMA user_version", row => row.GetInt32(0))[0] > 0) return false;
+        var version = Query("PRAGMA user_version", row => row.GetInt32(0))[0];
+        if (version > 1) return false;
+        if (version == 0) LeaveFirst();
+        foreach (var index in Indexes) Execute(index);
+        Execute("PRAGMA user_version = 2");
+        return true;
+    }
+
+    private void LeaveFirst()
+    {
         // Names used to be compared with case only in their plain letters.
         Execute("ALTER TABLE players ADD COLUMN name_key TEXT");
         Execute("DROP INDEX IF EXISTS players_by_name");
@@ -158,10 +167,7 @@ public sealed class SqliteStorage : IStorage, ISession
             if (!taken.Add(key)) taken.Add(key = $"{key}/{id}");
             Execute("UPDATE players SET name_key = $2 WHERE id = $1", id, key);
         }
-        foreach (var index in Indexes) Execute(index);
         Execute("INSERT INTO tallies SELECT name, version, sum(value) FROM statistics WHERE name LIKE 'GMAOption%' GROUP BY name, version");
-        Execute("PRAGMA user_version = 1");
-        return true;
     }
 
     /// <summary>Those that every storage has.</summary>
@@ -169,7 +175,8 @@ public sealed class SqliteStorage : IStorage, ISession
     [
         "CREATE UNIQUE INDEX IF NOT EXISTS players_by_key ON players (name_key)",
         "CREATE INDEX IF NOT EXISTS items_by_player ON items (player)",
-        "CREATE INDEX IF NOT EXISTS boards ON statistics (name, version, value DESC)",
+        "DROP INDEX IF EXISTS boards",
+        "CREATE INDEX IF NOT EXISTS boards_by_place ON statistics (name, version, value DESC, player)",
         "CREATE INDEX IF NOT EXISTS sessions_by_player ON sessions (player)",
         "CREATE INDEX IF NOT EXISTS sessions_by_use ON sessions (used)",
         "CREATE INDEX IF NOT EXISTS devices_by_player ON devices (player)",

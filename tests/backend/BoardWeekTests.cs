@@ -56,6 +56,29 @@ public class BoardWeekTests
         Dictionary<string, int> Board() => career.Ask(new GetLeaderboardRequest("PrizeMoneyBronze")).Leaderboard.ToDictionary(row => row.PlayerId, row => row.StatValue);
     }
 
+    [Fact]
+    public void Behind_a_thousand_others_places_are_still_right()
+    {
+        using var career = new TestCareer();
+        career.Server.Storage.Transaction(session =>
+        {
+            for (var i = 0; i < 1500; i++) session.Execute("INSERT INTO statistics VALUES ($1, 'Races', 0, $2)", $"P{i:0000}", 10_000 - 2 * i);
+            return true;
+        });
+        career.Arrange(call =>
+        {
+            call.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
+            call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = "P1450" } });
+        });
+        // What was counted for one holds for the next.
+        foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (BoardConventions.CountId, 1501) })
+            Assert.Equal(place, career.Ask(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
+        string[] neighbours = ["P1399", career.Login.PlayerId, "P1400"];
+        Assert.Equal(neighbours, career.Ask(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal(neighbours, career.Ask(new GetLeaderboardAroundPlayerRequest("Races", 3)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal([career.Login.PlayerId, "P1450"], career.Ask(new GetLeaderboardRequest("Races", FriendsOnly: true)).Leaderboard.Select(row => row.PlayerId));
+    }
+
     [Theory]
     [InlineData(6, 5, false)]
     [InlineData(5, 5, true)]

@@ -52,7 +52,7 @@ public sealed class TestCareer : IDisposable
     /// <summary>Each test has tables of its own.</summary>
     private readonly string _tables = $"test_{Guid.NewGuid():N}";
 
-    private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}");
+    private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}", Clock);
 
     /// <summary>One more server for the same careers; a file has room for one only.</summary>
     public GameServer OpenServer() => new(new(Folder) { PublishedFolder = _published, Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });

@@ -118,6 +118,8 @@ public class TournamentTests
         career.Server.Matches.Report(new("server", "127.0.0.1", "", 1, 10, atHome ? career.Login.PlayerId : null));
         Enter(career);
         career.Clock.Move(TimeSpan.FromMinutes(1));
+        // Where it stood, the next one starts.
+        career.Server.Matches.Report(new("next", "127.0.0.1", "", 0, 10));
         career.Restart();
         Assert.Equal((!atHome, atHome), career.Call<LoginResponse>("Player_LoggedIn", new SetLanguageRequest()) is var told ? (told.HasRaceFees, told.HasLostRace) : default);
         Race(career, 3, 4);
