@@ -120,10 +120,19 @@ public sealed class CareerCopies : IDisposable
     /// <returns>The players whose records don't read, or none when there is nobody to copy.</returns>
     private List<string>? Copy(string fresh)
     {
-        File.Delete(fresh);
         using (var source = Open(Source))
-        {
             if (Rows(source, "SELECT 1 FROM players LIMIT 1").Count == 0) return null;
+        Copy(Source, fresh);
+        using var copy = Open(fresh);
+        return Unreadable(copy);
+    }
+
+    /// <summary>Another process may be working with the file meanwhile.</summary>
+    public static void Copy(string file, string fresh)
+    {
+        File.Delete(fresh);
+        using (var source = Open(file))
+        {
             using var command = source.CreateCommand();
             command.CommandText = "VACUUM INTO $1";
             command.Parameters.AddWithValue("$1", fresh);
@@ -131,7 +140,19 @@ public sealed class CareerCopies : IDisposable
         }
         using var copy = Open(fresh);
         LeaveOutEvents(copy);
-        return Unreadable(copy);
+    }
+
+    public static bool Reads(string file)
+    {
+        try
+        {
+            using var copy = Open(file);
+            return SqliteStorage.IsSound(copy) && Rows(copy, "SELECT 1 FROM players LIMIT 1").Count == 1;
+        }
+        catch (SqliteException)
+        {
+            return false;
+        }
     }
 
     /// <summary>Whoever takes back his yes wants to be forgotten now, not when the last copy has grown old.</summary>

@@ -80,7 +80,7 @@ public sealed class SqliteStorage : IStorage, ISession
         }
     }
 
-    private static FileStream TakeLock(string folder)
+    internal static FileStream TakeLock(string folder)
     {
         try
         {

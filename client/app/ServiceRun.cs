@@ -21,6 +21,12 @@ public sealed record ServeOptions
 
     /// <summary>Where the PostgreSQL database is that several services share; none keeps a file in the profile.</summary>
     public string? Database { get; init; }
+
+    /// <summary>Copies everything into that file, in place of serving.</summary>
+    public string? Backup { get; init; }
+
+    /// <summary>Goes back to what that file holds, in place of serving.</summary>
+    public string? Restore { get; init; }
 }
 
 /// <summary>
@@ -72,7 +78,8 @@ public sealed class ServiceRun : IDisposable
         using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
         try
         {
-            using var run = new ServiceRun(options, signals);
+            if ((options.Backup ?? options.Restore) is { } file) return KeepBackup(options, file);
+            using var run = new ServiceRun(options);
             run.Start();
             return 0;
         }
@@ -90,14 +97,33 @@ public sealed class ServiceRun : IDisposable
         }
     }
 
+    private static int KeepBackup(ServeOptions options, string file)
+    {
+        if (options.Database != null)
+        {
+            Console.Error.WriteLine("PostgreSQL keeps these careers: pg_dump copies them, pg_restore brings them back.");
+            return 2;
+        }
+        if (options.Restore == null) ServiceBackup.Write(options.Profile, file);
+        else ServiceBackup.Restore(options.Profile, file, new GameClock().UtcNow);
+        Console.WriteLine(options.Restore == null ? $"{file} has everything that is in {options.Profile}." : $"{options.Profile} is as it was in {file}. What lay there is kept beside it.");
+        return 0;
+    }
+
     private void Start()
     {
-        if (_options.Published is { } published && !Directory.Exists(published)) throw new DirectoryNotFoundException($"There is no folder {published}.");
-        Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
-        if (OpenCareers() is not { } server) return;
-        if (server.Notice is { } notice) _journal.Complain(notice.Message);
-        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate() }));
-        var matches = Keep(_options.Host is { } host
+        var world = Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
+        var clock = new GameClock();
+        if (_options.ClockAhead != default) clock.Move(_options.ClockAhead);
+
+        var server = Keep(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
+        {
+            Clock = clock, ClientVersion = VersionUtility.GetVersion(), PublishedFolder = _options.Published, Log = Log,
+            Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
+        }));
+        if (server.Notice is { } notice) Log(notice.Message);
+        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate(clock) }));
+        Keep(_options.Host is { } host
             ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
             : OwnMatchServer.StartHere(MatchesAt));
         _journal.Say($"Players start with: {StartCommand.Game} --backend '{service.Address}'");

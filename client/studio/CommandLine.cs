@@ -74,6 +74,8 @@ public static class CommandLine
                     case "--port": service = service with { Port = ushort.Parse(args[++at]) }; break;
                     case "--public": service = service with { Host = args[++at] }; break;
                     case "--certificate": service = service with { Certificate = args[++at] }; break;
+                    case "--backup": service = service with { Backup = Path.GetFullPath(args[++at]) }; break;
+                    case "--restore": service = service with { Restore = Path.GetFullPath(args[++at]) }; break;
                     case "--database": service = service with { Database = args[++at] }; break;
                     case "--founded": firstSteps = false; break;
                     case "--newcomer": firstSteps = true; break;

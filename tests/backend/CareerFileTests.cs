@@ -126,6 +126,79 @@ public class CareerFileTests
         career.Log.Clear();
     }
 
+    /// <summary>Its timers run when they are told to.</summary>
+    private sealed class HandClock : TimeProvider
+    {
+        public DateTimeOffset Now = TestCareer.Start;
+        public Action Ring = () => { };
+
+        public override DateTimeOffset GetUtcNow() => Now;
+
+        public override ITimer CreateTimer(TimerCallback callback, object? state, TimeSpan dueTime, TimeSpan period)
+        {
+            Ring = () => callback(state);
+            return new Silent();
+        }
+
+        private sealed class Silent : ITimer
+        {
+            public bool Change(TimeSpan dueTime, TimeSpan period) => true;
+            public void Dispose() { }
+            public ValueTask DisposeAsync() => default;
+        }
+    }
+
+    [Fact]
+    public void A_service_that_runs_for_weeks_has_copies_of_this_hour_and_of_the_days_before()
+    {
+        var folder = Directory.CreateTempSubdirectory("career-").FullName;
+        var clock = new HandClock();
+        using (var storage = new SqliteStorage(folder, clock, Assert.Fail))
+            for (var hour = 0; hour < 80; hour++)
+            {
+                storage.Transaction(session => PlayerRecord.Create(session, $"P{hour}", clock.Now.UtcDateTime));
+                clock.Ring();
+                if (hour is 0 or 5 or 79) Assert.Equal(hour + 1, Careers(0));
+                clock.Now += TimeSpan.FromHours(1);
+            }
+        // The last one was made when it stopped; before it, those of the last day and of midnight.
+        Assert.Equal([80, 80, 62], Enumerable.Range(0, 3).Select(Careers));
+        Directory.Delete(folder, recursive: true);
+
+        int Careers(int age)
+        {
+            using var copy = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, CareerCopies.Name(age))};Mode=ReadOnly;Pooling=False");
+            copy.Open();
+            using var command = copy.CreateCommand();
+            command.CommandText = "SELECT count(*) FROM players";
+            return Convert.ToInt32(command.ExecuteScalar());
+        }
+    }
+
+    [Fact]
+    public void A_backup_of_a_running_service_brings_back_its_careers_and_its_keys()
+    {
+        var profile = Directory.CreateTempSubdirectory("service-").FullName;
+        var (backup, key) = (Path.Combine(profile, "away", "backup.zip"), Path.Combine(profile, "matchserver.key"));
+        Directory.CreateDirectory(Path.GetDirectoryName(backup)!);
+        File.WriteAllText(key, "secret");
+        string? ticket = null;
+        LoginReply login;
+        using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
+        {
+            login = (LoginReply)server.Handle(new LoginRequest("test-device"), ref ticket).Reply!;
+            ServiceBackup.Write(profile, backup);
+            Assert.Contains("still runs", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime)).Message);
+            server.Change(login.PlayerId, call => call.Player.Earn(CurrencyType.Money, 5000));
+        }
+        File.Delete(key);
+        ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime);
+        Assert.Equal("secret", File.ReadAllText(key));
+        using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
+            Assert.Equal(login.Payload.VirtualCurrency, ((InventoryReply)server.Handle(new GetInventoryRequest(), ref ticket).Reply!).VirtualCurrency);
+        Directory.Delete(profile, recursive: true);
+    }
+
     [Fact]
     public void Without_a_copy_a_new_career_begins_and_the_old_records_are_kept()
     {

@@ -1,0 +1,89 @@
+using System.IO.Compression;
+using Career;
+using Microsoft.Data.Sqlite;
+
+namespace Backend;
+
+/// <summary>
+/// All that a service needs to go on elsewhere, in one archive: its careers as they are at this moment, and the keys by which
+/// players know it. It is made while the service runs.
+/// </summary>
+public static class ServiceBackup
+{
+    /// <summary>Where a service's profile has its careers.</summary>
+    public const string CareerFolder = "career";
+
+    private const string Careers = $"{CareerFolder}/{SqliteStorage.FileName}";
+
+    /// <exception cref="StorageException">There is nothing to copy, or it doesn't read.</exception>
+    public static void Write(string profile, string file)
+    {
+        var source = Path.Combine(profile, Careers);
+        if (!File.Exists(source)) throw new StorageException($"There are no careers in {profile}.", BackendErrorCode.ItemNotFound);
+        var (copy, fresh) = ($"{file}.careers", $"{file}.new");
+        try
+        {
+            CareerCopies.Copy(source, copy);
+            // Whoever has the keys can pass for the service.
+            var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
+            if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+            using (var archive = new ZipArchive(new FileStream(fresh, options), ZipArchiveMode.Create))
+            {
+                archive.CreateEntryFromFile(copy, Careers);
+                foreach (var key in Directory.GetFiles(profile)) archive.CreateEntryFromFile(key, Path.GetFileName(key));
+            }
+            File.Move(fresh, file, overwrite: true);
+        }
+        catch (SqliteException error)
+        {
+            throw new StorageException($"The careers can't be copied: {error.Message}", BackendErrorCode.StorageDamaged, error);
+        }
+        finally
+        {
+            File.Delete(copy);
+            File.Delete(fresh);
+        }
+    }
+
+    /// <summary>Puts everything back where it was. What lies there now is kept under another name.</summary>
+    /// <exception cref="StorageException">The service still runs, or that is no such archive.</exception>
+    public static void Restore(string profile, string file, DateTime now)
+    {
+        var folder = Path.Combine(profile, CareerFolder);
+        var unpacked = Directory.CreateDirectory(Path.Combine(profile, $"restoring-{now:yyyyMMdd-HHmmss}")).FullName;
+        try
+        {
+            using var door = Close(folder);
+            ZipFile.ExtractToDirectory(file, unpacked);
+            if (!CareerCopies.Reads(Path.Combine(unpacked, Careers))) throw new InvalidDataException("its careers don't read");
+            foreach (var found in Directory.GetFiles(unpacked, "*", SearchOption.AllDirectories))
+            {
+                var place = Path.Combine(profile, Path.GetRelativePath(unpacked, found));
+                // What a career file hasn't taken in yet lies beside it, and goes with it.
+                foreach (var suffix in (string[])["", "-wal", "-shm"])
+                    if (File.Exists(place + suffix)) File.Move(place + suffix, $"{place}.replaced-{now:yyyyMMdd-HHmmss}{suffix}", overwrite: true);
+                File.Move(found, place);
+            }
+        }
+        catch (InvalidDataException error)
+        {
+            throw new StorageException($"{file} is no whole backup: {error.Message.TrimEnd('.')}.", BackendErrorCode.StorageDamaged, error);
+        }
+        finally
+        {
+            Directory.Delete(unpacked, recursive: true);
+        }
+    }
+
+    private static FileStream Close(string folder)
+    {
+        try
+        {
+            return SqliteStorage.TakeLock(folder);
+        }
+        catch (StorageException error) when (error.Code == BackendErrorCode.ServiceUnavailable)
+        {
+            throw new StorageException("The service still runs. Stop it first.", error.Code, error);
+        }
+    }
+}
