@@ -19,6 +19,13 @@ switch (args)
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
+    case ["days", var days, var players, .. var rest]:
+        using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, lasting: true) : null)
+        {
+            var report = Days.Run(int.Parse(players), int.Parse(days), postgres, Console.WriteLine);
+            report.Faults.ForEach(Console.WriteLine);
+            return report.Faults.Count == 0 ? 0 : 1;
+        }
     case ["siege", var minutes]:
         var siege = await Siege.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64);
         Console.WriteLine($"{siege.Attacks} attacks; the player beside them waited {siege.Middle:0.0} ms for an answer, {siege.Slowest:0.0} ms once in a hundred; {siege.Faults.Count} faults");
@@ -30,6 +37,7 @@ switch (args)
         Console.WriteLine("""
             servicetool bench [SECONDS]              how much a service does in a second, on SQLite and PostgreSQL
             servicetool kills COUNT [postgres]       kills it while players buy and race, and looks for what is lost or doubled
+            servicetool days DAYS PLAYERS [postgres] everybody races each day, through kills and a database that is away, and nothing may be lost
             servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--rooms] [--laps 3] [--hurry]
                                                      as many players on a match server, and what they take of the machine
             servicetool siege MINUTES                everything that a hostile caller can send, with an honest player beside it

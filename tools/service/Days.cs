@@ -1,0 +1,226 @@
+using System.Net;
+using Backend;
+using Career;
+using MatchServer;
+using VLTShared;
+
+namespace ServiceTool;
+
+/// <summary>
+/// Days of a service, as fast as the machine can. Each day everybody races, the service is killed once, in mid-race or after the
+/// flag, and a database is away for a minute. Whatever that costs shows in the careers.
+/// </summary>
+public sealed class Days : IDisposable
+{
+    private const double Frame = 1 / 30.0, Away = 60, LongestRace = 900;
+
+    public sealed record Report(int Races, int Refunds, List<string> Faults);
+
+    private sealed class Player(int number)
+    {
+        public readonly string Device = $"days-{number:00000}";
+        public string? Ticket;
+        public string Id = "";
+        public MatchGuest? Guest;
+        public int Races, Money, Fee;
+    }
+
+    private readonly GameClock _clock = new();
+    private readonly PrivatePostgres? _postgres;
+    private readonly Player[] _players;
+    private readonly List<string> _faults = [];
+    private string _folder = "";
+    private GameServer _backend = null!;
+    private MatchServer.MatchServer _matches = null!;
+    private int _refunds;
+
+    private Days(int players, PrivatePostgres? postgres)
+    {
+        (_postgres, _players) = (postgres, [.. Enumerable.Range(0, players).Select(number => new Player(number))]);
+        _clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
+        Start(null);
+        foreach (var player in _players)
+        {
+            LogIn(player, isNew: true);
+            // Nobody runs out of money or drivers.
+            player.Money = _backend.Change(player.Id, call =>
+            {
+                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
+                return call.Player[CurrencyType.Money] = 1_000_000;
+            });
+        }
+    }
+
+    /// <param name="postgres">Without one the careers lie in a file, which is never away.</param>
+    public static Report Run(int players, int days, PrivatePostgres? postgres, Action<string>? tell = null)
+    {
+        using var run = new Days(players, postgres);
+        for (var day = 0; day < days; day++)
+        {
+            run.Live(day);
+            tell?.Invoke($"day {day + 1}: {run._players.Sum(player => player.Races)} races, {run._refunds} fees given back, {run._faults.Count} faults");
+        }
+        return new(run._players.Sum(player => player.Races), run._refunds, run._faults);
+    }
+
+    private void Live(int day)
+    {
+        var diesInRace = day % 2 == 1;
+        Race();
+        // Early in the race, late, or over the flag.
+        Pass(20 + day % 4 * 25);
+        if (_postgres != null) LoseDatabase(_players[day % _players.Length]);
+        if (diesInRace)
+        {
+            Kill();
+            foreach (var player in _players)
+            {
+                LogIn(player);
+                // What was stored before the kill is a race that was driven.
+                if (Has(player, RaceSettlement.OutcomeKey)) Settle(player);
+                else if (Call<bool>(player, "Championship_HasRaceFeesToRefund"))
+                {
+                    Call<object>(player, "Championship_RefundRaceFees");
+                    _refunds++;
+                }
+                else Fault(player, "has neither race nor fee");
+                Compare(player);
+            }
+            Race();
+        }
+        Until(() => Array.TrueForAll(_players, player => !Has(player, MatchDesk.MatchKey)), "results");
+        if (!diesInRace) Kill();
+        foreach (var player in _players)
+        {
+            LogIn(player);
+            Settle(player);
+            Compare(player);
+        }
+        _clock.Move(TimeSpan.FromHours(23));
+    }
+
+    private void Race()
+    {
+        foreach (var player in _players)
+        {
+            Call<PayForRaceResult>(player, "Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Exhibition });
+            player.Fee = player.Money - _backend.Change(player.Id, call => call.Player.Money);
+            Call<object>(player, "Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
+            player.Guest?.Dispose();
+            player.Guest = new(_matches.Address, _matches.Certificate, player.Id, player.Ticket!);
+        }
+        Until(() => Array.TrueForAll(_players, player => player.Guest!.At >= MatchGuest.Stage.Racing), "the start");
+    }
+
+    /// <summary>The first who comes back finds his race as he left it.</summary>
+    private void LoseDatabase(Player first)
+    {
+        var wasRacing = Has(first, MatchDesk.MatchKey);
+        _postgres!.Kill();
+        Pass(Away);
+        _postgres.Start();
+        LogIn(first);
+        if (wasRacing && !Has(first, MatchDesk.MatchKey) && !Has(first, RaceSettlement.OutcomeKey)) Fault(first, "lost his race with the database");
+    }
+
+    private void Settle(Player player)
+    {
+        if (!Has(player, RaceSettlement.OutcomeKey))
+        {
+            Fault(player, "has no result");
+            return;
+        }
+        player.Money += Call<PostRaceProcessingResult>(player, "PostRace_ProcessResults").RewardsResult.RewardsDelta.MN!.Value - player.Fee;
+        player.Races++;
+    }
+
+    private void Compare(Player player)
+    {
+        var (races, money) = _backend.Change(player.Id, call => (call.Player.Statistics["Races"], call.Player.Money));
+        if ((races, money) != (player.Races, player.Money)) Fault(player, $"has {races} races and {money}, not {player.Races} and {player.Money}");
+        (player.Races, player.Money) = (races, money);
+    }
+
+    private void Fault(Player player, string what) => _faults.Add($"{_clock.UtcNow:yyyy-MM-dd HH:mm:ss}: {player.Device} {what}.");
+
+    // ---- the service ----
+
+    private void Start(IPAddress? address)
+    {
+        if (_folder == "") _folder = Directory.CreateTempSubdirectory("undercut-days-").FullName;
+        _backend = new(new(_folder) { Clock = _clock, Log = Note, Storage = _postgres == null ? null : () => new PostgresStorage(_postgres.Address, _clock) });
+        _matches = new(new(address ?? new([127, 98, (byte)(Environment.ProcessId / 250 % 250), (byte)(Environment.ProcessId % 250 + 1)]), _backend.Matches, _clock)
+        {
+            IsStepped = true, Laps = 3, Times = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = Note,
+        });
+
+        void Note(string text)
+        {
+            if (text.Contains(" broke") || text.Contains("stumbled")) _faults.Add(text);
+        }
+    }
+
+    /// <summary>The next one starts with what a killed process leaves behind.</summary>
+    private void Kill()
+    {
+        var (address, left, old) = (_matches.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _folder);
+        foreach (var file in Directory.GetFiles(old, SqliteStorage.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
+        _backend.Dispose();
+        _matches.Dispose();
+        Directory.Delete(old, recursive: true);
+        _folder = left;
+        Start(address);
+    }
+
+    private void Pass(double seconds)
+    {
+        for (var end = _clock.UtcNow.AddSeconds(seconds); _clock.UtcNow < end;) Step();
+    }
+
+    private void Step()
+    {
+        _clock.Move(TimeSpan.FromSeconds(Frame));
+        _matches.Step(Frame);
+        foreach (var player in _players) player.Guest?.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
+    }
+
+    private void Until(Func<bool> holds, string what)
+    {
+        using var pause = new ManualResetEventSlim();
+        for (var frame = 0; frame % 30 > 0 || !holds(); frame++)
+        {
+            if (frame * Frame > LongestRace) throw new TimeoutException($"Nobody comes to {what}: {string.Join(", ", _players.Select(player => player.Guest?.At))}");
+            Step();
+            // Datagrams take their time, however fast the clock runs.
+            if (Array.Exists(_players, player => player.Guest?.At < MatchGuest.Stage.Racing)) pause.Wait(1);
+        }
+    }
+
+    // ---- its players ----
+
+    private void LogIn(Player player, bool isNew = false)
+    {
+        var login = Ask(player, new LoginRequest(player.Device, IsSeasoned: true));
+        if (login.NewlyCreated != isNew) Fault(player, "lost his career");
+        player.Id = login.PlayerId;
+    }
+
+    private bool Has(Player player, string key) => _backend.Change(player.Id, call => call.Player.Has(key));
+
+    private TReply Ask<TReply>(Player player, BackendRequest<TReply> request) where TReply : class =>
+        _backend.Handle(request, ref player.Ticket) is var (reply, error) && error == null ? (TReply)reply! : throw new Refused(request.GetType().Name, error?.ToString());
+
+    private T Call<T>(Player player, string function, object? argument = null)
+    {
+        var text = Ask(player, new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase()))).FunctionResult;
+        return text?.Contains("errorDetails") == false ? Json.Read<T>(text) : throw new Refused(function, text);
+    }
+
+    public void Dispose()
+    {
+        foreach (var player in _players) player.Guest?.Dispose();
+        _matches.Dispose();
+        _backend.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+}
