@@ -118,6 +118,25 @@ public class StorageTests
     }
 
     [Fact]
+    public void Answers_that_are_kept_for_a_repeat_take_little_room_and_not_for_long()
+    {
+        using var career = new TestCareer();
+        // Nothing changes, so nothing has to be kept.
+        for (var i = 0; i < 50; i++) Ask("GDPR_ExportAccount", i);
+        Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
+
+        career.Arrange(call => call.Parts.CarParts.Car1[0].reliability--);
+        for (var i = 0; i < 1000; i++) Ask("Parts_SwapParts", i);
+        Assert.InRange(career.Query("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
+        career.Clock.Move(TimeSpan.FromHours(2));
+        string? ticket = null;
+        career.Server.Handle(new LoginRequest("another-device"), ref ticket);
+        Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
+
+        void Ask(string function, int number) => career.Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, "{}", $"{function}{number}"));
+    }
+
+    [Fact]
     public void A_thousand_accounts_leave_a_call_below_five_milliseconds()
     {
         using var career = new TestCareer();

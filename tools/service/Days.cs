@@ -69,7 +69,7 @@ public sealed class Days : IDisposable
         Race();
         // Early in the race, late, or over the flag.
         Pass(20 + day % 4 * 25);
-        if (_postgres != null) LoseDatabase(_players[day % _players.Length]);
+        if (_postgres != null) LoseDatabase();
         if (diesInRace)
         {
             Kill();
@@ -112,15 +112,17 @@ public sealed class Days : IDisposable
         Until(() => Array.TrueForAll(_players, player => player.Guest!.At >= MatchGuest.Stage.Racing), "the start");
     }
 
-    /// <summary>The first who comes back finds his race as he left it.</summary>
-    private void LoseDatabase(Player first)
+    /// <summary>Everybody comes back at once, and finds his race as he left it.</summary>
+    private void LoseDatabase()
     {
-        var wasRacing = Has(first, MatchDesk.MatchKey);
         _postgres!.Kill();
         Pass(Away);
         _postgres.Start();
-        LogIn(first);
-        if (wasRacing && !Has(first, MatchDesk.MatchKey) && !Has(first, RaceSettlement.OutcomeKey)) Fault(first, "lost his race with the database");
+        foreach (var player in _players)
+        {
+            LogIn(player);
+            if (!Has(player, MatchDesk.MatchKey) && !Has(player, RaceSettlement.OutcomeKey)) Fault(player, "lost his race with the database");
+        }
     }
 
     private void Settle(Player player)

@@ -210,8 +210,8 @@ public sealed class Hub
 
     internal void Close()
     {
-        // A host that leads the time itself waits for nobody.
-        var until = _options.IsStepped ? 0 : _server.Now + LongestGoodbye;
+        // Whoever closes his game doesn't wait for a disk that is full.
+        var until = _options.IsStepped || _options.Host != null ? 0 : _server.Now + LongestGoodbye;
         foreach (var match in _matches.Values.Distinct().ToArray()) match.Finish(until);
         _sessions.Clear();
         try
