@@ -14,6 +14,8 @@ public sealed class Days : IDisposable
 {
     private const double Frame = 1 / 30.0, Away = 60, LongestRace = 900;
 
+    private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);
+
     public sealed record Report(int Races, int Refunds, List<string> Faults);
 
     private sealed class Player(int number)
@@ -37,7 +39,7 @@ public sealed class Days : IDisposable
     private Days(int players, PrivatePostgres? postgres)
     {
         (_postgres, _players) = (postgres, [.. Enumerable.Range(0, players).Select(number => new Player(number))]);
-        _clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
+        _clock.Hold(FirstDay);
         Start(null);
         foreach (var player in _players)
         {
@@ -65,6 +67,13 @@ public sealed class Days : IDisposable
 
     private void Live(int day)
     {
+        _clock.Hold(FirstDay.AddDays(day));
+        foreach (var player in _players)
+        {
+            LogIn(player);
+            // A new day may bring something.
+            player.Money = Math.Max(player.Money, _backend.Change(player.Id, call => call.Player.Money));
+        }
         var diesInRace = day % 2 == 1;
         Race();
         // Early in the race, late, or over the flag.
@@ -96,7 +105,6 @@ public sealed class Days : IDisposable
             Settle(player);
             Compare(player);
         }
-        _clock.Move(TimeSpan.FromHours(23));
     }
 
     private void Race()
