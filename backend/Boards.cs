@@ -34,8 +34,8 @@ public sealed class Boards(GameServer server)
     {
         var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
         var (start, count) = (Math.Clamp(request.StartPosition, 0, LastPlace), Math.Clamp(request.MaxResultsCount, 1, 100));
-        return Reply(session, board, version, request.FriendsOnly
-            ? [.. Friends(session, board, version, player).Skip(start).Take(count)] : Rows(session, board, version, Teams(session, board, version, player), start, count));
+        return Reply(board, version, request.FriendsOnly
+            ? Describe(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : Rows(session, board, version, Teams(session, board, version, player), start, count));
     }
 
     public LeaderboardReply Around(ISession session, GetLeaderboardAroundPlayerRequest request, string player)
@@ -43,21 +43,21 @@ public sealed class Boards(GameServer server)
         var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
         var id = request.PlayerId ?? player;
         if (id == BoardConventions.CountId)
-            return Reply(session, board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
+            return Reply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
 
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         if (request.FriendsOnly)
         {
             var friends = Friends(session, board, version, player);
             var at = friends.FindIndex(row => row.PlayerId == id);
-            return Reply(session, board, version, at < 0 ? [Unplaced(friends.Count)] : friends.Slice(First(at, friends.Count), Math.Min(count, friends.Count)));
+            return Reply(board, version, Describe(session, at < 0 ? [Unplaced(friends.Count)] : friends.Slice(First(at, friends.Count), Math.Min(count, friends.Count))));
         }
         var teams = Teams(session, board, version, player);
         var own = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = ValueOf(session, board, version, id) };
         // Who hasn't scored yet stands behind all who have.
-        if (own.StatValue <= 0 && !IsComputer(id)) return Reply(session, board, version, [Unplaced(teams.Length + _counts.All(session, board, version))]);
+        if (own.StatValue <= 0 && !IsComputer(id)) return Reply(board, version, Describe(session, [Unplaced(teams.Length + _counts.All(session, board, version))]));
         var place = PlaceOf(session, board, version, teams, own, isExact: count > 1);
-        return Reply(session, board, version, count == 1 ? [Row(own, place)]
+        return Reply(board, version, count == 1 ? Describe(session, [Row(own, place)])
             : Rows(session, board, version, teams, First(place, teams.Length + _counts.All(session, board, version)), count));
 
         int First(int place, int all) => Math.Clamp(place - count / 2, 0, Math.Max(0, all - count));
@@ -66,8 +66,11 @@ public sealed class Boards(GameServer server)
 
     private int Version(string board, int? asked) => asked ?? (board == EventRaces.Board ? Math.Max(0, EventClock.NumberOf(server.TitleData.Event(server.Clock.UtcNow))) : PlayerStatistics.VersionOf(board, server.Clock.UtcNow));
 
-    /// <summary>Only who is shown is looked up.</summary>
-    private LeaderboardReply Reply(ISession session, string board, int version, List<LeaderboardEntry> rows)
+    private static LeaderboardReply Reply(string board, int version, List<LeaderboardEntry> rows) =>
+        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.BoardStart(version + 1) : null };
+
+    /// <summary>How the players among them are called and dressed. Only who is shown is looked up.</summary>
+    private List<LeaderboardEntry> Describe(ISession session, List<LeaderboardEntry> rows)
     {
         var people = rows.Where(row => !IsComputer(row.PlayerId)).Select(row => (Row: row, Person: session.Later(
             "SELECT p.name, p.avatar, p.tags, looks.value FROM players p LEFT JOIN data looks ON looks.player = p.id AND looks.key = 'CosmeticSelection' WHERE p.id = $1",
@@ -79,7 +82,7 @@ public sealed class Boards(GameServer server)
                 row.Membership = MembershipTags.Read(VLTShared.Json.Read<List<string>>(known.Tags), Calendar.Milliseconds(server.Clock.UtcNow));
                 if (known.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(known.Looks);
             }
-        return new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.BoardStart(version + 1) : null };
+        return rows;
     }
 
     /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
@@ -130,12 +133,31 @@ public sealed class Boards(GameServer server)
         ? Array.IndexOf(teams, own) + _counts.Ahead(session, board, version, own.StatValue - 1, isExact: isExact)
         : teams.Count(team => team.StatValue > own.StatValue) + _counts.Ahead(session, board, version, own.StatValue, own.PlayerId, isExact);
 
-    private static List<LeaderboardEntry> Rows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
+    private const int HeadLength = 100;
+    private static readonly TimeSpan HeadHolds = TimeSpan.FromSeconds(5);
+    private readonly ConcurrentDictionary<(string, int), (long Made, List<LeaderboardEntry> Players)> _heads = [];
+
+    /// <summary>Where thousands race, everybody looks at the same head, and it hardly changes from one look to the next.</summary>
+    private List<LeaderboardEntry> Players(ISession session, string board, int version, int first, int count)
+    {
+        if (first > 0 || count > HeadLength || _counts.All(session, board, version) < Headcount.AlwaysCounted) return Describe(session, Read(first, count));
+        if (!_heads.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > HeadHolds.TotalMilliseconds)
+        {
+            if (_heads.Count > 20) _heads.Clear();
+            _heads[(board, version)] = head = (Environment.TickCount64, Describe(session, Read(0, HeadLength)));
+        }
+        return head.Players[..Math.Min(count, head.Players.Count)];
+
+        List<LeaderboardEntry> Read(int from, int length) => session.Query(
+            "SELECT player, value FROM statistics WHERE name = $1 AND version = $2 AND value > 0 ORDER BY value DESC, player LIMIT $3 OFFSET $4",
+            row => new LeaderboardEntry { PlayerId = row.GetString(0), StatValue = row.GetInt32(1) }, board, version, length, from);
+    }
+
+    private List<LeaderboardEntry> Rows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
     {
         // Computer teams move a player down by their number at most, so nobody further up among the players can be shown.
         var first = Math.Max(0, start - teams.Length);
-        var players = session.Query("SELECT player, value FROM statistics WHERE name = $1 AND version = $2 AND value > 0 ORDER BY value DESC, player LIMIT $3 OFFSET $4",
-            row => new LeaderboardEntry { PlayerId = row.GetString(0), StatValue = row.GetInt32(1) }, board, version, start + count - first, first);
+        var players = Players(session, board, version, first, start + count - first);
         if (players.Count == 0 && first > 0) return [];
 
         var rows = new List<LeaderboardEntry>();
@@ -149,11 +171,11 @@ public sealed class Boards(GameServer server)
         return rows;
     }
 
-    /// <summary>Computer teams are on many boards at once, so each gets a row of its own.</summary>
+    /// <summary>Many look at once, and not everybody sees the same teams, so each look has rows of its own.</summary>
     private static LeaderboardEntry Row(LeaderboardEntry who, int place) => new()
     {
-        PlayerId = who.PlayerId, DisplayName = who.DisplayName, StatValue = who.StatValue, Tags = who.Tags, Position = place,
-        Cosmetics = IsComputer(who.PlayerId) ? Dress(who.PlayerId) : [],
+        PlayerId = who.PlayerId, DisplayName = who.DisplayName, AvatarUrl = who.AvatarUrl, StatValue = who.StatValue, Tags = who.Tags, Position = place,
+        Membership = who.Membership, SanitiseName = who.SanitiseName, Cosmetics = IsComputer(who.PlayerId) ? Dress(who.PlayerId) : who.Cosmetics,
     };
 
     // ---- computer teams ----

@@ -8,7 +8,10 @@ namespace Backend;
 /// </summary>
 public sealed class Headcount
 {
-    private const int AlwaysCounted = 1000, MostBoards = 100;
+    /// <summary>So many are counted anew each time.</summary>
+    public const int AlwaysCounted = 1000;
+
+    private const int MostBoards = 100;
     private static readonly TimeSpan Holds = TimeSpan.FromSeconds(10);
 
     /// <summary>By score, how many have more.</summary>

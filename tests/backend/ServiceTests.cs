@@ -187,6 +187,16 @@ public class ServiceTests
         Assert.InRange(report.Deeds, 1, int.MaxValue);
     }
 
+    /// <summary>More of it: <c>servicetool days 30 200</c>.</summary>
+    [Fact]
+    public void Days_with_kills_and_a_database_that_is_away_cost_nobody_his_race()
+    {
+        using var postgres = TestCareer.IsOnPostgres ? PrivatePostgres.TryStart(Console.WriteLine) : null;
+        var report = Days.Run(3, 2, postgres);
+        Assert.Empty(report.Faults);
+        Assert.Equal((6, 3), (report.Races, report.Refunds));
+    }
+
     /// <summary>More of it: <c>servicetool siege 10</c>.</summary>
     [Fact]
     public async Task Nothing_that_strangers_send_reaches_the_player_beside_them()

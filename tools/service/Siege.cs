@@ -102,7 +102,8 @@ public static class Siege
             var ticket = (await enemies.Ask(new LoginRequest("the-parrot"), null)).Ticket;
             var call = new ExecuteFunctionRequest("Retention_ClaimFreeReward" + ServerFunctionAttribute.Suffix, "{}", $"{luck.NextBits()}");
             var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => enemies.Ask(call, ticket)));
-            if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count() > 1) Fault("A replayed call was answered twice.");
+            // Whoever comes too early may ask again, and get it then.
+            if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) Fault("A replayed call was paid twice.");
         }
 
         async Task Impersonate(Dice luck)
