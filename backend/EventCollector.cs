@@ -42,17 +42,26 @@ public static class EventCollector
         if (package.Body.Length > LargestBody) throw Refused("The package is too large.");
         if (KeyOf(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw Refused("The package is nobody's.");
         foreach (var entry in Read(package)) Keep(session, player, package.Source, entry);
-        KeepTheNewest(session, player, package.Source);
+        KeepTheNewest(session, player, package.Source, package.Body.Length);
         return new() { Answer = $$"""{"content":[{"type":"user_property","name":"recorded_since","value":"{{Since(session, player, package.Source):yyyy-MM-dd}}"}]}""" };
     }
 
     private static DateTime Since(ISession session, string player, string source) =>
         Calendar.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
 
-    /// <summary>Nobody fills the disk with them.</summary>
-    private static void KeepTheNewest(ISession session, string player, string source) =>
+    /// <summary>What a player's events may take together, in letters, and how much each takes beside its text.</summary>
+    private const int RoomForEvents = 10_000_000, RoomBeside = 100;
+
+    /// <summary>Nobody fills the disk with them, neither with many nor with long ones.</summary>
+    /// <param name="letters">So many have just been added. All are measured now and then only, and always after a large package.</param>
+    private static void KeepTheNewest(ISession session, string player, string source, int letters)
+    {
         session.Execute("DELETE FROM events WHERE player = $1 AND source = $2 AND at < "
             + "(SELECT at FROM events WHERE player = $1 AND source = $2 ORDER BY at DESC LIMIT 1 OFFSET $3)", player, source, EventsPerSource);
+        if (RandomNumberGenerator.GetInt32(LargestBody / 10) < letters)
+            session.Execute("DELETE FROM events WHERE player = $1 AND at <= (SELECT max(at) FROM (SELECT at, sum(length(body) + $3) OVER (ORDER BY at DESC) AS size "
+                + "FROM events WHERE player = $1) AS kept WHERE size > $2)", player, RoomForEvents, RoomBeside);
+    }
 
     private const int LargestCounter = 2_000;
 
@@ -70,7 +79,7 @@ public static class EventCollector
             throw Refused("The counter has another shape.");
         }
         Keep(session, player, counter.Source, new(now, name.Length <= LongestType ? name : name[..LongestType], "", counter.Body));
-        KeepTheNewest(session, player, counter.Source);
+        KeepTheNewest(session, player, counter.Source, counter.Body.Length);
         return new();
     }
 
@@ -85,9 +94,13 @@ public static class EventCollector
     {
         var (session, player) = (call.Session, call.Player.Id);
         if (session.Query("SELECT source FROM event_sources WHERE player = $1 ORDER BY source", row => row.GetString(0), player) is not [var source, ..]) return;
-        var at = call.NowMs;
+        var (at, letters) = (call.NowMs, 0);
         foreach (var log in logs.Take(LogsPerCall).Where(log => log.category is { Length: > 0 and < LongestType } && log.json is { Length: < 10_000 }))
+        {
             Keep(session, player, source, new(Calendar.FromMilliseconds(at++), $"log {log.category}"[..Math.Min(LongestType, log.category.Length + 4)], "", log.json));
+            letters += log.json.Length;
+        }
+        KeepTheNewest(session, player, source, letters);
     }
 
     public static List<KeptEvent> All(ISession session, string player) =>

@@ -39,6 +39,19 @@ public sealed class EventTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_sends_without_end_fills_no_disk()
+    {
+        _career.Ask(new StartEventsRequest(_source));
+        var logs = new RequestLogAnalytics { logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
+        for (var i = 0; i < 20; i++)
+        {
+            _career.Clock.Move(TimeSpan.FromSeconds(1));
+            _career.Call("Analytics_Log", logs);
+        }
+        Assert.InRange(_career.Query("SELECT sum(length(body)) FROM events"), 5_000_000, 10_000_000);
+    }
+
+    [Fact]
     public void The_copy_of_events_needs_the_same_consent()
     {
         var logs = new RequestLogAnalytics { logs = [new() { category = "Session", json = "{}" }] };
