@@ -130,7 +130,7 @@ public sealed class Boards(GameServer server)
     }
 
     private int PlaceOf(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry own, bool isExact = false) => IsComputer(own.PlayerId)
-        ? Array.IndexOf(teams, own) + _counts.Ahead(session, board, version, own.StatValue - 1, isExact: isExact)
+        ? Array.IndexOf(teams, own) + _counts.Ahead(session, board, version, Math.Max(0, own.StatValue - 1), isExact: isExact)
         : teams.Count(team => team.StatValue > own.StatValue) + _counts.Ahead(session, board, version, own.StatValue, own.PlayerId, isExact);
 
     private const int HeadLength = 100;

@@ -104,8 +104,7 @@ public sealed partial class GameServer : IDisposable
         catch (UnreadableRecord record)
         {
             _options.Log($"{endpoint}: {record.Message} {record.InnerException?.Message}");
-            Repair(record);
-            return (null, Error(BackendErrorCode.StorageDamaged, "Part of this career couldn't be read. Restart the game to go on."));
+            return (null, Error(BackendErrorCode.StorageDamaged, Repair(record) ?? "Part of this career couldn't be read. Restart the game to go on."));
         }
         catch (StorageException failure)
         {
@@ -122,7 +121,20 @@ public sealed partial class GameServer : IDisposable
         BackendError Error(int code, string message) => new() { Code = code, Message = message, Endpoint = endpoint };
     }
 
-    internal void Repair(UnreadableRecord record) => Storage.Transaction(session => PlayerRepair.Run(Storage, session, record.Player, _options.Log));
+    /// <returns>Why it can't be done here, if it can't.</returns>
+    internal string? Repair(UnreadableRecord record)
+    {
+        try
+        {
+            Storage.Transaction(session => PlayerRepair.Run(Storage, session, record.Player, _options.Log));
+            return null;
+        }
+        catch (StorageException error) when (error.Code == BackendErrorCode.StorageDamaged)
+        {
+            _options.Log($"{record.Player}: {error.Message}");
+            return error.Message;
+        }
+    }
 
     // ---- login ----
 

@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using Career;
 using VLTShared;
 
@@ -31,11 +32,23 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
     private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")));
 
+    /// <summary>
+    /// Those of this process, and when they last wanted to report. Whether that reached the storage or not, nobody knows better that
+    /// they live.
+    /// </summary>
+    private readonly ConcurrentDictionary<string, (MatchServerReport Report, DateTime At)> _here = [];
+
     private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
     // ---- Servers ----
 
-    public string Report(MatchServerReport report) => server.Storage.Transaction(session =>
+    public string Report(MatchServerReport report)
+    {
+        _here[report.Instance] = (report, server.Clock.UtcNow);
+        return server.Storage.Transaction(session => Note(session, report));
+    }
+
+    private string Note(ISession session, MatchServerReport report)
     {
         var (servers, living, now) = LookAround(session);
         var own = ServerPrefix + report.Instance;
@@ -54,7 +67,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", ServerPrefix + report.Instance,
             Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now), Letters = letters }));
         return letters;
-    });
+    }
 
     /// <summary>A career file is open in one process only: what raced with the last one went down with it.</summary>
     public void CloseAll() => server.Storage.Transaction(session =>
@@ -64,11 +77,15 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     });
 
     /// <summary>The server stops, and leaves nothing behind.</summary>
-    public void Close(string instance) => server.Storage.Transaction(session =>
+    public void Close(string instance)
     {
-        session.Execute("DELETE FROM meta WHERE key = $1", ServerPrefix + instance);
-        return true;
-    });
+        _here.TryRemove(instance, out _);
+        server.Storage.Transaction(session =>
+        {
+            session.Execute("DELETE FROM meta WHERE key = $1", ServerPrefix + instance);
+            return true;
+        });
+    }
 
     private static List<(string Key, KnownServer Server)> Servers(ISession session) =>
         session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<KnownServer>(row.GetString(1))));
@@ -87,7 +104,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return (servers, [.. servers.Select(known => known.Server).Where(known => Silence(known, from) <= Lease)], now);
     }
 
-    private static IEnumerable<MatchServerReport> Living(ISession session) => LookAround(session).Living.Select(known => known.Report);
+    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values.Where(own => (server.Clock.UtcNow - own.At).Duration() <= 2 * Lease).Select(own => own.Report)
+        .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>Remote configuration names the server that has the player's match, or else the emptiest.</summary>
     public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
@@ -250,9 +268,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             {
                 broken = record;
             }
-        if (broken == null) return;
-        server.Repair(broken);
-        throw broken;
+        // What can't be mended here is for whoever runs the service; the others' race is over all the same.
+        if (broken != null && server.Repair(broken) == null) throw broken;
     }
 
     private static void End(ServerCall call)
