@@ -213,14 +213,14 @@ public sealed class CareerCopies : IDisposable
         return null;
     }
 
-    private static SqliteConnection Open(string file)
+    internal static SqliteConnection Open(string file)
     {
         var connection = new SqliteConnection($"Data Source={file};Mode=ReadWrite;Pooling=False");
         connection.Open();
         return connection;
     }
 
-    private static List<object?[]> Rows(SqliteConnection connection, string sql, string? player = null)
+    internal static List<object?[]> Rows(SqliteConnection connection, string sql, string? player = null)
     {
         using var command = connection.CreateCommand();
         command.CommandText = sql;

@@ -7,7 +7,7 @@ namespace Backend;
 /// One SQLite file with all accounts of a profile. It belongs to one process at a time, is checked and copied, and a damaged
 /// file is set aside, never thrown away. One piece of work runs at a time.
 /// </summary>
-public sealed class SqliteStorage : IStorage, ISession
+public sealed partial class SqliteStorage : IStorage, ISession
 {
     public const string FileName = "career.db", LockName = "career.lock";
 
@@ -68,6 +68,7 @@ public sealed class SqliteStorage : IStorage, ISession
                     throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
             }
             Transaction(session => Upgrade());
+            if (Notice?.KeptCopy is { } damaged) Notice = Tell(Notice, Salvage(damaged), log);
             _copies = new(this, clock, log);
             _copies.Start();
         }
@@ -203,6 +204,17 @@ public sealed class SqliteStorage : IStorage, ISession
         File.Copy(copy, path);
         return new(kept == null ? $"The career file was missing. It goes on from the copy made {hours} hours ago."
             : $"The career file was damaged. It goes on from the copy made {hours} hours ago; the damaged file is kept.", kept, hours);
+    }
+
+    /// <summary>Nobody has to hear of a damage that cost nothing.</summary>
+    private static StorageNotice? Tell(StorageNotice notice, (int Saved, int Lost) careers, Action<string> log)
+    {
+        if (careers.Saved == 0) return notice;
+        var saved = $"The career file was damaged. {careers.Saved} careers are as they were";
+        if (careers.Lost > 0)
+            return notice with { Message = $"{saved}, {careers.Lost} {(notice.HoursLost is { } hours ? $"go on from the copy made {hours} hours ago" : "begin anew")}; the damaged file is kept." };
+        log($"{saved}, none is lost; the damaged file is kept.");
+        return null;
     }
 
     public static int Hours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);

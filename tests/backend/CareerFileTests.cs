@@ -43,6 +43,35 @@ public class CareerFileTests
     }
 
     [Fact]
+    public void Three_bad_pages_take_few_of_sixty_careers_back_to_the_copy_and_none_away()
+    {
+        using var career = new TestCareer();
+        for (var i = 0; i < 60; i++) LogIn(i);
+        career.Restart();
+        for (var i = 0; i < 60; i++) career.Server.Change(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
+        career.Backend.Dispose();
+        // It was killed, so the last copy is older than that.
+        File.Move(Path.Combine(career.Folder, CareerCopies.Name(1)), Path.Combine(career.Folder, CareerCopies.Name(0)), overwrite: true);
+        using (var file = File.Open(Path.Combine(career.Folder, SqliteStorage.FileName), FileMode.Open))
+            foreach (var part in new[] { 0.3, 0.5, 0.7 })
+            {
+                file.Position = (long)(file.Length / 4096 * part) * 4096;
+                file.Write(new byte[4096]);
+            }
+        career.Restart();
+        var logins = Enumerable.Range(0, 60).Select(LogIn).ToArray();
+        Assert.DoesNotContain(logins, login => login.NewlyCreated);
+        Assert.InRange(logins.Count(login => login.Payload.VirtualCurrency["MN"] == 800), 25, 60);
+        career.Log.Clear();
+
+        LoginReply LogIn(int number)
+        {
+            string? ticket = null;
+            return (LoginReply)career.Server.Handle(new LoginRequest($"device-{number:00000}"), ref ticket).Reply!;
+        }
+    }
+
+    [Fact]
     public void A_game_that_dies_in_mid_call_finds_everything_as_it_was_before()
     {
         using var career = new TestCareer();
