@@ -94,17 +94,19 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     /// <summary>
     /// All servers, and those that live. When nobody at all has been heard for a lease, it was the storage that was away, and those live
-    /// who did when it went.
+    /// who did when it went; but of its own servers this process knows when they fell silent.
     /// </summary>
-    private static (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) LookAround(ISession session)
+    private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) LookAround(ISession session)
     {
         var time = session.Time();
         var (servers, now) = (Servers(session), time());
         var from = servers.Exists(known => Silence(known.Server, now) <= Lease) ? now : Calendar.FromMilliseconds(servers.Select(known => known.Server.At).DefaultIfEmpty().Max());
-        return (servers, [.. servers.Select(known => known.Server).Where(known => Silence(known, from) <= Lease)], now);
+        return (servers, [.. servers.Select(known => known.Server).Where(known => Silence(known, from) <= Lease && !HasGone(known.Report.Instance))], now);
     }
 
-    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Values.Where(own => (server.Clock.UtcNow - own.At).Duration() <= 2 * Lease).Select(own => own.Report)
+    private bool HasGone(string instance) => _here.TryGetValue(instance, out var own) && (server.Clock.UtcNow - own.At).Duration() > Lease;
+
+    private IEnumerable<MatchServerReport> Living(ISession session) => _here.Where(own => !HasGone(own.Key)).Select(own => own.Value.Report)
         .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>Remote configuration names the server that has the player's match, or else the emptiest.</summary>

@@ -138,18 +138,16 @@ public sealed class BackendService : IDisposable
         }
     }
 
-    private readonly Lock _asking = new();
-    private Task<bool> _health = Task.FromResult(true);
-
-    /// <summary>However many want to know at once, the storage is asked by one.</summary>
-    private Task<bool> IsHealthy()
+    /// <summary>What came out after the game, for everybody; and whether all is well, for whoever watches over the service.</summary>
+    private async Task Show(HttpContext context, string from)
     {
-        lock (_asking) return _health.IsCompleted ? _health = Task.Run(_server.Storage.Answers) : _health;
+        var path = context.Request.Path.Value!;
+        if (!_calls.Take(from)) context.Response.StatusCode = 429;
+        else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
+        else if (path.StartsWith(PublishedPath, StringComparison.Ordinal) && _server.TitleData.FindPublished(path[PublishedPath.Length..]) is { } file)
+            await context.Response.SendFileAsync(file, context.RequestAborted);
+        else context.Response.StatusCode = 404;
     }
-
-    private async Task<(int Status, string Text, string? Ticket)> Handle(HttpRequest request, IPAddress? from, CancellationToken gone)
-    {
-        if (request.Path == "/health" && request.Method == "GET") return (await IsHealthy() ? 200 : 503, "{}", null);
 
     /// <summary>However many ask at once, the storage is asked once.</summary>
     private Task<bool> IsHealthy()

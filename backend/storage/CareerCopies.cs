@@ -59,7 +59,7 @@ public sealed class CareerCopies : IDisposable
                 if (!SqliteStorage.IsSound(source))
                 {
                     File.WriteAllText(NoteOfDamage(Source), "");
-                    _log($"{Source} is damaged. Start the service anew: it sets the file aside and goes on from the last copy.");
+                    _log($"{Source} is damaged. Start the service anew: it takes out of the file whatever still reads, and the rest from the last copy.");
                     return;
                 }
             KeepCopyOfNow();

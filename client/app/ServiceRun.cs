@@ -79,7 +79,7 @@ public sealed class ServiceRun : IDisposable
         try
         {
             if ((options.Backup ?? options.Restore) is { } file) return KeepBackup(options, file);
-            using var run = new ServiceRun(options);
+            using var run = new ServiceRun(options, signals);
             run.Start();
             return 0;
         }
@@ -112,18 +112,12 @@ public sealed class ServiceRun : IDisposable
 
     private void Start()
     {
-        var world = Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
-        var clock = new GameClock();
-        if (_options.ClockAhead != default) clock.Move(_options.ClockAhead);
-
-        var server = Keep(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
-        {
-            Clock = clock, ClientVersion = VersionUtility.GetVersion(), PublishedFolder = _options.Published, Log = Log,
-            Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
-        }));
-        if (server.Notice is { } notice) Log(notice.Message);
-        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate(clock) }));
-        Keep(_options.Host is { } host
+        if (_options.Published is { } published && !Directory.Exists(published)) throw new DirectoryNotFoundException($"There is no folder {published}.");
+        Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
+        if (OpenCareers() is not { } server) return;
+        if (server.Notice is { } notice) _journal.Complain(notice.Message);
+        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate() }));
+        var matches = Keep(_options.Host is { } host
             ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
             : OwnMatchServer.StartHere(MatchesAt));
         _journal.Say($"Players start with: {StartCommand.Game} --backend '{service.Address}'");
@@ -145,7 +139,7 @@ public sealed class ServiceRun : IDisposable
         do
             try
             {
-                return Keep(new GameServer(new(Path.Combine(_options.Profile, "career"))
+                return Keep(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
                 {
                     Clock = _clock, ClientVersion = VersionUtility.GetVersion(), PublishedFolder = _options.Published, Log = _journal.Complain,
                     Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,

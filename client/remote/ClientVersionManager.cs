@@ -7,6 +7,9 @@ public sealed class ClientVersionManager
     public const string Version_UpdateUserVersionData = "Version_UpdateUserVersionData_2024.1.0";
     public const string Version_UpdateUserVersionDataAndCheckForReward = "Version_UpdateUserVersionDataAndCheckForReward_2024.1.0";
 
+    /// <summary>Where newer versions can be had: whoever keeps the service publishes the page, or there is none.</summary>
+    public static string StorePage => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
+
     public VersionData? versionData { get; private set; }
     public UserVersionData? userVersionData { get; private set; }
 
@@ -61,8 +64,5 @@ public sealed class ClientVersionManager
     private void Tell(string function) => PlayFabUtils.ExecuteCloudScript(function,
         new RequestUserVersionDataUpdate { userVersionData = userVersionData! }, null, PlayFabUtils.OnErrorCallback);
 
-    public void OpenAppStore()
-    {
-        if (InfoPages.Has(InfoPage.Update)) InfoPages.Open(InfoPage.Update);
-    }
+    public bool OpenAppStore() => Platform.OpenPage(StorePage);
 }

@@ -15,7 +15,7 @@ public class TeamManagementTests
         RewardsResult last;
         do last = career.Race(1, 2).RewardsResult; while (!last.Promoted);
 
-        Assert.Equal(235, last.TotalPoints);    // 220 are needed, a race brings 47
+        Assert.Equal(188, last.TotalPoints);    // 180 are needed, a race brings 47
         Assert.Equal(6, last.Rewards!.Items.Count(item => item.ItemClass[0] == 'D'));
         var place = career.Data<PlayerChampionshipData>("ChampionshipData");
         Assert.Equal((0, true), (place.Series, place.Promoted));

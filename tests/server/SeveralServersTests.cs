@@ -130,10 +130,9 @@ public sealed class SeveralServersTests : IDisposable
         var home = _machines.Single(machine => machine.Matches.Hub.Matches.Count == 1);
         // No server could report for a minute; then the first to come back is one that knows nothing of the race.
         Pass(60);
-        person.LogIn(_machines[1].Backend);
-        foreach (var other in _machines.Where(machine => machine != home)) other.Matches.Step(6);
-        foreach (var machine in _machines)
+        foreach (var machine in _machines.OrderBy(machine => machine == home))
         {
+            machine.Matches.Step(6);
             person.LogIn(machine.Backend);
             Assert.Equal("false", person.Call(machine.Backend, "Championship_HasRaceFeesToRefund", new RequestBase()));
         }

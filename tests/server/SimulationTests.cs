@@ -89,6 +89,26 @@ public class SimulationTests
     }
 
     [Fact]
+    public void Whoever_comes_back_finds_his_cars_as_he_had_ordered_them()
+    {
+        Tell(MessageType.WRAPPER_command_StartSession);
+        Frames(30);
+        var player = _race.players.players[3];
+        var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
+        Tell(MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 7, engineMode = (short)car.performance.fuel.GetBestEngineModeForFuelRecovery(), drivingStyle = (short)DrivingStyle.Conserve }, 3);
+        Frames(2);
+        var own = Orders();
+
+        Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, player.playerID, 3);
+        Run(() => Orders() is var now && now.Engine != own.Engine && now.Style != own.Style);
+        Tell(MessageType.WRAPPER_event_OnPlayerReconnect, player.playerID, 3);
+        Frames(2);
+        Assert.Equal(own, Orders());
+
+        (EngineMode Engine, DrivingStyle Style) Orders() => (car.performance.fuel.engineMode, car.performance.drivingStyle.mode);
+    }
+
+    [Fact]
     public void How_a_race_stands_can_be_read_in_its_log()
     {
         Tell(MessageType.WRAPPER_command_StartSession);

@@ -39,7 +39,7 @@ public class RaceTests
     [Fact]
     public void A_stop_leads_through_the_pit_lane_at_its_speed_and_costs_what_stops_cost()
     {
-        using var race = new TestRace(players: 1);
+        using var race = new TestRace(players: 1, seed: 2);
         var car = race.Car(0);
         race.Race.StepSingly();
         race.RunUntil(() => car.timer.lap == 1);

@@ -51,15 +51,43 @@ public class StrategyTests
     }
 
     [Fact]
-    public void Each_order_takes_the_time_of_its_work_and_a_stop_that_was_called_off_leaves_none()
+    public void A_stop_that_was_called_off_leaves_nothing_for_the_next_one()
     {
         using var race = OnLapTwo(out var car);
-        Assert.Equal(0, car.strategy.OrderPit(false, SessionStrategy.TyreOption.First, false, false, 0).TyreTime);
-        var work = car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, true, false, 0);
-        Assert.True(work.TotalTime >= work.TyreTime + work.RepairTime && work.TyreTime > 0);
-
+        var fitted = car.setup.tyreSet;
+        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Wets, true, false, 0);
         Assert.True(car.strategy.OrderCancelPit());
-        Assert.False(car.setup.IsChanging());
+
+        var reply = car.strategy.OrderPit(false, SessionStrategy.TyreOption.First, true, false, 0);
+        Assert.Equal((0, fitted.GetCompound()), (reply.TyreTime, reply.Compound));
+        race.RunUntil(() => car.timer.stops == 1);
+        Assert.Same(fitted, car.setup.tyreSet);
+    }
+
+    [Fact]
+    public void Whoever_orders_again_waits_for_all_of_the_work()
+    {
+        using var race = OnLapTwo(out var car);
+        var nothing = car.strategy.OrderPit(false, SessionStrategy.TyreOption.First, false, false, 0);
+        var all = car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, true, false, 0);
+        Assert.True(all.TotalTime >= nothing.TotalTime + all.TyreTime + all.RepairTime - .1f && all.TyreTime > 0 && all.RepairTime > 0);
+        race.RunUntil(() => car.timer.stops == 1);
+        Assert.InRange(car.timer.pitstopData[0].stopTime, all.TotalTime, all.TotalTime + 1);
+    }
+
+    [Theory]
+    [InlineData(.3f, true)]
+    [InlineData(.9f, false)]
+    public void Computer_teams_change_worn_tyres_under_a_virtual_safety_car(float condition, bool comesIn)
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 15 });
+        var car = race.Car(6);
+        race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id > 5);
+        Assert.Equal(Status.NoActionRequired, car.strategy.status);
+        car.setup.tyreSet.SetCondition(condition);
+        race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
+        race.RunUntil(() => car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyFlag);
+        Assert.Equal(comesIn ? Status.Pitting : Status.NoActionRequired, car.strategy.status);
     }
 
     [Fact]

@@ -124,8 +124,8 @@ public class CarViewImage : UIElement
         if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < (int)Node.Rect.Width)
         {
             // Pages are filled before they have their size.
-            if (!Targets.ReleaseTarget(mRenderTarget)) mRenderTarget.Dispose();
-            (mRenderTarget, mIsWaiting) = (null, true);
+            LetGo();
+            mIsWaiting = true;
         }
         if (mIsWaiting) Render();
     }

@@ -292,9 +292,7 @@ public class UISessionDriverWidget : UIElement
         else
         {
             gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
-
-            // Beside a long name there is only room for the figure.
-            if (driverNameLabel.PreferredWidth + 8 + gapLabel.PreferredWidth > mHead.Rect.Width + 8) gapLabel.Text = RaceDisplay.Seconds(car.GapToAhead, "+0.0");
+            if (!HasRoom()) gapLabel.Text = RaceDisplay.Seconds(car.GapToAhead, "+0.0");
         }
     }
 

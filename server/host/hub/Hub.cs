@@ -24,6 +24,7 @@ public interface IHubService
 public sealed class Hub
 {
     private const double ReportEvery = 5, ForgottenAfter = 60, LongestGoodbye = 60;
+    private const int MostCallers = 10_000;
 
     private readonly MatchServer _server;
     private readonly MatchServerOptions _options;
@@ -212,7 +213,7 @@ public sealed class Hub
     {
         // Whoever closes his game doesn't wait for a disk that is full.
         var until = _options.IsStepped || _options.Host != null ? 0 : _server.Now + LongestGoodbye;
-        foreach (var match in _matches.Values.Distinct().ToArray()) match.Finish(until);
+        Parallel.ForEach(_matches.Values.Distinct().ToArray(), match => match.Finish(until));
         _sessions.Clear();
         try
         {

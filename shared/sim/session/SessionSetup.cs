@@ -57,23 +57,12 @@ public class SessionSetup
     public void OnPitQueued()
     {
         mHasPitMistake = SimRandomUtility.GetRandom01() > 0.8f;
-        mTimeVariation = mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
+        mPitLuck = mSession.sessionType == SessionDetails.SessionType.Race ? GetTimeVariation() : 0;
         OnPitWorkChanged();
     }
 
-    /// <summary>Other work for a stop that is coming takes its own time; how lucky the crew is stays as it was drawn.</summary>
-    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mTimeVariation);
-
-    public float GetTotalTimeImpact(bool inWithVariation) => GetTotalTimeImpact(inWithVariation ? GetTimeVariation() : 0);
-
-    private float GetTotalTimeImpact(float inVariation)
-    {
-        var time = GetRepairTimeImpact() + GetTyreTimeImpact() + inVariation;
-        if (mVehicle.raceTraits is { } traits)
-            time = (time - traits.GetBonusModifier(RaceTraitShared.TraitBonus.PIT_TIME)) *
-                   GetFactor(RaceTraitShared.TraitBonus.PIT_PCT);
-        return Math.Max(time, 0.1f);
-    }
+    /// <summary>Other work takes another time, but nobody tries his luck twice.</summary>
+    public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitLuck);
 
     public float GetTotalTimeImpact(bool inWithVariation) => GetTotalTimeImpact(inWithVariation ? GetTimeVariation() : 0);
 

@@ -23,11 +23,15 @@ public partial class SessionStrategy
         bool inChangeTyre, TyreOption inTyreOption, bool inFixCarCondition, bool inChangeFuel, float inTargetFuel)
     {
         var setup = mVehicle.setup;
-        if (inChangeTyre) setup.SetTargetTyres(GetNewTyre(inTyreOption));
-        setup.SetTargetCarRepair(inFixCarCondition);
-        if (inChangeFuel) setup.SetTargetFuelLevel(SimMathf.RoundToInt(inTargetFuel));
-        if (IsGoingToPit()) setup.OnPitWorkChanged();
-        else Pit();
+        if (setup.state != SessionSetup.State.ChangingSetup)
+        {
+            setup.ResetChanges();
+            if (inChangeTyre) setup.SetTargetTyres(GetNewTyre(inTyreOption));
+            setup.SetTargetCarRepair(inFixCarCondition);
+            if (inChangeFuel) setup.SetTargetFuelLevel(SimMathf.RoundToInt(inTargetFuel));
+            if (IsGoingToPit()) setup.OnPitWorkChanged();
+            else Pit();
+        }
 
         return new PitOrderReply(setup.GetCachedTotalTimeImpact(), setup.GetTyreTimeImpact(), setup.GetRepairTimeImpact(),
             setup.targetSetup.tyreSet.GetCompound(), setup.GetNormalisedTargetFuelLevel());

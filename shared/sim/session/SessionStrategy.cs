@@ -235,7 +235,7 @@ public partial class SessionStrategy
     /// <summary>A safety car makes a stop cheap: whoever would not reach the end takes it now.</summary>
     public void OnSafetyCarEvent()
     {
-        if (mStatus != Status.NoActionRequired || !mVehicle.player.LetAIDecisionMaking()) return;
+        if (!mVehicle.player.LetAIDecisionMaking() || IsGoingToPit() || !isOnTrackPath) return;
 
         var distanceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01()) * mSession.lapCount *
                            GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles);

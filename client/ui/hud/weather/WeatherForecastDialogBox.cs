@@ -56,7 +56,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         data.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
         _trend.Text = $"{(int)(race.TrackWater * 100)}%  {Localisation.Localise(WeatherLapData.NameOf(data.waterLevelChange))}";
         var design = DesignData.instance.tyreData;
-        var best = (int)WeatherGraph.BestTread(race, WeatherGraph.LapsAhead);
+        var best = (int)TreadCosts.BestFor(WeatherGraph.LapsAhead, race.Progress, race.LapCount, race.GetTrackWaterAt);
         (float From, float To)[] ranges =
         [
             (design.slickTreadSurfaceWaterRangeCurvePoint1, design.slickTreadSurfaceWaterRangeCurvePoint4),

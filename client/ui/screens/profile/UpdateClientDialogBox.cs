@@ -33,12 +33,10 @@ public class UpdateClientDialogBox : UIDialogBox
     {
         (mMode, mIgnoreAction) = (inMode, inIgnoreAction);
         title.Say(inMode == Mode.SoftUpdateReward ? Texts.UpdateThanks : Texts.UpdateReady);
-        text.Say(inMode switch { Mode.HardUpdate => Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => Texts.UpdateOffered });
-        var isOffered = inMode is Mode.SoftUpdate or Mode.HardUpdate;
-        var hasPage = InfoPages.Has(InfoPage.Update);
-        if (isOffered && !hasPage) text.Text += $" {Localisation.Localise(Texts.UpdateElsewhere)}";
-        updateNowButton.Node.SetActive(isOffered);
-        updateNowButton.Node.FirstBelow<Label>()!.Say(hasPage ? Texts.UpdateNow : Texts.Quit);
+        text.Say(inMode switch { Mode.HardUpdate => Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => HasPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt });
+        // Who must update and has no page to go to can only leave.
+        updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
+        updateNowButton.Node.FirstBelow<Label>()!.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
         continueButton!.Node.SetActive(inMode == Mode.SoftUpdateReward);
         Open();
