@@ -27,8 +27,7 @@ public class AfterRaceTests
         var materials = run.Continue<PostRaceMaterialsScreen>();
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
         run.Until(() => materials.materialsCanvasGroup.Interactable, 100);
-        materials.resultsButton.Clicked.Raise();
-        var results = run.At<PostRaceSessionScreen>();
+        var results = run.Continue<PostRaceSessionScreen>();
         run.Until(() => results.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Any());
         var rows = results.Node.Below<UITyreHistoryEntry>(alsoInactive: false).ToList();
         Assert.Equal(20, rows.Count);

@@ -23,7 +23,6 @@ public class PostRaceMaterialsScreen : UIScreen
     public UIMaterialReward vipItem;
     public UIEngineer engineer;
     public Label engineerText;
-    public Button resultsButton;
     private Node mEngineer = null!;
     private UIMaterialReward[] mDevItems = [];
     private readonly List<MaterialItem> mGainedMaterials = new(SLOT_COUNT);
@@ -52,8 +51,7 @@ public class PostRaceMaterialsScreen : UIScreen
                 without.Icon("crown", 20, Ink.Soft);
                 without.Words(Texts.PassBringsMaterials).Grow().Shrinks(13);
             }, 12).Fill().As(out vipInactiveObject);
-        }, "Pass").AlongFoot(24, 32, 24, 460);
-        page.Ui.Button(out resultsButton, Texts.Classification).FootRight(268, 20, 168, 48);
+        }, "Pass").AlongFoot(24, 32, 24, 268);
         engineer.lastName.Plain = true;
     });
 
@@ -61,10 +59,6 @@ public class PostRaceMaterialsScreen : UIScreen
     {
         base.OnStart();
         devItemTemplate.SetActive(false);
-        resultsButton.Clicked.Add(() =>
-        {
-            if (PostRace.CanGoOn) PostRace.ChangeScreen(UIScreenType.PostRaceSessionScreen);
-        });
         var row = devItemTemplate.Parent!;
         mDevItems = [.. Enumerable.Range(0, SLOT_COUNT).Select(_ =>
         {
@@ -81,7 +75,6 @@ public class PostRaceMaterialsScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         (mSkipAnimations, mIsAnimationComplete) = (false, false);
-        resultsButton.SetActive(PostRace.HasTable);
         foreach (var card in mDevItems) card.SetActive(false);
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (false, false);
         if (PostRaceRewards.GetPostRaceRewards()?.DC is { } award)

@@ -276,7 +276,7 @@ public static class PostRace
     /// <summary>In the menus the race with its table of results is gone, and newcomers have seen how they did.</summary>
     public static bool HasTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend() && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
 
-    /// <summary>To the next page. A race without materials ends with its table; after those, only who asks for it sees it.</summary>
+    /// <summary>To the next page. After the last one that shows rewards a race still has its table; in the menus the way leads home.</summary>
     public static void GoOn(UIScreenType? next)
     {
         if (next is { } page) ChangeScreen(page);
@@ -285,7 +285,7 @@ public static class PostRace
             PostRaceRewards.ProcessRewards();
             UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, .75f, inDeferredCheck: true);
         }
-        else if (!HasTable || UIManager.instance.currentScreen is PostRaceMaterialsScreen)
+        else if (!HasTable)
         {
             PostRaceRewards.ProcessRewards();
             MultiplayerManager.GoToFrontend();
