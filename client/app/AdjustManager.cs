@@ -15,7 +15,7 @@ public static class AdjustManager
 
     public sealed record Settings(string AppToken, Dictionary<string, EventToken> EventTokens);
 
-    public static void Start() => Start(VLTShared.Json.Read<Settings>(Content.Resource<string>("Data/Attribution")!));
+    public static void Start() => Start(Json.Read<Settings>(Content.Resource<string>("Data/Attribution")!));
     public static void Start(Settings settings) => Services.Current.Attribution = settings;
 
     /// <summary>An unknown name, or one without a token here, is nothing.</summary>

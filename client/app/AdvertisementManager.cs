@@ -76,7 +76,7 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     {
         try
         {
-            return VLTShared.Json.Read<GDPR_CountriesAsset.CountryOuter>(reply)?.country is not { } found || GDPR_CountriesAsset.instance.HasCountry(found.code);
+            return Json.Read<GDPR_CountriesAsset.CountryOuter>(reply)?.country is not { } found || GDPR_CountriesAsset.instance.HasCountry(found.code);
         }
         catch (System.Text.Json.JsonException)
         {

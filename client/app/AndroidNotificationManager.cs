@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using System.Globalization;
-using VLTShared;
 
 /// <summary>Takes down what the desktop is to show later, and leaves it to a <see cref="Notifier"/> when the game goes.</summary>
 /// <param name="folder">Where the lists lie; without one nothing outlives the run.</param>

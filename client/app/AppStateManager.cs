@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using System.Globalization;
-using VLTShared;
 
 /// <summary>One of the big phases: starting, loading, getting back into a race, playing.</summary>
 public abstract class AppState

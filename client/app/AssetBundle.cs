@@ -1,7 +1,6 @@
 using System.IO.Compression;
 using System.Security.Cryptography;
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>What belongs to a bundle: which others it needs, and what its file must hash to.</summary>
 public sealed class AssetBundleManifest

@@ -1,6 +1,5 @@
 using Backend;
 using Career;
-using VLTShared;
 
 /// <summary>What a run of the game can be told from outside.</summary>
 public sealed record RunOptions

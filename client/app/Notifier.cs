@@ -1,6 +1,5 @@
 using System.Runtime.InteropServices;
 using System.Text.Json;
-using VLTShared;
 
 /// <summary>One thing to tell, by the game's clock.</summary>
 public sealed record Reminder(DateTime Due, string Title, string Text);

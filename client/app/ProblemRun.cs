@@ -1,6 +1,5 @@
 using Backend;
 using Career;
-using VLTShared;
 
 /// <summary>What the storage has to say, in the player's language.</summary>
 public static class StorageWords

@@ -2,7 +2,6 @@ using System.Data.Common;
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using Backend;
-using VLTShared;
 
 /// <summary>What a service can be told from outside.</summary>
 public sealed record ServeOptions

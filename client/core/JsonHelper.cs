@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>JSON as the whole game reads and writes it.</summary>
 public static class JsonHelper
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// All that lives as long as one run of the game. The static names (<c>Localisation</c>, <c>RandomUtility</c>, ...)
 /// answer from the one of their thread, so tests run side by side. Each area adds what it owns in its own file.

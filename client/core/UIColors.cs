@@ -1,6 +1,5 @@
 using Engine;
 using SkiaSharp;
-using VLTShared;
 
 public readonly record struct ColourWithText(SKColor colour, bool useLightText);
 

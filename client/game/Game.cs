@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>
 /// The root of everything that is played: the managers, the player, the clock and the state machine. Boot creates it and

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// Pages about the game. Who distributes it names their addresses in <c>resources/Data/Links.json</c>; without one, what
 /// the player has to know is said in a dialog.

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// What texts and conditions can ask of the running game. Whatever does not stand yet answers with a sample, so that
 /// every text reads like a sentence; whoever builds it puts the real answer here.

@@ -1,5 +1,4 @@
 using System.Numerics;
-using VLTShared;
 using PathType = PathController.PathType;
 
 /// <summary>

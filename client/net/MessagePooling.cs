@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Envelopes into which the news of a race are read, one after the other.</summary>
 public sealed class MessagePooling
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Smileys between the teams of a match.</summary>
 public sealed class MultiplayerChatManager : MatchStage
 {

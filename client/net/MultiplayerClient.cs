@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>
 /// The player's side of races against others: the line to the match server, and whoever leads a match from the queue to

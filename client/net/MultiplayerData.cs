@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Who the player is, and what kind of race he is in.</summary>
 public sealed class MultiplayerData
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Makes the race ready for a circuit and starts its loading. Races on this machine come through here as well.</summary>
 public sealed class MultiplayerGame
 {

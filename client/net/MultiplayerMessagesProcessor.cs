@@ -1,6 +1,5 @@
 using System.Buffers.Binary;
 using System.Net;
-using VLTShared;
 
 /// <summary>Tells what may be a packet of the match server from what can't be one.</summary>
 public static class PacketValidator

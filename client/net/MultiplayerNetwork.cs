@@ -2,7 +2,6 @@ using System.Collections.Concurrent;
 using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
-using VLTShared;
 
 /// <summary>
 /// The game's only line to the match server. A thread of its own hears what comes and keeps what may be the server's; the

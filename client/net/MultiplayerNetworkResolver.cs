@@ -1,7 +1,6 @@
 using System.Net;
 using System.Net.Sockets;
 using Career;
-using VLTShared;
 
 /// <summary>Finds the player's match server and sees whether it answers. The backend knows which one it is.</summary>
 public sealed class MultiplayerNetworkResolver(MultiplayerClient client)

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>An order for one of the player's cars. Its fields travel to the match server as they stand.</summary>
 public abstract class MultiplayerOrder(MessageType messageType, MultiplayerOrder.Group group)
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 public enum MPManagerQueueState { Iddle, JoinQueue, CancelQueue, SkipQueue }
 
 public enum MPManagerQueueStatus

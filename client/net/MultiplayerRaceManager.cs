@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Hears how the match's race goes, from the lights on.</summary>
 public sealed class MultiplayerRaceManager : MatchStage
 {

@@ -1,6 +1,5 @@
 using System.Net;
 using Career;
-using VLTShared;
 
 public sealed class PlayerReconnectNormalData
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 public enum MPManagerResourcesState { Iddle, LoadingResources, LoadingTeams, LoadedAllResources }
 
 public enum MPManagerResourcesStatus { Iddle, inLoadingResources, inLoadingTeams, WaitingTeamsLoad, inSetup, RaceEnded, NoRaceFound, Resources_Error, Timeout }

@@ -1,5 +1,3 @@
-using VLTShared;
-
 public enum MPManagerSetupState { Iddle, SetupRace, SetupSend, SetupComplete }
 
 public enum MPManagerSetupStatus { Iddle, SetupRace, WaitingOthersSetup, SetupComplete, WaitGameModeData, InRace, RaceEnded, NoRaceFound, Setup_Error, Timeout }

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The match server's clock, in seconds since 1970. It runs on by itself, and every answer of the server sets it.</summary>
 public sealed class MultiplayerTime
 {

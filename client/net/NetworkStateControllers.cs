@@ -1,5 +1,4 @@
 using System.Numerics;
-using VLTShared;
 
 /// <summary>News of a car, and when it was true by the server's clock, in seconds.</summary>
 public sealed record NetworkStateEntry(double serverTime, NetworkState networkState);

@@ -1,5 +1,3 @@
-using VLTShared;
-
 public enum NetworkClientStatusType { Connected, Disconnected }
 public enum NetworkConnectionStatusType { Poor, Okay, Great }
 

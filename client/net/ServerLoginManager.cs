@@ -1,5 +1,3 @@
-using VLTShared;
-
 public enum ServerLoginErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable, InvalidServerVerificationCode, TimedOut, LoginInProgress }
 
 /// <summary>Logs the player in at the match server, before anything else is said there and whenever it asks for it.</summary>

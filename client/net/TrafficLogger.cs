@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>A message that went over the line to the match server.</summary>
 /// <param name="timeLog">In seconds since 1970.</param>
 /// <param name="size">Of its body, in bytes.</param>

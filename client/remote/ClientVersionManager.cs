@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>Decides at every start whether this version of the game may play.</summary>
 public sealed class ClientVersionManager

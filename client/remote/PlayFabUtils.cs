@@ -1,7 +1,6 @@
 using System.Diagnostics.CodeAnalysis;
 using System.Globalization;
 using Career;
-using VLTShared;
 
 /// <summary>
 /// The one road by which the game asks the backend to change what lasts. Calls are paced, sent again when the service is

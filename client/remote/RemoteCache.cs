@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Texts by key as the backend keeps them, most of them JSON, and typed reads of them.</summary>
 public abstract class RemoteCache
 {

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>
 /// What the backend keeps about the player, readable and never written here. Changes come with the replies of server

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The interface without a game behind it: every screen and dialog can be opened with sample data.</summary>
 public sealed class InterfaceRun : IDisposable
 {

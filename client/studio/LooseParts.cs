@@ -1,6 +1,5 @@
 using System.Text;
 using Engine;
-using VLTShared;
 
 /// <summary>
 /// Parts round races, rewards and pictures that no page holds at the moment, after a race that has just ended. Shown by

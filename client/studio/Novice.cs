@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// Somebody who has read nothing and presses what the game offers most plainly: what a lesson points at, the amber button, the next
 /// race. On the track he brings in whoever has worn his tyres. Whatever he sees for the first time is told, with the minute at which he came there.

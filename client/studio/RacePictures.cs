@@ -1,6 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>Pictures and measurements of races and cars, without a game round them. They need a display, a virtual one will do.</summary>
 public static class RacePictures

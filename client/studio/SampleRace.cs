@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>A real race behind the display, without a game around it.</summary>
 public static class SampleRace
 {

@@ -1,6 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using VLTShared;
 using TimeOfDay = VLTShared.Daylight.TimeOfDay;
 
 /// <summary>A race of the game itself, without the display over it: for pictures of circuits, cars and light.</summary>

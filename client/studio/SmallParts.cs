@@ -1,6 +1,5 @@
 using Engine;
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>
 /// Small parts that no page uses now, each at work: whoever builds the next page sees what there is. Shown by

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The texts of driving styles and engine modes, which the simulation knows only as numbers.</summary>
 public static class SimLocalisation
 {

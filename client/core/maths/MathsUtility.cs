@@ -1,5 +1,4 @@
 using System.Numerics;
-using VLTShared;
 
 /// <summary>The client's arithmetic. Rules that the simulation has too are the simulation's.</summary>
 public static class MathsUtility

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Motion under constant acceleration, as the simulation computes it. Braking is a negative acceleration.</summary>
 public static class PhysicsUtility
 {

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Engine;
-using VLTShared;
 
 /// <summary>Spins its node round the upright, in degrees per second.</summary>
 public class AutoRotate : Component

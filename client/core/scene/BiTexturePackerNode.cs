@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>A place in an atlas, from 0 to 1.</summary>
 public readonly record struct AtlasRect(double width, double height, double x, double y)

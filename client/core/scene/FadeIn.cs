@@ -1,5 +1,4 @@
 using Engine;
-using VLTShared;
 
 /// <summary>Fades a group in whenever it is shown.</summary>
 public class FadeIn : Component

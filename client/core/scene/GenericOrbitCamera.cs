@@ -1,6 +1,5 @@
 using System.Numerics;
 using Engine;
-using VLTShared;
 
 /// <summary>A camera that circles a point: a drag turns it, and left alone it turns by itself.</summary>
 public class GenericOrbitCamera : Component

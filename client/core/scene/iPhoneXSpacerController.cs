@@ -1,5 +1,4 @@
 using Engine;
-using VLTShared;
 
 /// <summary>Keeps the ends of very wide screens free.</summary>
 public class iPhoneXSpacerController : Component

@@ -1,6 +1,5 @@
 using Career;
 using Engine;
-using VLTShared;
 using BoardEntry = Career.LeaderboardEntry;
 
 /// <summary>

@@ -1,6 +1,5 @@
 using Career;
 using Engine;
-using VLTShared;
 
 /// <summary>Votes, counts and names come from the backend's boards, the schedule from its configuration.</summary>
 public sealed partial class GmaManager

@@ -1,6 +1,5 @@
 using Career;
 using Engine;
-using VLTShared;
 
 /// <summary>
 /// Races start when their slot on the clock comes. Whoever has paid waits here; five seconds before the slot the countdown

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The rainy days that a race can get.</summary>
 public sealed class WeatherManager
 {

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>Gets the player from the front end into a match, or back into the one he was torn from.</summary>
 public sealed class MultiplayerMatchmakingState() : GameState(EGameState.MultiplayerMatchmaking, EGameStateGroup.Frontend)

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>What a car's race traits will give with a chosen tyre, as far as that can be said before the race.</summary>
 public sealed class CarRaceTraits : SessionRaceTraitsShared
 {

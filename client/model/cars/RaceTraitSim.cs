@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// A race trait as the game shows it: measured against a car that races now, or ahead of the race against a tyre. What
 /// it does to the cars the simulation works out by itself.

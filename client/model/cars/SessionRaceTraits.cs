@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Which race traits of one of the player's cars work at this moment, and what they give.</summary>
 public sealed class SessionRaceTraits : SessionRaceTraitsShared
 {

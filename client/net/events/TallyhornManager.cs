@@ -88,7 +88,7 @@ public static class TallyhornManager
 
     public static void OnAdvertEvent(string placement, bool success)
     {
-        if (Current != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), VLTShared.Json.Write(new AdEventInfo(placement, success)));
+        if (Current != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
     }
 
     /// <summary>Other libraries report what they do without knowing who keeps it.</summary>

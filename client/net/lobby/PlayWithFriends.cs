@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Rooms in which friends race each other: the way in, the room itself, and who is invited.</summary>
 public sealed class PlayWithFriends
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>All that members and host ask of the server. Each wish is sent until it is answered.</summary>
 public sealed class PlayWithFriends_ActionManager
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>A line that the server has not taken yet.</summary>
 public sealed record PWFChatSendEntry(int chatMessageID, PWFChatEntry data);
 

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>The end of a room's code names the server that holds it; the backend knows where that is.</summary>
 public sealed class PlayWithFriends_CodeResolver

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>One of the room's ten places.</summary>
 public sealed class PWFGroupSlot(bool inIsHost)

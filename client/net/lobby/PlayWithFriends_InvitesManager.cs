@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>An invitation that has been sent; the room shows it for a minute.</summary>
 public sealed record PWFInviteSentEntry(FriendData data, long sentDateUTCMS)

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>What the room's members share: the race, its options, and the countdown to it.</summary>
 public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManager manager)
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Whether the player may do what he wants to do in the room.</summary>
 public enum PWFActionStatus { Failed, HostOnlyAction, MemberOnlyAction, InvalidParameters, Success }
 

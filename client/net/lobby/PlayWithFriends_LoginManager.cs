@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>Lets whoever waits for a room give up waiting.</summary>
 public interface IPWFLoginManagerActions { void Stop(); }

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The race that the room has settled on.</summary>
 public sealed class PlayWithFriends_RaceDetails
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 public interface IPWFReconnectGroupHandler
 {
     void OnClientLobbyReconnectSuccess(RSPJoinGroupStatus status);

@@ -1,4 +1,3 @@
-using VLTShared;
 using ClientCar = RacingVehicle;
 
 /// <summary>

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 using RaceTeam = Team;
 
 // Who races, how good they are, and from where they start.

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// Runs the races of series that are not raced online: sets them up on this machine, from the circuit to the grid, and
 /// shows them like any other race.

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>The field of a newcomer's guided races. It stands in the configuration, and the grid is worked out here.</summary>
 public sealed class TrialRaceField : ILocalRaceField

@@ -3,12 +3,12 @@ public static class TyrePerformanceUtility
 {
     /// <returns>1 where the tread is at home, falling to 0 on both sides.</returns>
     public static float GetPerformanceForSurfaceWater(Tread inTread, float inNormalizedWater) =>
-        VLTShared.TyrePerformance.GetPerformanceForSurfaceWater(inTread, inNormalizedWater);
+        TyrePerformance.GetPerformanceForSurfaceWater(inTread, inNormalizedWater);
 
     public static Tread GetTreadWithLeastTimeCost()
     {
         var session = Game.instance.sessionManager;
         var laps = Math.Max(1, Math.Min(Game.instance.player.team.GetForecastingRangeLaps() + 1, session.GetLapsRemaining()));
-        return VLTShared.TreadCosts.BestFor(laps, session.GetNormalizedSessionTime(), session.lapCount, session.eventDetails!.weather.GetNormalizedTrackWaterAtNormalizedTime);
+        return TreadCosts.BestFor(laps, session.GetNormalizedSessionTime(), session.lapCount, session.eventDetails!.weather.GetNormalizedTrackWaterAtNormalizedTime);
     }
 }

@@ -47,7 +47,7 @@ public sealed class TyreSet : SimTyreSet
         GetRecommendedTreadForTime((float)lap / Math.Max(1, Game.instance.sessionManager.lapCount));
 
     public static Tread GetRecommendedTreadForTime(float normalizedTime) =>
-        VLTShared.TreadCosts.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(normalizedTime)).Best;
+        TreadCosts.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(normalizedTime)).Best;
 
     // ---- Sets ----
 

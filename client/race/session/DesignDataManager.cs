@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// The balance of races as the game needs it: for its own displays, and as the documents that a race on this machine is
 /// set up with. A bundle that was published later goes before what came with the game.

@@ -1,4 +1,3 @@
-using VLTShared;
 using Stint = SessionStints.SessionStintData;
 
 /// <summary>Which tyres everybody drove, for the screens after the race.</summary>

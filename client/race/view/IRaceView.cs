@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>
 /// A race to look at, wherever it runs: on this machine, on a match server, or in a test. Everything is read when it is

@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>The race that the player takes part in.</summary>
 public sealed class LiveRaceView(global::SessionManager session) : IRaceView

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The way through the pits beside the track.</summary>
 /// <param name="Cost">Seconds that driving through takes longer than staying on the track, now and without any work.</param>
 /// <param name="Entry">Where the two part, as a share of the lap.</param>

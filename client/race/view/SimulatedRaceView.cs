@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>Looks straight into a simulated race, without any game around it: for tests and for building displays.</summary>
 /// <param name="playersTeam">Whose cars take orders.</param>

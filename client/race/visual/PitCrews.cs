@@ -1,6 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using Matrix4x4 = System.Numerics.Matrix4x4;
 
 /// <summary>The people who wait at a team's box for a car that comes in, and work on it while it stands.</summary>
 public sealed class PitCrews : Component

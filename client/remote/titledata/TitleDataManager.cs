@@ -1,6 +1,5 @@
 using System.Globalization;
 using Career;
-using VLTShared;
 using CareerCalendar = Career.Calendar;
 
 /// <summary>What the garage has on offer today.</summary>

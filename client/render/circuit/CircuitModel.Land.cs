@@ -1,7 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using VLTShared;
-using Matrix4x4 = System.Numerics.Matrix4x4;
 
 public sealed partial class CircuitModel
 {

@@ -1,7 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using VLTShared;
-using Matrix4x4 = System.Numerics.Matrix4x4;
 
 /// <summary>What each venue is known by: seen from afar and from above, no two circuits look alike.</summary>
 public sealed partial class CircuitModel

@@ -1,6 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using VLTShared;
 
 public sealed partial class CircuitModel
 {

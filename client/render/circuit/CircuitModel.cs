@@ -1,6 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>All that there is to see at a venue, built from its short file when a race loads.</summary>
 public sealed partial class CircuitModel

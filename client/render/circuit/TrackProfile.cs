@@ -1,5 +1,4 @@
 using System.Numerics;
-using VLTShared;
 
 /// <summary>
 /// A lap cut into short pieces, with what lies beside each: kerbs, run-off, walls. Everything that stands at a circuit is

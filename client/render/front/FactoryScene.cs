@@ -1,6 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using Matrix4x4 = System.Numerics.Matrix4x4;
 
 /// <summary>
 /// The team's factory in the evening, people still at work. Every level adds a piece; where the next one comes, a crane

@@ -1,7 +1,6 @@
 using System.Numerics;
 using SkiaSharp;
 using BackdropType = FrontendCarDisplay.BackdropType;
-using Matrix4x4 = System.Numerics.Matrix4x4;
 
 /// <summary>
 /// What the player sees through the gate of his garage. A team begins in its own yard; with each series it comes to a larger

@@ -1,4 +1,3 @@
-using VLTShared;
 using Driver = Driver;
 
 /// <summary>Every newcomer's first race. Nothing is left to chance: six cars drive as they once did, and the player learns what he sees.</summary>

@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>The circuit from above, with every car on it.</summary>
 public class CircuitMap : UIElement

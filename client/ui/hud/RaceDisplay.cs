@@ -1,5 +1,4 @@
 using System.Globalization;
-using VLTShared;
 
 /// <summary>What all parts of the race's display share.</summary>
 public static class RaceDisplay

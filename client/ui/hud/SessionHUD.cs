@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// What lies over the race: who is where, what the player's cars can do, and what race control and the radio say. It reads
 /// the race and gives orders, but owns nothing of it.

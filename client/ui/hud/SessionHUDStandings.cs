@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The order of the race: by driver, by team, and what the player's cars may do to each other.</summary>
 public class SessionHUDStandings : UIElement
 {

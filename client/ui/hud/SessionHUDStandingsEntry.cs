@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>What a row of the board lies on. Highlighted ones wear their team's colour.</summary>
 public sealed class BoardRowLook : Graphic

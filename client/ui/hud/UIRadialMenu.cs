@@ -1,5 +1,4 @@
 using System.Numerics;
-using VLTShared;
 
 /// <summary>Held for a moment it opens a ring of options round it; the pointer highlights the nearest, and letting go chooses it.</summary>
 public class UIRadialButton : UIElement

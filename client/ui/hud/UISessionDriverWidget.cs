@@ -1,4 +1,3 @@
-using VLTShared;
 using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Tells something that has happened in the race and goes again. It lives from the display's opening to its end.</summary>
 public abstract class UISessionEventWidget : UIElement
 {

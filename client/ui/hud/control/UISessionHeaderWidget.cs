@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The lap, or the time where that ends the session, how much of it is over, and the weather.</summary>
 public class UISessionHeaderWidget : UIElement
 {

@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>The sign of an engine mode, the same on every page.</summary>
 public class UIEngineModeIcon : UIElement

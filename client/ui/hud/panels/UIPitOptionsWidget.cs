@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>One kind of work that the crew can do.</summary>
 public abstract class UIPitOption : UIElement
 {

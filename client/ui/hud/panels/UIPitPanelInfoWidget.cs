@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The stop as it happens: tyres, fuel, repair, one after the other, and the time that it takes.</summary>
 public class UIPitPanelInfoWidget : UIElement
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>Driving styles or engine modes of one car, each with what it gives and what it takes.</summary>
 public class UISessionDriverStrategyPanel : UIElement
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>A car's stored energy: how much there is, what it is used for, and what it could be used for.</summary>
 public class UISessionERSWidget : UISessionInfoWidget
 {

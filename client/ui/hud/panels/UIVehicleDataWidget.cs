@@ -1,5 +1,3 @@
-using VLTShared;
-
 public readonly record struct EngineModeToggle(Toggle toggle, EngineMode engineMode);
 public readonly record struct DrivingStyleToggle(Toggle toggle, DrivingStyle drivingStyle);
 public readonly record struct TeamOrderToggle(Toggle toggle, TeamOrders teamOrder);

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>
 /// Small displays about one car for whatever row wants them. The row ticks which ones it has room for and hands in their
 /// labels and signs; all others stay hidden.

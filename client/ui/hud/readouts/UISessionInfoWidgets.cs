@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>A read-out of one car. Its owner says when it is drawn; while it is hidden it costs nothing.</summary>
 public abstract class UISessionInfoWidget : UIElement
 {

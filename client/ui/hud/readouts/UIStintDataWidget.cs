@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>A stretch on one set of tyres: what was on the car, for how long, and how fast it was.</summary>
 public class UIStintDataEntry : UIElement
 {

@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>Water and treads in colours.</summary>
 internal static class WeatherGraph

@@ -1,4 +1,3 @@
-using VLTShared;
 using Change = WeatherLapData.WaterLevelChange;
 
 /// <summary>What falls now, how much of it lies on the track, where that is going, and what comes next. A press shows more.</summary>

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>The weather of the race at full width, and the tyres for it.</summary>
 public class WeatherForecastDialogBox : UIDialogBox
 {

@@ -1,5 +1,4 @@
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>The last laps and the next ones, with the water that each kind of tyre wants below them.</summary>
 public class WeatherForecastWidget : UIElement

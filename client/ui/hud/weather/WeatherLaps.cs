@@ -1,4 +1,3 @@
-using VLTShared;
 using Change = WeatherLapData.WaterLevelChange;
 
 /// <summary>One lap of a forecast: how much water, where that is going, and the tyre for it.</summary>

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>A colour to choose.</summary>
 public sealed class CustomEngineColourWidget : UIElement
 {

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>What has been researched and could take a place in the engine.</summary>
 public class CustomEngineSwapDialogBox : UIDialogBox
 {

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>Any engine of the field from close by, also one that the team doesn't have yet: what it can do, and what it brings along.</summary>
 public class EngineOverviewScreen : UIScreen

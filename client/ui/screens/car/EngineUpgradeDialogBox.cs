@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>An engine has got better: by how much, and whom the team has overtaken by it.</summary>
 public class EngineUpgradeDialogBox : UIDialogBox

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>One engine, large, and what can be done with it: its figures, its traits, and the modes that each car runs.</summary>
 public class EngineUpgradeScreen : UIScreen

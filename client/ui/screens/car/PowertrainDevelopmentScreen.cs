@@ -1,6 +1,5 @@
 using Career;
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>The team's own engine of this week, in its two colours, beside the tree from which it grows a column a day.</summary>
 public class PowertrainDevelopmentScreen : UIScreen

@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>The places in the team's own engine: traits for both cars, and modes for each.</summary>
 public sealed class UICustomEngineSlots : UIElement

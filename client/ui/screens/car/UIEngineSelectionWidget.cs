@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>An engine on the shelf: its card, whose cars it drives, and what can be done with it.</summary>
 public sealed class UIEngineSelectionWidget : UIElement

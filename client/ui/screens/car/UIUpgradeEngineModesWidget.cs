@@ -1,6 +1,5 @@
 using Career;
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>All modes of an engine as tiles, one column per slot. Each driver's face is on the ones that his car runs.</summary>
 public sealed class UIUpgradeEngineModesWidget : UIElement

@@ -1,6 +1,5 @@
 using Career;
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>Two ways to race with friends: open a room, or enter one by its code. Whoever has an invitation sees it first.</summary>
 public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroupHandler

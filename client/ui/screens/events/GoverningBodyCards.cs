@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 /// <summary>A strategy as large as its place: what it looks like, what it does, and how long it is banned.</summary>
 public class UIGMAStrategyCard : UIStrategy

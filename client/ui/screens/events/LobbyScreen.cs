@@ -1,6 +1,5 @@
 using Career;
 using SkiaSharp;
-using VLTShared;
 
 public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empty }
 

@@ -1,6 +1,5 @@
 using Career;
 using SkiaSharp;
-using VLTShared;
 using RaceLength = PlayWithFriends_RaceDetails.RaceLength;
 using WeatherSetup = PlayWithFriends_RaceDetails.WeatherSetup;
 

@@ -1,5 +1,3 @@
-using VLTShared;
-
 /// <summary>On the way into a friend's room, or back into one's own after the game was closed.</summary>
 public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 {
