@@ -29,13 +29,13 @@ public sealed class MatchTests : IDisposable
         _server = Start();
     }
 
-    private Server Start(bool isStepped = true)
+    private Server Start(bool isStepped = true, string? folder = null)
     {
         // Runs beside each other must not meet.
         var number = Interlocked.Increment(ref _servers);
         return new(new(new IPAddress([127, (byte)(16 + number / 65536 % 200), (byte)(number / 256), (byte)(number % 254 + 1)]), _backend.Matches, _clock)
         {
-            IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
+            IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, Folder = folder,
         });
     }
 
@@ -252,13 +252,40 @@ public sealed class MatchTests : IDisposable
         guest.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * guest.Team) });
         Until(() => guest.Heard.ContainsKey(MessageType.MATCH_order_Acknowledgement), 5);
         Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Home));
+    }
 
-        static Socket Attack(IPAddress from)
+    [Fact]
+    public void A_login_that_was_overheard_opens_nothing_after_a_restart_either()
+    {
+        var who = Pay("overheard");
+        var overheard = new List<byte[]>();
+        for (var start = 0; start < 2; start++)
         {
-            var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
-            socket.Bind(new IPEndPoint(from, 0));
-            return socket;
+            _server.Dispose();
+            _server = Start(folder: _folder);
+            using var elsewhere = Attack(IPAddress.Loopback);
+            foreach (var login in overheard) elsewhere.SendTo(login, new IPEndPoint(_server.Address, Wire.Port));
+            var until = _server.Now + 3;
+            Until(() => _server.Now > until);
+            Assert.Equal(0, _server.Hub.PlayerCount);
+
+            // The player himself comes in each time.
+            var guest = Invite(who);
+            guest.OnSent = bytes =>
+            {
+                if (bytes[0] == (byte)ClientPacketType.Handshake) overheard.Add(bytes);
+            };
+            Until(() => _server.Hub.PlayerCount == 1);
+            _guests.Remove(guest);
+            guest.Dispose();
         }
+    }
+
+    private static Socket Attack(IPAddress from)
+    {
+        var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
+        socket.Bind(new IPEndPoint(from, 0));
+        return socket;
     }
 
     public void Dispose()

@@ -1,4 +1,3 @@
-using System.Buffers.Binary;
 using System.Net;
 using System.Security.Cryptography;
 using VLTShared;
@@ -12,7 +11,7 @@ namespace MatchServer;
 /// </summary>
 internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, Wire wire, ServerKey key)
 {
-    private const int MostAtOnce = 1000, MostSuspects = 10_000, Many = 50, MostRemembered = 100_000;
+    private const int MostAtOnce = 1000, MostSuspects = 10_000, Many = 50;
     private const double WaiterForgottenAfter = 30;
 
     /// <summary>A player's request, and the signature by which he knows the true server.</summary>
@@ -32,18 +31,14 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     /// <summary>Whose request is being opened. He asks again every second until he is answered, which must not make it dearer.</summary>
     private readonly HashSet<IPEndPoint> _opening = [];
 
-    /// <summary>
-    /// The beginnings of requests that let somebody in. A game encrypts each of its requests anew, so the same one again comes
-    /// from somebody who overheard it, and would take the player's place.
-    /// </summary>
-    private HashSet<UInt128> _used = [], _usedBefore = [];
+    private readonly UsedRequests _used = new(options.Folder, server.Note);
 
     public void Receive(byte[] request, IPEndPoint from)
     {
         if (request.Length < 16 || _opening.Count >= MostAtOnce || _opening.Contains(from)
             || _opening.Count > Many && _suspects.TryGetValue(from.Address, out var allowance) && !allowance.Take(server.Now)) return;
-        var mark = BinaryPrimitives.ReadUInt128LittleEndian(request);
-        if (_used.Contains(mark) || _usedBefore.Contains(mark)) return;
+        var mark = UsedRequests.MarkOf(request);
+        if (_used.Contains(mark)) return;
         _opening.Add(from);
         server.Ask(() => Open(request), (guest, failure) =>
         {
@@ -55,14 +50,8 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
                 Suspect(from);
                 Refuse(from, RSPAuthErrorStatus.InvalidSessionID);
             }
-            else if (IsFirst(mark)) LetIn(guest, from);
+            else if (_used.Add(mark)) LetIn(guest, from);
         });
-    }
-
-    private bool IsFirst(UInt128 mark)
-    {
-        if (_used.Count >= MostRemembered) (_usedBefore, _used) = (_used, []);
-        return !_usedBefore.Contains(mark) && _used.Add(mark);
     }
 
     /// <returns>None when it was no request to this server; without a signature when it is no player's.</returns>

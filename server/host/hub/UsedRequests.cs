@@ -1,0 +1,55 @@
+using System.Buffers.Binary;
+using System.Runtime.InteropServices;
+
+namespace MatchServer;
+
+/// <summary>
+/// The beginnings of requests that let somebody in. A game encrypts each of its requests anew, so the same one again comes
+/// from somebody who overheard it, and would take the player's place. A server whose key outlives it remembers them as long.
+/// </summary>
+internal sealed class UsedRequests
+{
+    private const int Most = 100_000;
+
+    private readonly string? _file;
+    private readonly Action<string> _note;
+    private HashSet<UInt128> _latest = [], _before = [];
+
+    /// <param name="folder">Where the server's key lies; none when that is made anew each time.</param>
+    public UsedRequests(string? folder, Action<string> note)
+    {
+        (_file, _note) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), note);
+        if (_file != null && File.Exists(_file)) _before = [.. MemoryMarshal.Cast<byte, UInt128>(File.ReadAllBytes(_file))];
+    }
+
+    public static UInt128 MarkOf(byte[] request) => BinaryPrimitives.ReadUInt128LittleEndian(request);
+
+    public bool Contains(UInt128 mark) => _latest.Contains(mark) || _before.Contains(mark);
+
+    /// <returns>Whether it is the first time.</returns>
+    public bool Add(UInt128 mark)
+    {
+        if (Contains(mark)) return false;
+        if (_latest.Count >= Most)
+        {
+            (_before, _latest) = (_latest, []);
+            Write(file => File.WriteAllBytes(file, MemoryMarshal.AsBytes<UInt128>(_before.ToArray())));
+        }
+        _latest.Add(mark);
+        Write(file => File.AppendAllBytes(file, MemoryMarshal.AsBytes([mark])));
+        return true;
+    }
+
+    private void Write(Action<string> write)
+    {
+        try
+        {
+            if (_file != null) write(_file);
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            // A full disk keeps nobody out.
+            _note($"Logins can't be remembered over a restart: {error.Message}");
+        }
+    }
+}
