@@ -32,6 +32,8 @@ public sealed class BadLine : IDisposable
     private static Socket Open(IPEndPoint at)
     {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false, ReceiveBufferSize = 1 << 20 };
+        // A server for everybody on this machine holds the port at all addresses, and lets others share it who say the same.
+        socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         socket.Bind(at);
         return socket;
     }
