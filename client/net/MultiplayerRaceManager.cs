@@ -39,7 +39,9 @@ public sealed class MultiplayerRaceManager : MatchStage
                 Network.orders.ProcessAcknowledgement(Serializer.Deserialize(new MSG_ORDER_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);
                 break;
             case MessageType.MATCH_order_PitVehicle_Acknowledgement:
-                TakePitStop(Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);
+                var stop = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
+                Game.instance.vehicleManager.GetVehicle(stop.vehicleID)?.vehicleData.UpdatePitStop(stop);
+                Network.orders.ProcessAcknowledgement(stop);
                 break;
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
                 var news = inPacket.Read(MessagePooling.GetTimestampMessage());
@@ -51,19 +53,6 @@ public sealed class MultiplayerRaceManager : MatchStage
             case MessageType.MATCH_response_NoMatchFound: Game.instance.stateManager.GetState<MultiplayerRaceState>()?.OnMatchLost(); break;
         }
         return true;
-    }
-
-    /// <summary>What the stop will take; without new tyres the last ones that were shown stay.</summary>
-    private void TakePitStop(MSG_ORDER_PitData_Acknowledgement stop)
-    {
-        foreach (var car in Game.instance.vehicleManager.GetPlayerVehicles())
-        {
-            if (car?.id != stop.vehicleID) continue;
-            var data = car.vehicleData;
-            (data.totalPitTime, data.tyrePitTime, data.fuelPitTime, data.repairTimeImpact) = (stop.totalPitTime, stop.tyrePitTime, stop.fuelPitTime, stop.repairTimeImpact);
-            (data.targetCompound, data.targetFuelNormalized) = (stop.tyreCompound, stop.targetFuelLevel);
-        }
-        Network.orders.ProcessAcknowledgement(stop);
     }
 }
 

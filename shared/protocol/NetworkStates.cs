@@ -117,6 +117,8 @@ public class RegularNetworkState : CarNetworkState
     /// <summary>Laps completed.</summary>
     [SerializerBitSize(7, BPBitCount.BC63)] public int currentLap;
     [SerializerBitSize(8, BPBitCount.BC3)] public int currentSector;
+
+    /// <summary>0 before the first one. A stop counts when the car leaves the pit lane.</summary>
     [SerializerBitSize(9, BPBitCount.BC63)] public int lastPitStopLap;
     [SerializerBitSize(10, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float currentLapTime;
     [SerializerBitSize(11, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float lastLapTime;
@@ -162,7 +164,7 @@ public class RegularNetworkState : CarNetworkState
         fuelLapDelta = performance.fuel.GetTargetFuelLapDelta(1);
         isFuelLocked = performance.fuel.isEngineModeLocked;
         carConditionNormalized = performance.carCondition.carConditionNormalized;
-        (currentLap, currentSector, lastPitStopLap) = (timer.lap, timer.currentSector, timer.lastPitStopLap);
+        (currentLap, currentSector, lastPitStopLap) = (timer.lap, timer.currentSector, timer.stops > 0 ? timer.pitstopData[^1].lapNumber : 0);
         (currentLapTime, lastLapTime, gapToLeader) = (timer.currentLap.time, timer.GetPreviousLapData()?.time ?? 0, timer.gapToLeader);
         (hasSeenChequeredFlag, hasCrossedStartLine) = (timer.hasSeenChequeredFlag, timer.hasCrossedStartLine);
         isPitting = car.setup.state == SessionSetup.State.ChangingSetup;

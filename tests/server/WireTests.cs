@@ -17,6 +17,8 @@ public class WireTests
         { new MSG_PING_Setup { stage = PingSetupStage.RegularData }, "00000000 0200" },
         { new MSG_ACK_Setup(), "00000000" },
         { new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 2, changeTyre = true, tyreOption = 11, targetFuel = 1 }, "00000000 0100 0200 01 0B00 00 00 0000803F" },
+        { new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 2, engineMode = 3, drivingStyle = 4, teamOrder = 5 }, "00000000 0100 0200 0300 0400 0500" },
+        { new MSG_ORDER_QuitGame { orderID = 1 }, "00000000 0100" },
         // What a message adds stands before what it inherits.
         { new MSG_ORDER_PitData_Acknowledgement { orderID = 1, vehicleID = 2, totalPitTime = 1, tyreCompound = 6 },
             "00000000 0200 0000803F 000080BF 000080BF 000080BF 0600 000080BF 0100" },

@@ -103,6 +103,13 @@ public sealed class MultiplayerVehicleData
         fuel.isFuelLocked = inState.isFuelLocked;
     }
 
+    /// <summary>What the ordered stop will take.</summary>
+    public void UpdatePitStop(MSG_ORDER_PitData_Acknowledgement inStop)
+    {
+        (totalPitTime, tyrePitTime, fuelPitTime, repairTimeImpact) = (inStop.totalPitTime, inStop.tyrePitTime, inStop.fuelPitTime, inStop.repairTimeImpact);
+        (targetCompound, targetFuelNormalized) = (inStop.tyreCompound, inStop.targetFuelLevel);
+    }
+
     // ---- From the match server: late, so not over an order that is newer ----
 
     private bool CanUpdateStateForMultiplayerOrder(double inServerTime, MultiplayerOrder.Group inGroup)

@@ -1,3 +1,4 @@
+using SimulationLibrary;
 using ClientCar = RacingVehicle;
 
 /// <summary>
@@ -116,7 +117,6 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         var data = to.vehicleData;
         data.UpdateFlags(mState);
         data.UpdateLaps(mState);
-        data.stops = from.timer.stops;
         if (from.timer.fastestLap is { } fastest) data.fastestLapTime = fastest.time;
         to.timer.gapToLeader = mState.gapToLeader;
     }
@@ -125,35 +125,10 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
 
     public float? ExpectPitTime(int car, bool tyres, bool repair) => Race.vehicleManager.GetVehicle(car)?.setup.ExpectTime(tyres, repair);
 
-    /// <summary>They hold at once; what the rules forbid changes nothing.</summary>
+    /// <summary>They hold at once.</summary>
     public void Take(MultiplayerOrder order)
     {
-        if (Race.vehicleManager.GetVehicle(order.targetVehicleID) is not { } car) return;
-        switch (order)
-        {
-            case ORDSetStrategy strategy: TutorialSim_Order_SetStrategy(car, strategy); break;
-            case ORDPitVehicle stop: TutorialSim_Order_PitVehicle(car, stop); break;
-            case ORDCancelPit: TutorialSim_Order_CancelPit(car); break;
-            case ORDSetERSMode ers: TutorialSim_Order_ChangeERSMode(car, ers); break;
-            case ORDSetAttackMode attack: TutorialSim_Order_ChangeAttackMode(car, attack); break;
-            case ORDSetFanBoostMode boost: TutorialSim_Order_ChangeFanBoostMode(car, boost); break;
-        }
+        var player = Race.gameData.teams.Find(team => !team.isBot)!.player;
+        if (order.ExecuteOrder(player) is MSG_ORDER_PitData_Acknowledgement stop) Cars.GetVehicle(stop.vehicleID)?.vehicleData.UpdatePitStop(stop);
     }
-
-    private static void TutorialSim_Order_SetStrategy(SimRacingVehicle car, ORDSetStrategy order) => car.strategy.OrderStrategy(
-        (EngineMode)order.engineMode, (DrivingStyle)order.drivingStyle, (SessionStrategy.TeamOrders)order.teamOrder);
-
-    private static void TutorialSim_Order_PitVehicle(SimRacingVehicle car, ORDPitVehicle order)
-    {
-        var reply = car.strategy.OrderPit(order.changeTyre, (TyreOption)order.tyreOption, order.fixCarCondition, order.changeFuel, order.targetFuel);
-        if (Cars.GetVehicle(order.vehicleID)?.vehicleData is not { } data) return;
-        (data.totalPitTime, data.tyrePitTime, data.fuelPitTime, data.repairTimeImpact) =
-            (reply.TotalTime, reply.TyreTime, reply.FuelTime, reply.RepairTime);
-        (data.targetCompound, data.targetFuelNormalized) = ((int)reply.Compound, reply.TargetFuel01);
-    }
-
-    private static void TutorialSim_Order_CancelPit(SimRacingVehicle car) => car.strategy.OrderCancelPit();
-    private static void TutorialSim_Order_ChangeERSMode(SimRacingVehicle car, ORDSetERSMode order) => car.ERSController.SetERSMode((ERSController.Mode)order.ERSMode);
-    private static void TutorialSim_Order_ChangeAttackMode(SimRacingVehicle car, ORDSetAttackMode order) => car.attackModeController.SetMode((AttackModeController.Mode)order.attackMode);
-    private static void TutorialSim_Order_ChangeFanBoostMode(SimRacingVehicle car, ORDSetFanBoostMode order) => car.fanBoostController.SetMode((FanBoostController.Mode)order.fanBoostMode);
 }

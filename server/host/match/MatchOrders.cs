@@ -1,83 +1,61 @@
+global using MSG_ORDER_CancelPit_Extended = VLTShared.MSG_ORDER_CancelPit;
+global using MSG_ORDER_PitVehicle_Extended = VLTShared.MSG_ORDER_PitVehicle;
+global using MSG_ORDER_SetAttackMode_Extended = VLTShared.MSG_ORDER_SetAttackMode;
+global using MSG_ORDER_SetERSMode_Extended = VLTShared.MSG_ORDER_SetERSMode;
+global using MSG_ORDER_SetFanBoost_Extended = VLTShared.MSG_ORDER_SetFanBoost;
+global using MSG_ORDER_SetStrategy_Extended = VLTShared.MSG_ORDER_SetStrategy;
 using VLTShared;
 
 namespace SimulationLibrary;
 
-/// <summary>An order as the match carries it out.</summary>
-public interface IMatchOrder
+/// <summary>Carries out the orders of players, the same wherever the race runs.</summary>
+public static class MatchOrders
 {
-    /// <returns>None when the order is not for one of the sender's cars. What the rules forbid is confirmed and changes nothing.</returns>
-    MSG_ORDER_Acknowledgement? ExecuteOrder(Player inPlayer);
-}
-
-internal static class OrderTarget
-{
-    public static RacingVehicle? Find(short inVehicle, Player inPlayer, string inOrder)
+    /// <returns>None when the order is not the sender's to give. What the rules forbid the car is confirmed and changes nothing.</returns>
+    public static MSG_ORDER_Acknowledgement? ExecuteOrder(this MultiplayerOrder order, Player sender)
     {
-        if (inVehicle < 0 || RaceManager.instance.vehicleManager.GetVehicle(inVehicle) is not RacingVehicle car) return null;
-        if (car.player == inPlayer) return car;
-        Debug.Log($"{inOrder} - Invalid Target Player - Vehicle Player - {car.player.teamIndex}/{inPlayer.teamIndex}");
-        return null;
-    }
-
-    public static MSG_ORDER_Acknowledgement? Execute(short vehicle, short order, Player player, string name, Action<RacingVehicle> apply)
-    {
-        if (Find(vehicle, player, name) is not { } car) return null;
-        apply(car);
-        return new() { orderID = order };
-    }
-}
-
-public sealed class MSG_ORDER_PitVehicle_Extended : MSG_ORDER_PitVehicle, IMatchOrder
-{
-    public MSG_ORDER_Acknowledgement? ExecuteOrder(Player inPlayer)
-    {
-        if (OrderTarget.Find(vehicleID, inPlayer, "Pit Order") is not { } car) return null;
-        if (tyreOption == (int)SessionStrategy.TyreOption.AutoPick || !Enum.IsDefined((SessionStrategy.TyreOption)tyreOption) || !float.IsFinite(targetFuel)) return null;
-        var reply = car.strategy.OrderPit(changeTyre, (SessionStrategy.TyreOption)tyreOption, fixCarCondition, changeFuel, targetFuel);
-        return new MSG_ORDER_PitData_Acknowledgement
+        if (!TutorialSimulation.IsSessionRunning || RaceManager.instance.vehicleManager.GetVehicle(order.targetVehicleID) is not { } car) return null;
+        if (car.player != sender)
         {
-            orderID = orderID, vehicleID = vehicleID, totalPitTime = reply.TotalTime, tyrePitTime = reply.TyreTime, fuelPitTime = reply.FuelTime,
-            repairTimeImpact = reply.RepairTime, tyreCompound = changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.TyresStay,
+            Debug.Log($"{NameOf(order)} - Invalid Target Player - Vehicle Player - {car.player.teamIndex}/{sender.teamIndex}");
+            return null;
+        }
+        switch (order)
+        {
+            case MSG_ORDER_PitVehicle stop: return CallIn(car, stop);
+            case MSG_ORDER_CancelPit: car.strategy.OrderCancelPit(); break;
+            case MSG_ORDER_SetStrategy { engineMode: var engine, drivingStyle: var style, teamOrder: var team }
+                when Enum.IsDefined((EngineMode)engine) && Enum.IsDefined((DrivingStyle)style) && Enum.IsDefined((SessionStrategy.TeamOrders)team):
+                car.strategy.OrderStrategy((EngineMode)engine, (DrivingStyle)style, (SessionStrategy.TeamOrders)team);
+                break;
+            case MSG_ORDER_SetERSMode { ERSMode: var mode } when Enum.IsDefined((ERSController.Mode)mode): car.ERSController.SetERSMode((ERSController.Mode)mode); break;
+            case MSG_ORDER_SetAttackMode { attackMode: var mode } when Enum.IsDefined((AttackModeController.Mode)mode): car.attackModeController.SetMode((AttackModeController.Mode)mode); break;
+            case MSG_ORDER_SetFanBoost { fanBoostMode: var mode } when Enum.IsDefined((FanBoostController.Mode)mode): car.fanBoostController.SetMode((FanBoostController.Mode)mode); break;
+        }
+        return new() { orderID = order.ID };
+    }
+
+    private static MSG_ORDER_PitData_Acknowledgement? CallIn(RacingVehicle car, MSG_ORDER_PitVehicle order)
+    {
+        var tyres = (SessionStrategy.TyreOption)order.tyreOption;
+        if (!RaceManager.instance.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)
+            || tyres == SessionStrategy.TyreOption.AutoPick || !Enum.IsDefined(tyres) || !float.IsFinite(order.targetFuel)) return null;
+        var reply = car.strategy.OrderPit(order.changeTyre, tyres, order.fixCarCondition, order.changeFuel, order.targetFuel);
+        return new()
+        {
+            orderID = order.orderID, vehicleID = order.vehicleID, totalPitTime = reply.TotalTime, tyrePitTime = reply.TyreTime, fuelPitTime = reply.FuelTime,
+            repairTimeImpact = reply.RepairTime, tyreCompound = order.changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.TyresStay,
             targetFuelLevel = reply.TargetFuel01,
         };
     }
-}
 
-public sealed class MSG_ORDER_CancelPit_Extended : MSG_ORDER_CancelPit, IMatchOrder
-{
-    public MSG_ORDER_Acknowledgement? ExecuteOrder(Player inPlayer) =>
-        OrderTarget.Execute(vehicleID, orderID, inPlayer, "Cancel Pit Order", car => car.strategy.OrderCancelPit());
-}
-
-public sealed class MSG_ORDER_SetStrategy_Extended : MSG_ORDER_SetStrategy, IMatchOrder
-{
-    public MSG_ORDER_Acknowledgement? ExecuteOrder(Player inPlayer) => OrderTarget.Execute(vehicleID, orderID, inPlayer, "Set Strategy", car =>
+    private static string NameOf(MultiplayerOrder order) => order switch
     {
-        if (Enum.IsDefined((EngineMode)engineMode) && Enum.IsDefined((DrivingStyle)drivingStyle) && Enum.IsDefined((SessionStrategy.TeamOrders)teamOrder))
-            car.strategy.OrderStrategy((EngineMode)engineMode, (DrivingStyle)drivingStyle, (SessionStrategy.TeamOrders)teamOrder);
-    });
-}
-
-public sealed class MSG_ORDER_SetERSMode_Extended : MSG_ORDER_SetERSMode, IMatchOrder
-{
-    public MSG_ORDER_Acknowledgement? ExecuteOrder(Player inPlayer) => OrderTarget.Execute(vehicleID, orderID, inPlayer, "Set ERS Mode", car =>
-    {
-        if (Enum.IsDefined((ERSController.Mode)ERSMode)) car.ERSController.SetERSMode((ERSController.Mode)ERSMode);
-    });
-}
-
-public sealed class MSG_ORDER_SetAttackMode_Extended : MSG_ORDER_SetAttackMode, IMatchOrder
-{
-    public MSG_ORDER_Acknowledgement? ExecuteOrder(Player inPlayer) => OrderTarget.Execute(vehicleID, orderID, inPlayer, "Set Attack Mode", car =>
-    {
-        if (Enum.IsDefined((AttackModeController.Mode)attackMode)) car.attackModeController.SetMode((AttackModeController.Mode)attackMode);
-    });
-}
-
-public sealed class MSG_ORDER_SetFanBoost_Extended : MSG_ORDER_SetFanBoost, IMatchOrder
-{
-    public MSG_ORDER_Acknowledgement? ExecuteOrder(Player inPlayer) => OrderTarget.Execute(vehicleID, orderID, inPlayer, "Set Fan Boost", car =>
-    {
-        if (Enum.IsDefined((FanBoostController.Mode)fanBoostMode)) car.fanBoostController.SetMode((FanBoostController.Mode)fanBoostMode);
-    });
+        MSG_ORDER_PitVehicle => "Pit Order",
+        MSG_ORDER_CancelPit => "Cancel Pit Order",
+        MSG_ORDER_SetStrategy => "Set Strategy",
+        MSG_ORDER_SetERSMode => "Set ERS Mode",
+        MSG_ORDER_SetAttackMode => "Set Attack Mode",
+        _ => "Set Fan Boost",
+    };
 }

@@ -150,9 +150,8 @@ public sealed class MessageProcessor
 
     private void ExecuteOrder(MessageType type, NetworkPacket packet)
     {
-        if (!TutorialSimulation.IsSessionRunning || ValidatePacketFromPlayer(packet) is not { } player) return;
-        if (type == MessageType.MATCH_order_PitVehicle && !mSimulation.raceManager.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)) return;
-        IMatchOrder order = type switch
+        if (ValidatePacketFromPlayer(packet) is not { } player) return;
+        MultiplayerOrder order = type switch
         {
             MessageType.MATCH_order_PitVehicle => packet.ReadBody<MSG_ORDER_PitVehicle_Extended>(),
             MessageType.MATCH_order_CancelPit => packet.ReadBody<MSG_ORDER_CancelPit_Extended>(),

@@ -1,6 +1,6 @@
 using SimulationLibrary;
 using VLTShared;
-using Group = MultiplayerOrder.Group;
+using Group = VLTShared.MultiplayerOrder.Group;
 
 namespace Tests;
 
@@ -45,12 +45,17 @@ public class NetworkRaceTests
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
 
         const int late = 12, untilAllIsTold = 90;    // frames
+        const int lastToPit = 9;
         var driven = new List<SimVector3[]>();
         var (off, ended) = (new List<float>(), 0);
         Follow(_ => true, frame =>
         {
+            // In the pits at the flag: that is no stop any more.
+            var last = Truth.vehicleManager.GetVehicle(lastToPit)!;
+            if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
             driven.Add([.. Truth.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
-            for (var car = 0; frame > 3 * late && car < 20; car++) off.Add(Distance(driven[frame - late][car], Shown(car).position));
+            for (var car = 0; frame > 3 * late && car < 20; car++)
+                if (car != lastToPit) off.Add(Distance(driven[frame - late][car], Shown(car).position));
             return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
         });
         Assert.InRange(off.Average(), 0, 1);
@@ -175,9 +180,9 @@ public class NetworkRaceTests
         using var run = new TestRun();
         var sent = new List<string>();
         var orders = new MultiplayerOrdersManager((type, body) => sent.Add($"{(int)type}: {Convert.ToHexString(body, 4, body.Length - 4)}"));
-        orders.AddOrder(new ORDPitVehicle { vehicleID = 1, changeTyre = true, tyreOption = 11, targetFuel = 1 });
-        orders.AddOrder(new ORDCancelPit { vehicleID = 1 });
-        orders.AddOrder(new ORDPitVehicle { vehicleID = 0, changeTyre = true, tyreOption = 11, targetFuel = 1 });
+        orders.AddOrder(new MSG_ORDER_PitVehicle { vehicleID = 1, changeTyre = true, tyreOption = 11, targetFuel = 1 });
+        orders.AddOrder(new MSG_ORDER_CancelPit { vehicleID = 1 });
+        orders.AddOrder(new MSG_ORDER_PitVehicle { vehicleID = 0, changeTyre = true, tyreOption = 11, targetFuel = 1 });
         orders.OnUpdate();
         Assert.Equal(["400: 03000000010B0000000000803F", "401: 02000100"], sent);
 
