@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.Diagnostics;
 using System.Security.Cryptography;
 using System.Text;
@@ -285,8 +286,23 @@ public sealed partial class GameServer : IDisposable
             session.Execute("DELETE FROM sessions WHERE hash = $1", hash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
         session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", Hash(ticket), player, Calendar.Milliseconds(now));
+        Remember(ticket, player);
         return ticket;
     }
+
+    private const int MostRemembered = 100_000;
+
+    /// <summary>Whose each ticket was when it was last used. Whoever is asked in vain for a stranger's needs no storage for that.</summary>
+    private readonly ConcurrentDictionary<string, string> _holders = [];
+
+    private void Remember(string ticket, string player)
+    {
+        if (_holders.Count >= MostRemembered) _holders.Clear();
+        _holders[ticket] = player;
+    }
+
+    /// <returns>The player whose ticket it was a short while ago; none for one that is made up, or wasn't used since the start.</returns>
+    public string? HolderOf(string? ticket) => ticket == null ? null : _holders.GetValueOrDefault(ticket);
 
     /// <summary>Whether that session is that player's.</summary>
     public bool IsPlayer(string player, string ticket) => Storage.Transaction(session =>
@@ -310,6 +326,7 @@ public sealed partial class GameServer : IDisposable
         var idle = now - Calendar.FromMilliseconds(known.Used);
         if (idle > _options.SessionLifetime) throw new BackendFailure(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
         if (idle.Duration() > SessionNoted) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", Hash(ticket), Calendar.Milliseconds(now));
+        Remember(ticket, known.Player);
         return known.Player;
     }
 

@@ -26,10 +26,14 @@ public sealed record ServiceOptions
     /// <summary>With it everything travels encrypted.</summary>
     public ServiceCertificate? Certificate { get; init; }
 
-    /// <summary>From one address. Against floods, not against eager players.</summary>
-    public int CallsPerSecond { get; init; } = 1000;
+    /// <summary>Of one player, wherever he is. Against floods, not against eager players.</summary>
+    public int CallsPerPlayer { get; init; } = 200;
 
-    public int ConnectionsPerAddress { get; init; } = 256;
+    /// <summary>Of all together who come from one address without being logged in.</summary>
+    public int CallsPerAddress { get; init; } = 1000;
+
+    /// <summary>A school's or a café's players have one address, and some connections each.</summary>
+    public int ConnectionsPerAddress { get; init; } = 2000;
 
     /// <summary>From one address. Whoever has an account comes in all the same.</summary>
     public int NewAccountsPerMinute { get; init; } = 60;
@@ -55,7 +59,7 @@ public sealed class BackendService : IDisposable
     private readonly GameServer _server;
     private readonly ServiceOptions _options;
     private readonly WebApplication _app;
-    private readonly CallPace _calls, _newAccounts, _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue);
+    private readonly CallPace _ofPlayers, _ofAddresses, _newAccounts, _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue);
 
     /// <summary>More would only wait for each other, each with a thread of its own.</summary>
     private readonly SemaphoreSlim _places = new(4 * Environment.ProcessorCount);
@@ -76,7 +80,8 @@ public sealed class BackendService : IDisposable
     public BackendService(GameServer server, ServiceOptions options)
     {
         (_server, _options) = (server, options);
-        (_calls, _newAccounts) = (new(TimeSpan.FromSeconds(1), options.CallsPerSecond), new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute));
+        (_ofPlayers, _ofAddresses) = (new(TimeSpan.FromSeconds(1), options.CallsPerPlayer), new(TimeSpan.FromSeconds(1), options.CallsPerAddress));
+        _newAccounts = new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().ConfigureKestrel(Configure);
@@ -142,7 +147,7 @@ public sealed class BackendService : IDisposable
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
-        if (!_calls.Take(from)) context.Response.StatusCode = 429;
+        if (!_ofAddresses.Take(from)) context.Response.StatusCode = 429;
         else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
         else if (path.StartsWith(PublishedPath, StringComparison.Ordinal) && _server.TitleData.FindPublished(path[PublishedPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
@@ -161,8 +166,9 @@ public sealed class BackendService : IDisposable
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
             || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
         if (!BackendWire.Requests.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
-        // Not by the ticket: anybody can make one up for each call.
-        if (!_calls.Take(from)) return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "That is more than anybody can ask for. Try again.", type);
+        // Anybody can make up a ticket for each call, so only one that was good counts.
+        string? ticket = request.Headers["Session"];
+        if (!(_server.HolderOf(ticket) is { } player ? _ofPlayers.Take(player) : _ofAddresses.Take(from))) return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "That is more than anybody can ask for. Try again.", type);
 
         object wish;
         try
@@ -175,7 +181,6 @@ public sealed class BackendService : IDisposable
         }
 
         (int Status, string Text, string? Ticket) answer;
-        string? ticket = request.Headers["Session"];
         await _places.WaitAsync(gone);
         try
         {

@@ -136,13 +136,21 @@ public class ServiceTests
     }
 
     [Fact]
-    public async Task A_flood_is_counted_by_where_it_comes_from()
+    public async Task A_flood_from_the_players_own_address_leaves_him_his_calls()
     {
         using var career = new TestCareer();
-        using var service = new BackendService(career.Server, new ServiceOptions { CallsPerSecond = 20 });
+        using var service = new BackendService(career.Server, new ServiceOptions { CallsPerAddress = 20, CallsPerPlayer = 40 });
         using var game = new HttpCaller(service.Address);
-        var answers = await Task.WhenAll(Enumerable.Range(0, 100).Select(i => game.Ask(new GetInventoryRequest(), $"made-up-{i}")));
-        Assert.Contains(answers, answer => answer.Error!.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
+        var (first, second) = ((await game.Ask(new LoginRequest("first-device"), null)).Ticket!, (await game.Ask(new LoginRequest("second-device"), null)).Ticket!);
+
+        // Strangers with a ticket made up for each call, and a player who wants everything for himself.
+        var floods = Task.WhenAll(AreHeldBack(i => $"made-up-{i}"), AreHeldBack(_ => first));
+        for (var i = 0; i < 40; i++) Assert.NotNull((await game.Ask(new GetServerTimeRequest(), second)).Reply);
+        Assert.All(await floods, Assert.True);
+
+        async Task<bool> AreHeldBack(Func<int, string> ticket) =>
+            (await Task.WhenAll(Enumerable.Range(0, 200).Select(i => game.Ask(new GetServerTimeRequest(), ticket(i)))))
+            .Any(answer => answer.Error?.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
     }
 
     [Fact]
@@ -203,6 +211,7 @@ public class ServiceTests
     {
         var report = await Siege.Run(TimeSpan.FromSeconds(4), 1);
         Assert.Empty(report.Faults);
-        Assert.InRange(report.HonestCalls, 1, int.MaxValue);
+        Assert.InRange(report.Races, 1, int.MaxValue);
+        Assert.Equal(0, report.Refused);
     }
 }

@@ -26,9 +26,9 @@ switch (args)
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
-    case ["siege", var minutes]:
-        var siege = await Siege.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64);
-        Console.WriteLine($"{siege.Attacks} attacks; the player beside them waited {siege.Middle:0.0} ms for an answer, {siege.Slowest:0.0} ms once in a hundred; {siege.Faults.Count} faults");
+    case ["siege", var minutes, .. var rest]:
+        var siege = await Siege.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(rest is [var pause] ? double.Parse(pause) : 0));
+        Console.WriteLine($"{siege.Attacks} attacks; the players beside them raced {siege.Races} times, had to ask again {siege.Refused} times, and waited {siege.Middle:0.0} ms for an answer, {siege.Slowest:0.0} ms once in a hundred; {siege.Faults.Count} faults");
         siege.Faults.ForEach(Console.WriteLine);
         return siege.Faults.Count == 0 ? 0 : 1;
     case ["matches", .. var rest]:
@@ -40,7 +40,8 @@ switch (args)
             servicetool days DAYS PLAYERS [postgres] everybody races each day, through kills and a database that is away, and nothing may be lost
             servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--rooms] [--laps 3] [--hurry]
                                                      as many players on a match server, and what they take of the machine
-            servicetool siege MINUTES                everything that a hostile caller can send, with an honest player beside it
+            servicetool siege MINUTES [PAUSE]        everything that a hostile caller can send, with honest players beside it;
+                                                     a pause of some milliseconds after each attack leaves more of the machine
             """);
         return 2;
 }

@@ -9,13 +9,16 @@ using VLTShared;
 namespace ServiceTool;
 
 /// <summary>
-/// Everything that a hostile caller can send, at once and on this machine only, with an honest player beside it who mustn't
-/// notice.
+/// Everything that a hostile caller can send, at once and on this machine only, with honest players behind the same address who
+/// mustn't notice.
 /// </summary>
 public static class Siege
 {
-    /// <param name="Slowest">The waits of the honest player, in milliseconds: the middle one, and one in a hundred.</param>
-    public sealed record Report(int Attacks, int HonestCalls, double Middle, double Slowest, List<string> Faults);
+    /// <param name="Refused">How often an honest player had to ask again.</param>
+    /// <param name="Slowest">The honest players' waits for an answer, in milliseconds: the middle one, and one in a hundred.</param>
+    public sealed record Report(int Attacks, int Races, int Refused, double Middle, double Slowest, List<string> Faults);
+
+    private const int HonestPlayers = 5;
 
     private static readonly string[] Words =
     [
@@ -23,7 +26,8 @@ public static class Siege
         new('x', 100_000), "null", "-1", "999999999999999999999",
     ];
 
-    public static async Task<Report> Run(TimeSpan span, ulong seed)
+    /// <param name="pause">Of each attacker after each attack, and of a player after a race; the longer, the more is left of the machine.</param>
+    public static async Task<Report> Run(TimeSpan span, ulong seed, TimeSpan pause = default)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-siege-").FullName;
         var clock = new GameClock();
@@ -32,8 +36,17 @@ public static class Siege
         using var service = new BackendService(server, 0);
         using var http = new HttpCaller(service.Address);
         using var enemies = new HttpCaller(service.Address);
-        var honest = new Caller(http, "an-honest-player");
-        await honest.LogIn();
+        var honest = Enumerable.Range(0, HonestPlayers).Select(number => new Caller(http, $"an-honest-player-{number}")).ToArray();
+        foreach (var player in honest)
+        {
+            await player.LogIn();
+            // Nobody runs out of money or drivers in the middle of it.
+            server.Change(player.PlayerId, call =>
+            {
+                call.Player[CurrencyType.Money] = 1_000_000;
+                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
+            });
+        }
         var watch = Stopwatch.StartNew();
         var (attacks, waits, faults) = (0, new List<double>(), new List<string>());
 
@@ -52,21 +65,25 @@ public static class Siege
                     // Thrown out. It comes back.
                 }
                 Interlocked.Increment(ref attacks);
+                await Task.Delay(pause);
             }
         })).ToList();
 
-        while (watch.Elapsed < span)
+        await Task.WhenAll(honest.Select(player => Task.Run(async () =>
         {
-            var before = await honest.Ask(new GetInventoryRequest());
-            clock.Move(TimeSpan.FromMinutes(3));
-            var started = watch.Elapsed;
-            var race = await honest.Race(19, 20);
-            waits.Add((watch.Elapsed - started).TotalMilliseconds / 4);
-            var after = await honest.Ask(new GetInventoryRequest());
-            if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) faults.Add($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
-            if (before.Inventory.Count > after.Inventory.Count) faults.Add("Cards are gone.");
-            await Task.Delay(20);
-        }
+            while (watch.Elapsed < span)
+            {
+                var before = await player.Ask(new GetInventoryRequest());
+                clock.Move(TimeSpan.FromMinutes(3));
+                var started = watch.Elapsed;
+                var race = await player.Race(19, 20);
+                lock (waits) waits.Add((watch.Elapsed - started).TotalMilliseconds / 4);
+                var after = await player.Ask(new GetInventoryRequest());
+                if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) Fault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
+                if (before.Inventory.Count > after.Inventory.Count) Fault("Cards are gone.");
+                await Task.Delay(pause + TimeSpan.FromMilliseconds(20));
+            }
+        })));
         await Task.WhenAll(sieges);
         if (!server.Storage.Answers()) faults.Add("The storage doesn't answer.");
         faults.AddRange(log.Where(line => line.Contains(" broke (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
@@ -74,7 +91,7 @@ public static class Siege
         server.Dispose();
         Directory.Delete(folder, recursive: true);
         waits.Sort();
-        return new(attacks, 6 * waits.Count, waits[waits.Count / 2], waits[(int)(waits.Count * 0.99)], faults);
+        return new(attacks, waits.Count, honest.Sum(player => player.Repeats), waits[waits.Count / 2], waits[(int)(waits.Count * 0.99)], faults);
 
         async Task Flood(Dice luck)
         {
@@ -109,11 +126,11 @@ public static class Siege
         async Task Impersonate(Dice luck)
         {
             var ticket = (await enemies.Ask(new LoginRequest("the-impostor"), null)).Ticket;
-            var data = (await enemies.Ask(new GetReadOnlyDataRequest(null, honest.PlayerId), ticket)).Reply?.Data;
+            var data = (await enemies.Ask(new GetReadOnlyDataRequest(null, honest[0].PlayerId), ticket)).Reply?.Data;
             if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) Fault("A stranger reads what isn't his.");
-            if ((await enemies.Ask(new GetPlayerProfileRequest(honest.PlayerId), ticket)).Reply?.ContactEmail != null) Fault("A stranger reads the address.");
-            await enemies.Ask(new ExecuteFunctionRequest("ResetProgress" + ServerFunctionAttribute.Suffix, Json.Write(new RequestBase { currentPlayerId = honest.PlayerId })), ticket);
-            if ((await enemies.Ask(new GetInventoryRequest(), honest.PlayerId)).Reply != null) Fault("An id passes for a ticket.");
+            if ((await enemies.Ask(new GetPlayerProfileRequest(honest[0].PlayerId), ticket)).Reply?.ContactEmail != null) Fault("A stranger reads the address.");
+            await enemies.Ask(new ExecuteFunctionRequest("ResetProgress" + ServerFunctionAttribute.Suffix, Json.Write(new RequestBase { currentPlayerId = honest[0].PlayerId })), ticket);
+            if ((await enemies.Ask(new GetInventoryRequest(), honest[0].PlayerId)).Reply != null) Fault("An id passes for a ticket.");
         }
 
         async Task HalfRequest(Dice luck)
