@@ -1,0 +1,35 @@
+/// <summary>Something that the game can be asked to do when it starts.</summary>
+public interface ICommand
+{
+    /// <summary>What to type for it, a line each; empty for what only programs ask.</summary>
+    string Help { get; }
+
+    /// <returns>The exit code; none when the words ask for something else.</returns>
+    int? Run(Options options);
+}
+
+/// <summary>Finds what the game is asked to do among the words with which it was started.</summary>
+public static class CommandLine
+{
+    private static readonly ICommand[] Commands =
+    [
+        new PlayCommand(), new UntilCommand(), new GalleryCommand(), new ShotCommand(), new ContactSheetCommand(), new FilmCommand(), new FilmGameCommand(),
+        new RemindersCommand(), new SurviveCommand(), new PaddockCommand(), new WinnersCommand(), new BenchRaceCommand(), new RemindCommand(), new ServeCommand(),
+    ];
+
+    private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{Options.Help}";
+
+    public static int Run(string[] args)
+    {
+        var options = new Options(args);
+        if (options.Words is ["--help"])
+        {
+            Console.WriteLine(StartCommand.Explain($"{Help}\n{RacePictures.Help}"));
+            return 0;
+        }
+        foreach (var command in Commands)
+            if (command.Run(options) is { } exitCode) return exitCode;
+        Console.Error.WriteLine(StartCommand.Explain(Help));
+        return 2;
+    }
+}

@@ -1,0 +1,41 @@
+/// <summary>Plays a script on pages with sample data.</summary>
+public sealed class FilmCommand : ICommand
+{
+    public string Help => "./play --film SCRIPT DIR            clicks, waits and expectations on pages with sample data; a picture per step";
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ["--film", var script, var folder]) return null;
+        using var run = options.StartInterface();
+        return Report(new Film(run, folder).Play(script));
+    }
+
+    public static int Report(List<string> failures)
+    {
+        failures.ForEach(Console.Error.WriteLine);
+        return failures.Count == 0 ? 0 : 1;
+    }
+}
+
+/// <summary>Plays a script in the whole game.</summary>
+public sealed class FilmGameCommand : ICommand
+{
+    public string Help => """
+        ./play --film-game SCRIPT DIR       the same in the whole game, from its start, with a new career or that of --profile; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type
+        """;
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ["--film-game", var script, var folder]) return null;
+        options.LeaveCareerAlone();
+        using var run = options.StartGame(options.IsLive);
+        if (options.IsLive) RealTime.Start();
+        else FilmClock.Start();
+        if (options.Race is { } race) run.RaceAtOnce(race, alone: false);
+        using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
+        var listener = options.Heard == null ? null : Listener.Start();
+        var failures = new Film(run.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder, window).Play(script);
+        listener?.Save(options.Heard!);
+        return FilmCommand.Report(failures);
+    }
+}

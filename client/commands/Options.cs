@@ -1,0 +1,143 @@
+/// <summary>What the game was told when it started: options, and the words between them that say what it should do.</summary>
+public sealed class Options
+{
+    public const string Help = """
+        --founded                  a new career begins at home, without the first steps; whatever runs without a window does so anyway,
+        --newcomer                 unless it is told to begin with them
+
+        --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
+        --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
+        --trace-boot               tells what each part of the start waits for
+        --trace-match              tells after a match what went over the line to its server
+        --trace-events             tells which usage events leave the game, once they may
+        --watch-pause              complains of whatever changes in the career while the game is minimised
+        --live                     films in real time, for matches with other games
+        --seasoned                 a new team begins in the second series
+        --join=DIR                 joins the game with that profile
+        --backend ADDRESS          plays on a service that others share; ./serve prints its address
+        --serve                    is such a service, without a window; --serve --help lists what it can be told
+        --published DIR            bundles and configuration that came out after the game (tools/bundles)
+        """;
+
+    private const string Join = "--join=";
+
+    private readonly string[] _args;
+    private int _at;
+    private RunOptions _game = new();
+    private ServeOptions _service = new();
+    private bool? _firstSteps;
+    private string? _race;
+    private int _laps = 5;
+    private QuickRaceWeather _weather = QuickRaceWeather.Any;
+
+    /// <exception cref="InvalidDataException">An option lacks its value, or can't take it.</exception>
+    public Options(string[] args)
+    {
+        _args = args;
+        try
+        {
+            for (; _at < args.Length; _at++) Read(args[_at]);
+        }
+        catch (Exception error) when (error is FormatException or OverflowException or ArgumentException or IndexOutOfRangeException)
+        {
+            throw new InvalidDataException(_at < args.Length ? $"{args[_at - 1]} does not take {args[_at]}." : $"{args[^1]} needs a value.");
+        }
+    }
+
+    /// <summary>All that belongs to no option.</summary>
+    public List<string> Words { get; } = [];
+
+    public int Width => _game.Width;
+    public int Height => _game.Height;
+    public TimeSpan ClockAhead => _game.ClockAhead;
+
+    /// <summary>Whether the player says how large the window is.</summary>
+    public bool IsSized { get; private set; }
+
+    /// <summary>Time passes as on the clock, not with the frames.</summary>
+    public bool IsLive { get; private set; }
+
+    /// <summary>Where to keep what would be heard.</summary>
+    public string? Heard { get; private set; }
+
+    /// <summary>The race to begin with; none begins with the career.</summary>
+    public QuickRace? Race => _race == null ? null : QuickRace.At(_race, _laps, _weather);
+
+    public ServeOptions Service => _service with
+    {
+        Profile = Path.GetFullPath(_game.Profile ?? ServiceRun.UsualProfile), ClockAhead = _game.ClockAhead, Published = _game.Published,
+    };
+
+    private string Next() => _args[++_at];
+
+    private void Read(string word)
+    {
+        switch (word)
+        {
+            case "--size":
+                var size = Next().Split('x');
+                if (size.Length != 2) throw new FormatException();
+                (_game, IsSized) = (_game with { Width = int.Parse(size[0]), Height = int.Parse(size[1]) }, true);
+                break;
+            case "--language": _game = _game with { Language = ReadLanguage(Next()) }; break;
+            case "--seed": _game = _game with { Seed = int.Parse(Next()) }; break;
+            case "--profile": _game = _game with { Profile = Next() }; break;
+            case "--clock": _game = _game with { ClockAhead = ReadTime(Next()) }; break;
+            case "--backend":
+                _game = _game with { Backend = Next() };
+                Backend.ServiceAddress.Parse(_game.Backend);
+                break;
+            case "--join": _game = _game with { Neighbour = RunOptions.UsualProfile }; break;
+            case var _ when word.StartsWith(Join): _game = _game with { Neighbour = word[Join.Length..] }; break;
+            case "--seasoned": _game = _game with { IsSeasoned = true }; break;
+            case "--published": _game = _game with { Published = Path.GetFullPath(Next()) }; break;
+            case "--founded": _firstSteps = false; break;
+            case "--newcomer": _firstSteps = true; break;
+            case "--race": _race = Next(); break;
+            case "--laps": _laps = Math.Clamp(int.Parse(Next()), 1, QuickRace.MostLaps); break;
+            case "--weather": _weather = Enum.Parse<QuickRaceWeather>(Next(), true); break;
+            case "--live": IsLive = true; break;
+            case "--listen": Heard = Path.GetFullPath(Next()); break;
+            case "--trace-boot": BootTrace.Enabled = true; break;
+            case "--trace-match": TrafficLogger.Enabled = true; break;
+            case "--trace-events": TallyhornLogger.Enabled = true; break;
+            case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
+            // Services that were set up earlier are started with the port right behind.
+            case "--serve" when _at + 1 < _args.Length && ushort.TryParse(_args[_at + 1], out var port):
+                _service = _service with { Port = port };
+                Words.Add(word);
+                _at++;
+                break;
+            case "--port": _service = _service with { Port = ushort.Parse(Next()) }; break;
+            case "--public": _service = _service with { Host = Next() }; break;
+            case "--certificate": _service = _service with { Certificate = Next() }; break;
+            case "--backup": _service = _service with { Backup = Path.GetFullPath(Next()) }; break;
+            case "--restore": _service = _service with { Restore = Path.GetFullPath(Next()) }; break;
+            case "--database": _service = _service with { Database = Next() }; break;
+            default: Words.Add(word); break;
+        }
+    }
+
+    private static string ReadLanguage(string name) => Enum.TryParse<DeviceLanguage>(name, true, out var known) && Localisation.IsValidLanguage(known) ? name
+        : throw new InvalidDataException($"The game doesn't speak {name}. It speaks {string.Join(", ", Localisation.supportedLanguages)}.");
+
+    /// <summary>Like +1d, +90m or +12h.</summary>
+    private static TimeSpan ReadTime(string text) => double.Parse(text[..^1]) * (text[^1] switch
+    {
+        'd' => TimeSpan.FromDays(1),
+        'h' => TimeSpan.FromHours(1),
+        _ => TimeSpan.FromMinutes(1),
+    });
+
+    /// <summary>For what presses and pays as it likes, or needs a career that has just begun: never the player's own, unless it is named.</summary>
+    public void LeaveCareerAlone() => _game = _game with { Profile = _game.Profile ?? Directory.CreateTempSubdirectory("undercut-").FullName };
+
+    public GameRun StartGame(bool hasWindow = false) => new(_game with
+    {
+        HasWindow = hasWindow, Profile = _game.Profile ?? (_game.Neighbour == null ? null : RunOptions.SecondProfile),
+        FirstSteps = _firstSteps ?? hasWindow && _race == null && _game.Neighbour == null && !_game.IsSeasoned,
+    });
+
+    /// <summary>The pages without a game behind them.</summary>
+    public InterfaceRun StartInterface(bool live = false) => new(Width, Height, _game.Language, _game.Seed ?? 1, _game.Profile, live);
+}

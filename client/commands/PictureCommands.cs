@@ -1,0 +1,63 @@
+/// <summary>The interface's parts to leaf through and to press.</summary>
+public sealed class GalleryCommand : ICommand
+{
+    public string Help => "./play --gallery                    every component in every state, live";
+
+    public int? Run(Options options) => options.Words is not ["--gallery"] ? null
+        : PlayCommand.InWindow(options, () => options.StartInterface(live: true), run => run.World, _ => Gallery.Open(tabs: true));
+}
+
+/// <summary>A picture of one page, or of a race.</summary>
+public sealed class ShotCommand : ICommand
+{
+    public string Help => "./play --shot NAME FILE.png         one screen or dialog with sample data";
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ["--shot", var name, var file]) return null;
+        if (RacePictures.IsPicture(name))
+        {
+            RacePictures.Save(name, file, options.Width, options.Height);
+            return 0;
+        }
+        SampleFactory.IsBusy = true;
+        using var run = options.StartInterface();
+        run.Open(name);
+        run.World.SavePng(file);
+        return 0;
+    }
+}
+
+/// <summary>All pages in one picture, and what is wrong with them.</summary>
+public sealed class ContactSheetCommand : ICommand
+{
+    public string Help => "./play --contact-sheet FILE.png     every screen and dialog";
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ["--contact-sheet", var file]) return null;
+        SampleFactory.IsBusy = true;
+        using var run = options.StartInterface();
+        var pages = ContactSheet.Open(run);
+        ContactSheet.Save(file, pages);
+        foreach (var complaint in pages.SelectMany(page => page.Complaints)) Console.WriteLine(complaint);
+        return pages.Exists(page => page.Complaints.Count > 0) ? 1 : 0;
+    }
+}
+
+/// <summary>Pictures of the teams that won, as the backend keeps them for its boards.</summary>
+public sealed class WinnersCommand : ICommand
+{
+    public string Help => "./play --winners                    pictures of the teams that won the last tournament";
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ["--winners"]) return null;
+        using var run = options.StartGame();
+        if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
+        var scene = TournamentWinnerScene.Open();
+        run.World.Until(() => scene.isDone, 3_000);
+        Console.WriteLine(TournamentWinnerScene.PictureFolder);
+        return 0;
+    }
+}

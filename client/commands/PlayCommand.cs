@@ -1,0 +1,47 @@
+/// <summary>The game itself, in its window.</summary>
+public sealed class PlayCommand : ICommand
+{
+    public string Help => """
+        ./play                              the game
+        ./play --join                       a second game on this machine: its team races against the first game's
+        ./play --race 4 --laps 5 --weather rain      straight into a race at a circuit (0 to 23, or its name); dry, rain or any
+        ./play LINK                         into a friend's room, by the link that the room copies
+        """;
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ([] or [_]) || !options.Words.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
+        return InWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
+        {
+            foreach (var link in options.Words) DeeplinkListener.instance?.OnDeeplink(link);
+            if (options.Race is { } race) run.RaceAtOnce(race);
+        });
+    }
+
+    /// <summary>Until the player closes it.</summary>
+    public static int InWindow<TRun>(Options options, Func<TRun> start, Func<TRun, World> world, Action<TRun> begin) where TRun : IDisposable
+    {
+        try
+        {
+            using var run = start();
+            using var window = GameWindow.Open(world(run), "Undercut");
+            if (!options.IsSized && WindowMemory.Read() is { } place) window.Restore(place);
+            begin(run);
+            window.Run();
+            WindowMemory.Keep(window.Left);
+            return 0;
+        }
+        catch (Backend.StorageException problem)
+        {
+            // Whoever started it by its icon sees no console.
+            Console.Error.WriteLine(problem.Message);
+            ProblemRun.Show(problem);
+            return 3;
+        }
+        catch (Exception known) when (known is NoDisplayException or InvalidDataException or DirectoryNotFoundException)
+        {
+            Console.Error.WriteLine(known.Message);
+            return 3;
+        }
+    }
+}

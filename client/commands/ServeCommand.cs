@@ -1,0 +1,21 @@
+/// <summary>The service that several games share, without a window.</summary>
+public sealed class ServeCommand : ICommand
+{
+    /// <summary>Stands among the options.</summary>
+    public string Help => "";
+
+    public int? Run(Options options)
+    {
+        switch (options.Words)
+        {
+            case ["--serve"]: return ServiceRun.Run(options.Service);
+            case ["--serve", "--help"]:
+                Console.WriteLine(ServiceRun.Help);
+                return 0;
+            case ["--serve", var unknown, ..]:
+                Console.Error.WriteLine($"A service can't be told {unknown}. {StartCommand.Service} --help lists what it can.");
+                return 2;
+            default: return null;
+        }
+    }
+}

@@ -1,0 +1,24 @@
+using System.Diagnostics;
+using System.Globalization;
+
+/// <summary>Plays without a window until a screen stands.</summary>
+public sealed class UntilCommand : ICommand
+{
+    public string Help => "./play --until HomeScreen           starts without a window, ends once that screen stands, and says how long it took";
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ["--until", var screen]) return null;
+        using var run = options.StartGame();
+        var watch = Stopwatch.StartNew();
+        var race = options.Race;
+        if (race != null) run.RaceAtOnce(race);
+        var listener = options.Heard == null ? null : Listener.Start();
+        var stands = run.Until(screen, race == null ? 60 : 900);
+        listener?.Save(options.Heard!);
+        Console.WriteLine(stands
+            ? string.Create(CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s, {Clock.Time - App.instance.stateManager.GetState<BootAppState>()!.ShownWaits:0.0} s beside what is meant to be read; {watch.Elapsed.TotalSeconds:0.0} s of work")
+            : $"{screen} does not open; there is {UIManager.instance.currentScreenName}.");
+        return stands ? 0 : 1;
+    }
+}
