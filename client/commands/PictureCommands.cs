@@ -4,7 +4,7 @@ public sealed class GalleryCommand : ICommand
     public string Help => "./play --gallery                    every component in every state, live";
 
     public int? Run(Options options) => options.Words is not ["--gallery"] ? null
-        : PlayCommand.InWindow(options, () => options.StartInterface(live: true), run => run.World, _ => Gallery.Open(tabs: true));
+        : PlayCommand.InWindow(options, () => options.StartInterface(live: true), run => run.World, _ => Gallery.OpenAll());
 }
 
 /// <summary>A picture of one page, or of a race.</summary>

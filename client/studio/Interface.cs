@@ -47,18 +47,8 @@ public sealed class InterfaceRun : IDisposable
             SampleDialogs.Show(dialog);
         }
         else if (UIScenes.HasLoose(name)) OpenLoose(name);
-        else if (name == "formats") FormatsPage.Open();
         else if (name == "tutorial") SampleTalk.OpenStep(this);
-        else if (name == "people") PeoplePage.OpenPeople();
-        else if (name == "drivers") PeoplePage.OpenDrivers();
-        else if (name == "flags") PeoplePage.OpenFlags();
-        else if (name == "raceparts") RaceParts.Open();
-        else if (name == "pageparts") PageParts.Open();
-        else if (name == "shopparts") ShopParts.Open();
-        else if (name == "smallparts") SmallParts.Open();
-        else if (name == "spareparts") SpareParts.Open();
-        else if (name == "looseparts") LooseParts.Open();
-        else if (Array.IndexOf(Gallery.Names, name) is >= 0 and var page) Gallery.Open(page);
+        else if (Gallery.Names.Contains(name)) Gallery.Open(name);
         else throw new InvalidDataException($"There is no screen or dialog {name}.");
         World.Frames(40);
     }

@@ -16,17 +16,14 @@ public class PageTests : InterfaceTest
         Assert.Empty(ContactSheet.Open(run).SelectMany(page => page.Complaints));
     }
 
+    public static TheoryData<string> GalleryPages => [.. Gallery.Names];
+
     [Theory]
-    [InlineData("pageparts")]
-    [InlineData("raceparts")]
-    [InlineData("shopparts")]
-    [InlineData("smallparts")]
-    [InlineData("spareparts")]
-    [InlineData("looseparts")]
-    public void What_no_page_holds_can_still_be_shown(string parts)
+    [MemberData(nameof(GalleryPages))]
+    public void Every_page_of_the_gallery_opens(string name)
     {
-        Run.Open(parts);
-        Assert.NotEmpty(Scenes.Loaded.SelectMany(scene => scene.Roots).SelectMany(root => root.Below<Label>(alsoInactive: false)));
+        Run.Open(name);
+        Assert.NotEmpty(Scenes.Loaded.SelectMany(scene => scene.Roots).First(root => root.Name == name).Below<Label>(alsoInactive: false));
     }
 
     [Fact]

@@ -1,51 +1,8 @@
 using SkiaSharp;
 
-/// <summary>Every component in every state, on pages to leaf through; alive in a window, still in a picture.</summary>
-public sealed class Gallery : UIElement
+/// <summary>Every component in every state, what the cards say, and by what teams and people are known.</summary>
+public static partial class Gallery
 {
-    public static readonly string[] Names = ["controls", "cards", "identity"];
-
-    private readonly Node[] _pages = new Node[Names.Length];
-    private Node _tabs = null!;
-
-    public static Gallery Open(int page = 0, bool tabs = false)
-    {
-        var root = new Node("Gallery", null, active: false);
-        var canvas = root.Add<Canvas>();
-        canvas.SortingOrder = 100;
-        var gallery = root.Add(new Gallery());
-        gallery.LayOut(new Ui(root));
-        root.SetActive(true);
-        gallery.Show(page);
-        gallery._tabs.SetActive(tabs);
-        return gallery;
-    }
-
-    public void Show(int page) => GameUtility.SetActive(_pages, true, page);
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Put<Graphic>("Ground", out var ground).Fill();
-        ground.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("1A1C30"), Theme.Hex("0F111B")));
-        _pages[0] = ui.Box(Controls, "Controls").Node;
-        _pages[1] = ui.Box(Cards, "Cards").Node;
-        _pages[2] = ui.Box(Identity, "Identity").Node;
-        _tabs = ui.Tabs(tabs =>
-        {
-            for (var i = 0; i < Names.Length; i++)
-            {
-                var page = i;
-                tabs.Tab(out var toggle, char.ToUpper(Names[i][0]) + Names[i][1..]);
-                toggle.Changed.Wire(on =>
-                {
-                    if (on) Show(page);
-                });
-            }
-        }).FootRight(24, 6, 420, 40).Node;
-    }
-
-    // ---- Controls ----
-
     private static void Controls(Ui page)
     {
         page.Heading("Buttons").At(24, 20, 200, 26);
@@ -185,8 +142,6 @@ public sealed class Gallery : UIElement
         box.Setup(colour, icon, title, text, striped);
     }
 
-    // ---- Cards ----
-
     private static void Cards(Ui page)
     {
         int[] order = [0, 1, 2, 3, 4, 5];
@@ -211,8 +166,6 @@ public sealed class Gallery : UIElement
             part.Setup(Machine.Gearbox, "Gearbox", 12, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
         }, 16).At(24, 372, 1240, 324);
     }
-
-    // ---- Identity ----
 
     private static void Identity(Ui page)
     {

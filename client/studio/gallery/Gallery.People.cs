@@ -1,22 +1,16 @@
 using Career;
-using Engine;
 using SkiaSharp;
 
-/// <summary>
-/// Invented people with face, flag and name, and all flags: a look tells whether they differ and fit. Shown by
-/// <c>--shot people</c>, <c>--shot drivers</c> and <c>--shot flags</c>.
-/// </summary>
-public static class PeoplePage
+public static partial class Gallery
 {
-    private const int Columns = 12, Rows = 5;
-
-    public static void OpenPeople()
+    /// <summary>Invented people with face, flag and name: a look tells whether they differ and fit.</summary>
+    private static void People(Ui ui)
     {
-        var page = Page();
-        for (var i = 0; i < Columns * Rows; i++)
+        const int columns = 12, rows = 5;
+        for (var i = 0; i < columns * rows; i++)
         {
             var person = new EngineerCreationData().RollData();
-            Show(page, i, Columns, 97, person.PortraitData, Country(person.Nationality), person.FirstName, $"{person.LastName}, {person.Age}");
+            Show(ui.Node, i, columns, 97, person.PortraitData, Country(person.Nationality), person.FirstName, $"{person.LastName}, {person.Age}");
         }
     }
 
@@ -24,12 +18,11 @@ public static class PeoplePage
         Services.Current.Database.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
 
     /// <summary>Everybody who can be signed.</summary>
-    public static void OpenDrivers()
+    private static void Drivers(Ui ui)
     {
-        var page = Page();
-        var drivers = new Career.CareerContent().Cards.Drivers;
+        var drivers = new CareerContent().Cards.Drivers;
         for (var i = 0; i < drivers.Count; i++)
-            Show(page, i, 19, 61, drivers[i].Portrait, Countries.ByIndex(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
+            Show(ui.Node, i, 19, 61, drivers[i].Portrait, Countries.ByIndex(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
     }
 
     private static void Show(Node page, int index, int columns, float size, byte[] code, string country, string first, string last)
@@ -53,29 +46,18 @@ public static class PeoplePage
         Write(box, 4, size + 15, size - 6, last, Theme.Bone);
     }
 
-    public static void OpenFlags()
+    private static void Flags(Ui ui)
     {
-        var page = Page();
         var nationalities = Services.Current.Database.nationalitiesDatabase;
         for (var i = 0; i < NationalitiesDatabase.NumEntries; i++)
         {
             var entry = nationalities.GetNationalityByIndex(i)!;
             float x = 12 + i % 14 * 90, y = 10 + i / 14 * 46.5f;
-            var flag = new Node("Flag", page).Add<FlagSign>();
+            var flag = new Node("Flag", ui.Node).Add<FlagSign>();
             flag.Node.Rect.TopLeft(x, y, 36, 25);
             flag.Country = entry.GetName().ToString();
-            Write(page, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID()), Theme.Bone2);
+            Write(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID()), Theme.Bone2);
         }
-    }
-
-    private static Node Page()
-    {
-        var page = new Node("Page");
-        page.Add<Canvas>().SortingOrder = 100;
-        var ground = new Node("Ground", page).Add<Image>();
-        ground.Node.Rect.Fill();
-        ground.Color = Theme.Ink2;
-        return page;
     }
 
     private static void Write(Node parent, float x, float y, float width, string text, SKColor colour)

@@ -1,17 +1,11 @@
 using Career;
-using Engine;
 
-/// <summary>Cards of the shops and wardrobes, beside each other. Shown by <c>--shot shopparts</c>.</summary>
-public static class ShopParts
+public static partial class Gallery
 {
-    public static void Open()
+    /// <summary>Cards of the shops and wardrobes, beside each other.</summary>
+    private static void Shop(Ui ui)
     {
         SampleGrid.Prepare(World.Current, UIScreenType.GridScreen);
-        var page = new Node("ShopParts");
-        page.Add<Canvas>().SortingOrder = 100;
-        var ui = new Ui(page);
-        ui.Put<Image>("Ground", out var ground).Fill();
-        ground.Color = Theme.Ink1;
         Game.instance.financeManager.SetTournamentTokens(900);
 
         CosmeticWidget Card(int place)
@@ -46,5 +40,20 @@ public static class ShopParts
             ui.Put<PrizePicture>("Place", out var picture).At(24 + at % 8 * 154, 516 + at / 8 * 100, 146, 94);
             picture.Place = place;
         }
+
+        ui.Put("Packs", out Graphic packs).At(1102, 616, 146, 94);
+        packs.Painter = static (canvas, rect) =>
+        {
+            for (var i = 0; i < 6; i++)
+            {
+                var box = Shapes.At(rect.Left + i * 25, rect.Top, 21, rect.Height);
+                if (i < 4) canvas.Fill(box, Shapes.Down(box, UIPackColorsAsset.instance.GetColorsForPackID(i).screenUnlockColour, UIPackColorsAsset.instance.GetColorsForPackID(i).baseColor));
+                else if (UICardColorsAsset.instance.GetCardVariant(i - 4) is { } face)
+                {
+                    canvas.Fill(box, face.gradientColour);
+                    canvas.Fill(box with { Bottom = box.Top + 24 }, face.tabColour);
+                }
+            }
+        };
     }
 }

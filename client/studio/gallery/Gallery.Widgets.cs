@@ -1,97 +1,20 @@
-using Engine;
 using SkiaSharp;
 
-/// <summary>
-/// Small parts that no page uses now, each at work: whoever builds the next page sees what there is. Shown by
-/// <c>--shot smallparts</c>.
-/// </summary>
-public static class SmallParts
+public static partial class Gallery
 {
-    private const float Wide = 412, High = 62, Gap = 8;
-    private const int Rows = 10;
-
-    private static Ui _page = null!;
-    private static int _count;
-
-    public static void Open()
+    /// <summary>Small parts for any page.</summary>
+    private static void Widgets(Ui ui)
     {
-        var page = new Node("SmallParts");
-        page.Add<Canvas>().SortingOrder = 100;
-        _page = new Ui(page);
-        _page.Put<Image>("Ground", out var ground).Fill();
-        ground.Color = Theme.Ink1;
-        _count = 0;
-        RaceBar();
-        Toggles();
-        Pictures();
-        Lists();
-        Orders();
-        Numbers();
-        _page.Add(out UICarStatsWidgetWithStatsToggle car).At(872, 8, 384, 348);
-        car.Setup(0);
-        _page.Add<UICarStatsWidgetWithToggle>().At(872, 380, 384, 300);
+        var tiles = new Tiles(ui);
+        Toggles(tiles, ui);
+        Pictures(tiles);
+        Lists(tiles);
+        Numbers(tiles);
     }
 
-    private static Ui Tile(string name)
+    private static void Toggles(Tiles tiles, Ui page)
     {
-        var (column, row) = (_count / Rows, _count++ % Rows);
-        Ui inside = null!;
-        _page.Box(tile =>
-        {
-            tile.Small(name, Ink.Faint).At(8, 2, Wide - 16, 16);
-            tile.Box(box => inside = box).Fill(8, 18, 8, 2);
-        }, name).On(Surface.Row).At(12 + column * (Wide + Gap), 8 + row * (High + Gap), Wide, High);
-        return inside;
-    }
-
-    private static void Fill(string name, Action<Ui> row) => Tile(name).Row(row).Fill();
-
-    /// <summary>Adds a part to a control as a layout does: in the dark, so that it wakes with all that it needs.</summary>
-    private static T Join<T>(Component to, Action<T>? set = null) where T : Component, new()
-    {
-        to.Node.SetActive(false);
-        var part = to.Node.Add<T>();
-        set?.Invoke(part);
-        to.Node.SetActive(true);
-        return part;
-    }
-
-    private static void RaceBar()
-    {
-        UINavBarTrackWater.Weather = () => (.3f, .7f, .42f, "Overcast");
-        Fill("Camera, car, menu; the last two are not offered", row =>
-        {
-            row.Add<UINavBarCameraModeToggle>().Size(42, 42);
-            row.Add<UINavBarToggleDriverButton>().Size(42, 42);
-            row.IconButton(out var menu, "menu", 42);
-            row.Words(out var opened, "Menu");
-            Join<UINavBarMenuButton>(menu, opens => (opens.target, opens.disableTargetOnAwake) = (opened.Node, true));
-            row.Words(out var kit, "Recorder");
-            Join<UINavBarReplayKitButton>(kit);
-            row.Words(out var recorder, "Recorder");
-            Join<UIReplayKit>(recorder);
-        });
-        Fill("Weather", row =>
-        {
-            row.Add<UINavBarSessionWeather>().Size(150, 40);
-            row.Add<UINavBarTrackWater>().Size(120, 40);
-        });
-        Fill("Next session", row =>
-        {
-            row.Add(out FlagSession flag).Size(40, 28);
-            flag.Setup("Italy");
-            row.Words(out var lap, "Lap 4 of 10");
-            Join<UINavBarRaceInfo>(lap, info => info.lapsLabel = lap);
-            row.Words(out var type, "Race");
-            Join<UINavBarSessionType>(type, session => (session.circuitFlag, session.sessionTypeLabel) = (flag, type));
-            row.Words(out var rain, "20 %");
-            Join<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
-        });
-    }
-
-    private static void Toggles()
-    {
-        Fill("What a switch shows", row =>
+        tiles.Add("What a switch shows", row =>
         {
             row.Switch(out var toggle);
             row.Words(out var on, "On", Ink.Good);
@@ -102,7 +25,7 @@ public static class SmallParts
             row.IconButton(out var flips, "swap", 36);
             Join<UIObjectStateButton>(flips, button => button.objects = [coloured.Node]);
         });
-        Fill("How a switch moves", row =>
+        tiles.Add("How a switch moves", row =>
         {
             Toggle Moving(out Animator animator, params string[] states)
             {
@@ -119,7 +42,7 @@ public static class SmallParts
             own.Node.Add<Animator>().Add("OnToggleOn", Motions.Pop).Add("OnToggleOff", Motions.Pop);
             Join<UIToggleOnAnimation>(own);
         });
-        Fill("A button that can't be used", row =>
+        tiles.Add("A button that can't be used", row =>
         {
             row.Button(out var button, "Closed").Tall(36);
             row.Icon("lock", 20).With(out Icon sign);
@@ -129,21 +52,21 @@ public static class SmallParts
             faded.Interactable = false;
             Join<ApplyButtonStateToChildren>(faded, style => (style.affectAlphaOnly, style.disabledColor) = (true, SKColors.White.WithAlpha(90)));
         });
-        Fill("Where one can go; a developers' thing hides itself", row =>
+        tiles.Add("Where one can go; a developers' thing hides itself", row =>
         {
             row.Tab(out var home, "Home").Tall(32);
             Join<NavigationButton>(home, leads => leads.goToScreen = nameof(UIScreenType.HomeScreen));
             row.IconButton(out var console, "edit", 36);
-            new Ui(_page.Node).Add(out UIButtonConsole commands).Fill();
+            new Ui(page.Node).Add(out UIButtonConsole commands).Fill();
             Join<UIConsoleButton>(console, opens => opens.buttonConsole = commands);
             row.Words(out var hidden, "Debug");
             Join<DebugButtonDisable>(hidden);
         });
     }
 
-    private static void Pictures()
+    private static void Pictures(Tiles tiles)
     {
-        Fill("Area, line, triangles, mask", row =>
+        tiles.Add("Area, line, triangles, mask", row =>
         {
             row.Icon("flag", 18).With(out Icon sign);
             row.Put("Area", out UIImageWithText area).Size(40, 34);
@@ -160,7 +83,7 @@ public static class SmallParts
             });
             masked.SetPart(stripes, disc, Theme.Qualities[3].Light);
         });
-        Fill("Only here, another each time, by car and platform", row =>
+        tiles.Add("Only here, another each time, by car and platform", row =>
         {
             var signs = new Icon[4];
             for (var i = 0; i < signs.Length; i++) row.Icon(out signs[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
@@ -172,7 +95,7 @@ public static class SmallParts
             Join<UIPlatformEnable>(desktop, platform => platform.activeForPlatforms = ["Desktop"]);
             Join<UIPlatformIcon>(desktop);
         });
-        Fill("Flights of signs, and a tyre's colour", row =>
+        tiles.Add("Flights of signs, and a tyre's colour", row =>
         {
             row.Icon("token", 24).With(out Icon from);
             row.Space();
@@ -183,7 +106,7 @@ public static class SmallParts
             Join<UICanvasParticlesAminEventHandler>(from, groups => groups.GroupOne = [flight]).PlayGroupOne();
             Join<AnimationHelper>(from, helper => helper.particleSystem = flight).PlayParticleSystem();
         });
-        Fill("A countdown; an entrance in two halves; a link", row =>
+        tiles.Add("A countdown; an entrance in two halves; a link", row =>
         {
             row.Add<CrateTimerEffect>().Size(120, 40);
             row.Icon("flag", 22).With(out Animator first);
@@ -210,9 +133,9 @@ public static class SmallParts
         }
     }
 
-    private static void Lists()
+    private static void Lists(Tiles tiles)
     {
-        Tile("Ten thousand rows in three").Box(box =>
+        tiles.Add("Ten thousand rows in three").Box(box =>
         {
             var list = new Node("List", box.Node, active: false).Add<UILoadList>();
             list.Node.Rect.Fill();
@@ -228,14 +151,14 @@ public static class SmallParts
                 foreach (var (i, row) in list.activatedItems.Index()) row.Get<NumberRow>()!.number.Text = $"Row {list.firstActivatedIndex + i + 1}";
             }
         });
-        Tile("Stages that snap, drift and give way").ScrollRow(out var view, row =>
+        tiles.Add("Stages that snap, drift and give way").ScrollRow(out var view, row =>
         {
             for (var i = 0; i < 12; i++) row.Words(out _, $"Stage {i + 1}").Size(70, 34);
         }).Fill();
         Join<ScrollRectInteractableAnimation>(view, drift => (drift.scrollRect, drift.startDelay) = (view, 1));
         Join<UISnappingStagedScroll>(view, snaps => (snaps.scrollRect, snaps.objects) = (view, [.. view.Content.Children]));
         foreach (var stage in view.Content.Children) stage.Add<UIRectCuller>();
-        Tile("Tabs that stay at the edge").Box(box =>
+        tiles.Add("Tabs that stay at the edge").Box(box =>
         {
             var (bar, foot) = (box.Row(_ => { }).Along(14).Node, box.Row(_ => { }).AlongFoot(14).Node);
             box.Scroll(out var tabs, column =>
@@ -252,43 +175,40 @@ public static class SmallParts
                 });
             });
         });
-        Fill("Tasks of a day", row =>
+        tiles.Add("Tasks of a day", row =>
         {
             var tasks = new ObjectiveManager();
             for (var id = 1; id <= 3; id++)
                 if (tasks.GetDailyObjective(id) is { } task) row.Small($"{task.name} {task.value}/{task.max}");
         });
-        Tile("Stints before the first time").Add<UIStintDataWidget>().Fill();
-        Tile("A stint").Add(out UIStintDataEntry stint).Fill();
-        stint.tyreIcon.SetTyre(TyreSet.Compound.Medium);
-        (stint.lapsLabel.Text, stint.timeLabel.Text) = ("7 laps", GameUtility.GetLapTimeText(83.456f));
+        tiles.Add("As wide as what it lies in", row =>
+        {
+            row.Box(box => box.Name("Wide").Fill(12)).On(Surface.Row).As(out var wide);
+            Join<CVNLayoutElement>(wide, element => element.setMinWidthToParentSize = true);
+        });
+        tiles.Add("A dialog that goes with its animation", row =>
+        {
+            row.Button(out var open, "Open").Tall(36);
+            open.Clicked.Add(() =>
+            {
+                var dialog = UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()!;
+                dialog.Show(false);
+                var ending = dialog.Node.GetOrAdd<CloseAnimEventCatcher>();
+                ending.dialogBoxToClose = dialog;
+                ending.Run(After(2, ending.CloseDialogBox));
+            });
+        });
     }
 
-    /// <summary>Held for a moment, the button opens its ring; orders are only named here.</summary>
-    private static void Orders() => Fill("Hold the cog for a ring of orders", row =>
+    private static IEnumerator<Wait> After(float seconds, Action act)
     {
-        row.Add(out UIRadialButton button).Size(40, 40);
-        row.Words(out var title, "", Ink.Bone);
-        new Ui(button.Node).Add(out UISessionHUDOrdersPanel orders).Loose().Middle(160, 160);
-        orders.titles = [title];
-        var ring = new Ui(orders.Node);
-        foreach (var (i, style) in new[] { DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve }.Index())
-        {
-            ring.Add(out UISessionHUDButton order).Middle(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
-            (order.ordersPanel, order.drivingStyle) = (orders, style);
-        }
-        ring.Add(out UIRadialPanel engines).Middle(80, 40, 0, -50);
-        new Ui(engines.Node).Add(out UISessionHUDButton engine).Fill();
-        (engine.ordersPanel, engine.mode, engine.engineMode) = (orders, UISessionHUDOrdersPanel.Mode.Engine, EngineMode.High);
-        ring.Add(out UISessionHUDSecondaryRolloverButton more).Middle(40, 40, 50, -30);
-        (more.basePanel, more.targetPanel, more.mode) = (orders, engines, UISessionHUDOrdersPanel.Mode.Engine);
-        (orders.panels, orders.buttons) = ([engines], [more]);
-        button.targetPanel = orders;
-    });
+        yield return Wait.Seconds(seconds);
+        act();
+    }
 
-    private static void Numbers()
+    private static void Numbers(Tiles tiles)
     {
-        Tile("A thousand draws round the middle").Put("Spread", out Graphic spread).Fill();
+        tiles.Add("A thousand draws round the middle").Put("Spread", out Graphic spread).Fill();
         var heights = new int[40];
         for (var i = 0; i < 1000; i++)
             heights[(int)StatisticsUtility.GetClampedSampleFromDistribution(StatisticsUtility.StatisticalDistribution.normal, 20, 6, 0, 39, 10)]++;
@@ -297,7 +217,7 @@ public static class SmallParts
             for (var i = 0; i < heights.Length; i++)
                 canvas.Fill(Shapes.At(rect.Left + i * 7, rect.Bottom - heights[i] * rect.Height / 90, 6, heights[i] * rect.Height / 90), Theme.Bone2);
         };
-        Fill("One text over two lines; a value that counts", row =>
+        tiles.Add("One text over two lines; a value that counts", row =>
         {
             row.Column(lines =>
             {

@@ -1,15 +1,8 @@
-using Engine;
 using SkiaSharp;
 
-/// <summary>
-/// Numbers, times, dates and a long text of every cut, in all languages side by side: a look tells whether they fit and
-/// agree. Shown by <c>--shot formats</c>.
-/// </summary>
-public static class FormatsPage
+public static partial class Gallery
 {
-    private const float Left = 12, Column = 181, Top = 12;
-
-    private static readonly (TextStyle Cut, float Height, Action<Label> Write)[] Rows =
+    private static readonly (TextStyle Cut, float Height, Action<Label> Write)[] FormatSamples =
     [
         (Cut.NameL, 34, label => label.Text = Localisation.GetLanguageLocalisation(Localisation.currentLanguage)),
         (Cut.NameM, 24, label => GameUtility.SetOptionalTextIntValue(label, 12_480, UIConstants.CASH_ICON, GameUtility.NumberMode.Money)),
@@ -30,23 +23,19 @@ public static class FormatsPage
         (Cut.Text, 200, label => label.Say(Texts.DeleteAccountInfo)),
     ];
 
-    public static void Open()
+    /// <summary>Numbers, times, dates and a long text of every cut, in all languages side by side: a look tells whether they fit and agree.</summary>
+    private static void Formats(Ui ui)
     {
-        var page = new Node("Formats");
-        page.Add<Canvas>().SortingOrder = 100;
-        var ground = new Node("Ground", page).Add<Image>();
-        ground.Node.Rect.Fill();
-        ground.Color = Theme.Ink2;
-
+        const float left = 12, width = 181, top = 12;
         var chosen = Localisation.currentLanguage;
         foreach (var (column, language) in Localisation.supportedLanguages.Index())
         {
             Localisation.SetCurrentLanguage(language, load: true);
-            var y = Top;
-            foreach (var (cut, height, write) in Rows)
+            var y = top;
+            foreach (var (cut, height, write) in FormatSamples)
             {
-                var label = new Node("Text", page).Add<Label>();
-                label.Node.Rect.TopLeft(Left + column * Column, y, Column - 10, height);
+                var label = new Node("Text", ui.Node).Add<Label>();
+                label.Node.Rect.TopLeft(left + column * width, y, width - 10, height);
                 label.Style = cut;
                 label.Wrap = height > 40;
                 label.Vertical = Align.Start;

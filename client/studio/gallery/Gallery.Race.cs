@@ -1,20 +1,11 @@
-using Engine;
 
-/// <summary>
-/// Parts of the race's display that are seldom seen, or that no page holds at the moment, for one car of a running race.
-/// Shown by <c>--shot raceparts</c>.
-/// </summary>
-public static class RaceParts
+public static partial class Gallery
 {
-    public static void Open()
+    /// <summary>Parts of the race's display that are seldom seen, for one car of a running race.</summary>
+    private static void Race(Ui ui)
     {
         SampleRace.Show();
         var car = RaceDisplay.Race!.PlayersCars().Last();
-        var page = new Node("RaceParts");
-        page.Add<Canvas>().SortingOrder = 100;
-        var ui = new Ui(page);
-        ui.Put<Image>("Ground", out var ground).Fill();
-        ground.Color = Theme.Ink1;
 
         ui.Add(out UIVehicleDataWidget data).At(24, 24, 560, 152);
         data.Setup(car);

@@ -1,35 +1,18 @@
 using System.Numerics;
-using Engine;
 using SkiaSharp;
 
-/// <summary>
-/// Parts for handing out points and tools for dressing scenes, which nothing in the game needs now. Shown by
-/// <c>--shot spareparts</c>.
-/// </summary>
-public static class SpareParts
+public static partial class Gallery
 {
-    public static void Open()
+    /// <summary>Tools for dressing scenes and packing their pictures.</summary>
+    private static void Scenery(Ui ui)
     {
-        var page = new Node("SpareParts");
-        page.Add<Canvas>().SortingOrder = 100;
-        var ui = new Ui(page);
-        ui.Put<Image>("Ground", out var ground).Fill();
-        ground.Color = Theme.Ink1;
-
-        var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineerManager.engineer!);
-        ui.Add(out UIStatsWidget both).At(24, 24, 380, 400);
-        ui.Add(out UIDriverStatsWidget one).At(440, 24, 380, 240);
-        foreach (var widget in new[] { both, one })
-            for (var i = 0; i < widget.driverStats.Length; i++)
-                widget.driverStats[i].Setup(CardLooks.GetLocalisationString((Career.DriverBalanceData.DriverStats)i), driver.GetStat((Career.DriverBalanceData.DriverStats)i));
-        foreach (var (row, name, value) in new[] { (0, Texts.Performance, engineer.performance), (1, Texts.Reliability, engineer.reliability), (2, Texts.PitStop, engineer.pitstop) })
-            both.engineerStats[row].Setup(name, value);
-        both.SetImproveStats(true);
-        both.driverStats[3].AddStat();
-        one.SetStatEditorModificationsDelta([0, 2, 0, 1, 0, 0]);
-
         ui.Name("A hundred pictures in one").At(856, 24, 400, 24);
         ui.Put("Packed", out TexturePackerTest _).At(856, 56, 400, 400);
+        var (width, height) = (700, 400);
+        GraphicsUtility.CalculateSensibleTextureSize(ref width, ref height);
+        ui.Small($"A picture of 700 by 400 fits a texture of {width} by {height}").At(24, 24, 600, 24);
+        var scene = new CircuitSceneData { circuitName = Game.instance.circuitManager.circuits[0].Name, sceneName = "Circuit" };
+        ui.Small($"{Localisation.Localise(scene.circuitName)} is raced in the scene {scene.sceneName}").At(24, 56, 600, 24);
         Trees(ui);
     }
 

@@ -1,0 +1,81 @@
+public static partial class Gallery
+{
+    /// <summary>The race's bar, and orders in rings.</summary>
+    private static void Orders(Ui ui)
+    {
+        var tiles = new Tiles(ui);
+        UINavBarTrackWater.Weather = () => (.3f, .7f, .42f, "Overcast");
+        tiles.Add("Camera, car, menu; the last two are not offered", row =>
+        {
+            row.Add<UINavBarCameraModeToggle>().Size(42, 42);
+            row.Add<UINavBarToggleDriverButton>().Size(42, 42);
+            row.IconButton(out var menu, "menu", 42);
+            row.Words(out var opened, "Menu");
+            Join<UINavBarMenuButton>(menu, opens => (opens.target, opens.disableTargetOnAwake) = (opened.Node, true));
+            row.Words(out var kit, "Recorder");
+            Join<UINavBarReplayKitButton>(kit);
+            row.Words(out var recorder, "Recorder");
+            Join<UIReplayKit>(recorder);
+        });
+        tiles.Add("Weather", row =>
+        {
+            row.Add<UINavBarSessionWeather>().Size(150, 40);
+            row.Add<UINavBarTrackWater>().Size(120, 40);
+        });
+        tiles.Add("Next session", row =>
+        {
+            row.Add(out FlagSession flag).Size(40, 28);
+            flag.Setup("Italy");
+            row.Words(out var lap, "Lap 4 of 10");
+            Join<UINavBarRaceInfo>(lap, info => info.lapsLabel = lap);
+            row.Words(out var type, "Race");
+            Join<UINavBarSessionType>(type, session => (session.circuitFlag, session.sessionTypeLabel) = (flag, type));
+            row.Words(out var rain, "20 %");
+            Join<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
+        });
+        tiles.Add("Stints before the first time").Add<UIStintDataWidget>().Fill();
+        tiles.Add("Hold the cog for a ring of orders", Ring);
+        Choices<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564, DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
+        Choices<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
+    }
+
+    /// <summary>Held for a moment, the cog opens a ring; the words beside it say what the pointer is on.</summary>
+    private static void Choices<TRollover, TButton, TMode>(Ui ui, float x, params TMode[] modes)
+        where TRollover : UIModeRollover<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
+    {
+        ui.Add(out UIRadialButton cog).At(x + 90, 80, 40, 40);
+        ui.Small(out var header).At(x, 180, 220, 20);
+        new Ui(cog.Node).Add(out TRollover ring).Loose().Middle(160, 160);
+        ring.header = header;
+        foreach (var (i, mode) in modes.Index())
+        {
+            new Ui(ring.Node).Add(out TButton choice).Middle(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            choice.mode = mode;
+            choice.OnAwake(ring);
+        }
+        cog.targetPanel = ring;
+        ring.SetNoModeSelected();
+    }
+
+    /// <summary>Held for a moment, the button opens its ring; orders are only named here.</summary>
+    private static void Ring(Ui row)
+    {
+        row.Add(out UIRadialButton button).Size(40, 40);
+        row.Words(out var title, "", Ink.Bone);
+        new Ui(button.Node).Add(out UISessionHUDOrdersPanel orders).Loose().Middle(160, 160);
+        orders.titles = [title];
+        var ring = new Ui(orders.Node);
+        foreach (var (i, style) in new[] { DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve }.Index())
+        {
+            ring.Add(out UISessionHUDButton order).Middle(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            (order.ordersPanel, order.drivingStyle) = (orders, style);
+        }
+        ring.Add(out UIRadialPanel engines).Middle(80, 40, 0, -50);
+        new Ui(engines.Node).Add(out UISessionHUDButton engine).Fill();
+        (engine.ordersPanel, engine.mode, engine.engineMode) = (orders, UISessionHUDOrdersPanel.Mode.Engine, EngineMode.High);
+        ring.Add(out UISessionHUDSecondaryRolloverButton more).Middle(40, 40, 50, -30);
+        (more.basePanel, more.targetPanel, more.mode) = (orders, engines, UISessionHUDOrdersPanel.Mode.Engine);
+        (orders.panels, orders.buttons) = ([engines], [more]);
+        button.targetPanel = orders;
+    }
+}

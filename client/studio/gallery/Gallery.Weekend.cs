@@ -1,0 +1,94 @@
+using System.Text;
+
+public static partial class Gallery
+{
+    /// <summary>Drivers, cars and circuit before the start.</summary>
+    private static void Grid(Ui ui)
+    {
+        SampleGrid.Prepare(World.Current, UIScreenType.GridScreen);
+        var game = Game.instance;
+        var (team, driver) = (game.player.team, game.player.team.driver1!);
+
+        ui.Add(out UIPreRaceDriverDetails details).At(24, 24, 600, 190);
+        details.Setup(0);
+        ui.Add(out UIFrontendDriverWidget person).At(648, 24, 300, 300);
+        person.Setup(0);
+        ui.Add(out UICircuitDetailsWidget demands).At(24, 238, 290, 300);
+        ui.Add(out UITrackSummaryWidget place).At(334, 238, 290, 300);
+        demands.SetupForCircuit(game.circuitManager.circuits[0], 4, 1);
+        place.Setup();
+        ui.Add(out RaceGridCarWidget car).At(964, 24, 292, 220);
+        car.Setup(game.sessionManager.eventResultsManager.GetQualifyingResult(1)!, 1, 0);
+
+        var trait = driver.GetPermanentTrait()!;
+        for (var open = 0; open < 2; open++)
+        {
+            ui.Add(out UITraitIcon icon).At(648 + open * 56, 348, 44, 44);
+            icon.Setup(trait, open > 0);
+        }
+        ui.Add(out UIEditDeckTraitInfo words).At(776, 348, 300, 44);
+        words.Setup(trait);
+        ui.Add(out UpgradePips pips).At(648, 412, 600, 16);
+        pips.Setup(driver, Career.DriverBalanceData.DriverStats.Race);
+        ui.Add(out UIGridScreenTeamEntry row).At(648, 444, 600, 48);
+        row.Setup(new(team, driver, 0, team.driver2, 0, 1, 1, 2, true), 0);
+        ui.Add<UIHomeScreenStrategies>().At(648, 508, 600, 180);
+    }
+
+    /// <summary>What a race brought, and what comes next.</summary>
+    private static void Finish(Ui ui)
+    {
+        SampleFinish.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);
+        ui.Name("The next race large, the others small").At(24, 16, 500, 24);
+        for (var i = 0; i < 3; i++) Roster(ui.Box().At(24, 48 + i * 84, 500, 76).On(Surface.Row).Node, Game.instance.circuitManager.circuits[i], i);
+
+        ui.Name("What drivers learnt in the race").At(564, 16, 500, 24);
+        ui.Box(box => Join<UIRaceRewardsDrivers>(box.Node, drivers =>
+        {
+            box.Column(column => drivers.driverWidgets = column.Many<UIRankUpDriver>(2)).Fill();
+            drivers.OnEnter();
+            drivers.Run();
+        })).At(564, 48, 500, 268);
+        ui.Add(out UISessionDriverPortrait portrait).At(1100, 48, 140, 140);
+        portrait.SetPortrait(PortraitCode.Write(new() { Head = 2, Tone = 2, Hair = 3, HairColour = 2 }));
+
+        ui.Column(column =>
+        {
+            column.Name("A run on one set of tyres, lap after lap");
+            var run = new SetupStintData();
+            run.SetupStintFromSimulation(TyreSet.Compound.Medium, 83.4f, SetupStintData.GearSettings.Neutral, SetupStintData.AeroSettings.Neutral);
+            foreach (var (lap, worn) in new[] { (83.1f, .9f), (83.9f, .82f) }) run.PostLapInfo(lap, worn);
+            column.Add(out UIStintDataEntry stint).Tall(32);
+            stint.tyreIcon.SetTyre(run.tyreCompound);
+            (stint.lapsLabel.Text, stint.timeLabel.Text) = ($"{run.lapCount} laps", GameUtility.GetLapTimeText(run.averageLapTime));
+
+            var penalty = new PenaltyDriveThru();
+            penalty.SetState(PenaltyDriveThru.PenaltyState.PenaltyGiven);
+            column.Small($"A drive through the pit lane: {penalty.state}, {SessionPenalty.State.UnderInvestigation} before it");
+            var level = Json.Read<LevelRewards>("""{ "TX": 1200, "R": { "MN": 50, "PT": 3 } }""");
+            var reward = new StringBuilder();
+            level.reward.Write(reward);
+            column.Words($"{level.totalXP} experience: {reward}");
+        }).At(24, 340, 500, 200);
+    }
+
+    private static void Roster(Node place, Circuit circuit, int race)
+    {
+        var ui = new Ui(place);
+        var entry = place.Add<UIRaceScreenRosterEntry>();
+        entry.rosterNumber = new Label[1];
+        ui.Name(out entry.rosterNumber[0]).At(16, 4, 200, 20);
+        ui.Heading(out var next).At(16, 26, 300, 44).As(out entry.activeObject);
+        ui.Name(out var other, ink: Ink.Soft).At(16, 34, 300, 24).As(out entry.inactiveObject);
+        ui.Small(Texts.NoTimeYet, Ink.Faint).Right(16, 28, 140, 20).As(out entry.noResultObject);
+        (entry.activeCircuitDetails, entry.inactiveCircuitDetails) = (Details(next), Details(other));
+        entry.Setup(circuit, race == 0, race);
+
+        static UIHomeScreenCircuitDetails Details(Label name)
+        {
+            var details = name.Node.Add<UIHomeScreenCircuitDetails>();
+            details.trackName = name;
+            return details;
+        }
+    }
+}

@@ -1,0 +1,75 @@
+/// <summary>
+/// The interface's parts at work, on pages by subject: whoever builds the next screen sees what there is, also what no screen
+/// holds at the moment. Alive in a window, still in a picture.
+/// </summary>
+public static partial class Gallery
+{
+    private static readonly Dictionary<string, Action<Ui>> Pages = new()
+    {
+        ["controls"] = Controls, ["cards"] = Cards, ["identity"] = Identity, ["widgets"] = Widgets, ["stats"] = Stats, ["shop"] = Shop,
+        ["grid"] = Grid, ["race"] = Race, ["orders"] = Orders, ["finish"] = Finish, ["scenery"] = Scenery,
+        ["people"] = People, ["drivers"] = Drivers, ["flags"] = Flags, ["formats"] = Formats,
+    };
+
+    public static IEnumerable<string> Names => Pages.Keys;
+
+    public static Node Open(string name)
+    {
+        var page = new Node(name);
+        page.Add<Canvas>().SortingOrder = 100;
+        var ui = new Ui(page);
+        ui.Put<Graphic>("Ground", out var ground).Fill();
+        ground.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("1A1C30"), Theme.Hex("0F111B")));
+        Pages[name](ui);
+        return page;
+    }
+
+    /// <summary>All pages, to leaf through.</summary>
+    public static void OpenAll()
+    {
+        Node[] pages = [.. Names.Select(Open)];
+        var foot = new Node("Leaf");
+        foot.Add<Canvas>().SortingOrder = 101;
+        new Ui(foot).Stepper(out var leaf).FootRight(8, 8, 200, 48);
+        leaf.isListCyclic = true;
+        leaf.Setup([.. Names], Show);
+        Show();
+
+        void Show() => GameUtility.SetActive(pages, true, leaf.index);
+    }
+
+    /// <summary>Adds a part to a control as a layout does: in the dark, so that it wakes with all that it needs.</summary>
+    private static T Join<T>(Node to, Action<T>? set = null) where T : Component, new()
+    {
+        to.SetActive(false);
+        var part = to.Add<T>();
+        set?.Invoke(part);
+        to.SetActive(true);
+        return part;
+    }
+
+    private static T Join<T>(Component to, Action<T>? set = null) where T : Component, new() => Join(to.Node, set);
+
+    /// <summary>Small parts below each other, each with a word on what it does.</summary>
+    private sealed class Tiles(Ui page)
+    {
+        private const float Wide = 412, High = 62, Gap = 8;
+        private const int Rows = 9;
+
+        private int _count;
+
+        public Ui Add(string name)
+        {
+            var (column, row) = (_count / Rows, _count++ % Rows);
+            Ui inside = null!;
+            page.Box(tile =>
+            {
+                tile.Small(name, Ink.Faint).At(8, 2, Wide - 16, 16);
+                tile.Box(box => inside = box).Fill(8, 18, 8, 2);
+            }, name).On(Surface.Row).At(12 + column * (Wide + Gap), 8 + row * (High + Gap), Wide, High);
+            return inside;
+        }
+
+        public void Add(string name, Action<Ui> row) => Add(name).Row(row).Fill();
+    }
+}
