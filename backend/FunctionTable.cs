@@ -1,42 +1,23 @@
 using System.Reflection;
 using Career;
-using VLTShared;
 
 namespace Backend;
 
-/// <summary>All server functions by name, found by their attribute.</summary>
+/// <summary>All server functions by their names on the wire, each with the class that carries it out.</summary>
 public static class FunctionTable
 {
-    public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?, object?> Run)
+    public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?[], object?> Run)
     {
         public object? Execute(ServerCall call, string argumentJson) =>
-            Run(call, Request == null ? null : Wish.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request));
+            Run(call, Request == null ? [] : [Wish.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request)]);
     }
 
-    public static readonly IReadOnlyDictionary<string, Entry> All = Find().ToDictionary(entry => entry.Name);
+    public static readonly IReadOnlyDictionary<string, Entry> All = typeof(IServerFunctions).GetInterfaces().SelectMany(Find).ToDictionary(entry => entry.Name);
 
-    private static IEnumerable<Entry> Find()
+    private static IEnumerable<Entry> Find(Type subject)
     {
-        foreach (var type in typeof(FunctionTable).Assembly.GetTypes())
-            foreach (var method in type.GetMethods(BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic))
-                foreach (var function in method.GetCustomAttributes<ServerFunctionAttribute>())
-                    yield return new(function.Name, method.GetParameters().ElementAtOrDefault(1)?.ParameterType, Caller(method));
-    }
-
-    private static Func<ServerCall, object?, object?> Caller(MethodInfo method)
-    {
-        var takesRequest = method.GetParameters().Length > 1;
-        return (call, request) =>
-        {
-            try
-            {
-                return method.Invoke(null, takesRequest ? [call, request] : [call]);
-            }
-            catch (TargetInvocationException error) when (error.InnerException != null)
-            {
-                System.Runtime.ExceptionServices.ExceptionDispatchInfo.Throw(error.InnerException);
-                throw;
-            }
-        };
+        var handler = Array.Find(typeof(FunctionTable).Assembly.GetTypes(), subject.IsAssignableFrom) ?? throw new NotImplementedException($"Nobody implements {subject.Name}.");
+        return subject.GetMethods().Select(function => new Entry(FunctionCall.NameOf(function), function.GetParameters().FirstOrDefault()?.ParameterType,
+            (call, request) => function.Invoke(Activator.CreateInstance(handler, call), BindingFlags.DoNotWrapExceptions, null, request, null)));
     }
 }

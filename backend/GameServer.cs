@@ -152,7 +152,7 @@ public sealed partial class GameServer : IDisposable
         if (Math.Abs(now - before) < BetweenSweeps.Ticks || Interlocked.CompareExchange(ref _swept, now, before) != before) return;
         Storage.Transaction(session =>
         {
-            foreach (var player in SessionFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
+            foreach (var player in AccountFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
             session.Execute("DELETE FROM replies WHERE at < $1", Calendar.Milliseconds(new DateTime(now) - RepliesKept));
             return true;
         });
@@ -175,7 +175,7 @@ public sealed partial class GameServer : IDisposable
         var now = Clock.UtcNow;
         var device = IdentityHash(request.DeviceId);
         var player = OwnerOf(session, device) is { } owner ? Own(session, owner, now) : null;
-        if (player != null && SessionFunctions.IsGone(player, now))
+        if (player != null && AccountFunctions.IsGone(player, now))
         {
             player.Delete();
             player = null;
@@ -462,7 +462,7 @@ public sealed partial class GameServer : IDisposable
         if (!Names.IsFree(player.Session, name, player.Id))
             throw new BackendFailure(BackendErrorCode.NameTaken, "That name is taken.");
         // Whoever has a name already has it for good, and pays for another one.
-        if (player.Get<SessionFunctions.PaidName>("$paidName") is { Name: "" } paid) paid.Name = player.Name;
+        if (player.Get<AccountFunctions.PaidName>("$paidName") is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
         return name;
     }

@@ -10,8 +10,8 @@ public static class Housekeeping
         HealClock(call);
         call.Player.Remove(MatchDesk.LostKey);
         call.Server.Matches.Forget(call);
-        SessionFunctions.NoteVersion(call);
-        SessionFunctions.TakeBackUnpaidName(call);
+        AccountFunctions.NoteVersion(call);
+        AccountFunctions.TakeBackUnpaidName(call);
         FinishWork(call);
         RestoreClosedParts(call);
         call.RefreshTags();
@@ -33,7 +33,7 @@ public static class Housekeeping
     {
         var headquarters = call.Headquarters;
         headquarters.UpgradeTime = Sooner(headquarters.UpgradeTime, 24 * 60);
-        headquarters.ApplicantRefreshTime = Sooner(headquarters.ApplicantRefreshTime, HeadquartersFunctions.ApplicantMinutes);
+        headquarters.ApplicantRefreshTime = Sooner(headquarters.ApplicantRefreshTime, StaffFunctions.ApplicantMinutes);
         if (headquarters.ProjectInProgress is { } project) project.EndTime = Sooner(project.EndTime, 24 * 60);
         foreach (var building in call.Parts.Building)
             if (building != null) building.EndTime = Sooner(building.EndTime, 24 * 60);

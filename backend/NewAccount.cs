@@ -53,7 +53,7 @@ public static class NewAccount
         call.Player[CurrencyType.Money] = 1500;
         var place = call.Place;
         (place.Series, place.HasJoinedSeries) = (series, false);
-        ChampionshipFunctions.Join(call, new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
+        new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
         // Nobody asks why the team is here.
         call.Player.Get<DilemmaState>("$dilemma").Interview = null;
         place.ChampInterview = place.Championship;

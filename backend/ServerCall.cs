@@ -2,15 +2,6 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Names a method as the handler of a server function. Its version suffix is the same for all.</summary>
-[AttributeUsage(AttributeTargets.Method, AllowMultiple = true)]
-public sealed class ServerFunctionAttribute(string name) : Attribute
-{
-    public const string Suffix = "_2024.1.0";
-
-    public string Name => name + Suffix;
-}
-
 /// <summary>The wish can't be granted. Nothing of the call is kept, and the player reads the reason.</summary>
 public sealed class Refusal(string reason) : Exception(reason);
 

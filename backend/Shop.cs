@@ -133,7 +133,7 @@ public sealed class Shop
     {
         var running = call.Player.Items.FirstOrDefault(token => token.ItemId == item.ItemId);
         var from = running?.Expiration > call.Now ? running.Expiration.Value : call.Now;
-        return call.GiveMembership(item.ItemId, item.ItemClass, from.AddDays(item.Days));
+        return RewardFunctions.GiveMembership(call, item.ItemId, item.ItemClass, from.AddDays(item.Days));
     }
 
     /// <summary>
@@ -175,57 +175,5 @@ public sealed class Shop
         var item = _stores.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
         if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new Refusal("That wasn't bought.");
         return item.Details.B ?? new();
-    }
-}
-
-public static class StoreFunctions
-{
-    [ServerFunction("Store_GetDailyDeals")]
-    public static List<StoreDeal> Deals(ServerCall call) => call.Server.Shop.Deals(call);
-
-    /// <summary>The purchase itself has noted it.</summary>
-    [ServerFunction("Store_PurchasedDeal")]
-    public static void PurchasedDeal(ServerCall call, RequestPurchasedDeal request) { }
-
-    public sealed class OpenPackResult { public List<ItemInstance> Items = []; public Dictionary<string, int> Currency = []; }
-
-    [ServerFunction("Store_GetPurchasedItems")]
-    public static OpenPackResult PurchasedItems(ServerCall call, RequestGetPurchasedItems request) => new()
-    {
-        Items = [.. (call.Server.Shop.Bought(call, request.ItemID).items ?? [])
-            .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
-    };
-
-    public sealed class GiftResult : PlayerRewardResult { public List<string> gifts = []; }
-
-    /// <summary>Money from the makers of the game, once per gift.</summary>
-    [ServerFunction("DeveloperGift_Collect")]
-    public static GiftResult CollectGift(ServerCall call)
-    {
-        var gifts = call.Player.Get<List<string>>("DeveloperGifts");
-        if (!gifts.Contains(DeveloperGift.Current))
-        {
-            call.Player.Earn(CurrencyType.Money, call.Number("GlobalRefund"));
-            gifts.Add(DeveloperGift.Current);
-        }
-        return new() { MN = call.Player.Money, gifts = gifts };
-    }
-
-    public sealed class BundleMaterialsData { public int? C1, C2, C3, R1, R2, R3, L1, L2, L3; }
-    public sealed class BundleCosmeticData { public List<string>? Ba, Lo, Bg, Mo; public List<int>? Ve, Li; }
-
-    [ServerFunction("Store_RedeemPurchasedMaterials")]
-    public static BundleMaterialsData RedeemMaterials(ServerCall call, RequestRedeemPurchasedCosmetics request)
-    {
-        var bundle = call.Server.Shop.Bought(call, request.ItemID);
-        return new() { C1 = bundle.C1, C2 = bundle.C2, C3 = bundle.C3, R1 = bundle.R1, R2 = bundle.R2, R3 = bundle.R3,
-            L1 = bundle.L1, L2 = bundle.L2, L3 = bundle.L3 };
-    }
-
-    [ServerFunction("Store_RedeemPurchasedCosmetics")]
-    public static BundleCosmeticData RedeemCosmetics(ServerCall call, RequestRedeemPurchasedCosmetics request)
-    {
-        var bundle = call.Server.Shop.Bought(call, request.ItemID);
-        return new() { Ba = bundle.Ba, Lo = bundle.Lo, Bg = bundle.Bg, Mo = bundle.Mo, Ve = bundle.Ve, Li = bundle.Li };
     }
 }

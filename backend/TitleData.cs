@@ -119,7 +119,7 @@ public sealed class TitleData
                 [_clientVersion] = new()
                 {
                     UseLatestCloudScriptRevision = true, IsLive = true, PlayfabRetries = true,
-                    AzureVersionPostfix = ServerFunctionAttribute.Suffix,
+                    AzureVersionPostfix = FunctionCall.Version,
                 },
             },
             ["BotPlayFabIds"] = content.Ladder.Series

@@ -6,7 +6,7 @@ namespace Backend;
 /// Rewards for looking at the card of a sponsor. The game as it is has none; a published configuration may bring some. Each card
 /// is handed out here, so a reward can't be had sooner than its card can have ended.
 /// </summary>
-public static class AdvertFunctions
+public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 {
     private const string OpenCard = "$advert";
     private const int CardSeconds = 15, Sponsors = 12;
@@ -19,8 +19,7 @@ public static class AdvertFunctions
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
         call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.Place.Series}") ?? [];
 
-    [ServerFunction("Advert_NextCard")]
-    public static AdvertCard NextCard(ServerCall call)
+    public AdvertCard Advert_NextCard()
     {
         if (!Table(call).advertRewards.ContainsKey($"{call.Place.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
         var given = call.Player.Get<CardGiven>(OpenCard);
@@ -38,8 +37,7 @@ public static class AdvertFunctions
         return true;
     }
 
-    [ServerFunction("Retention_OnRewardAdvertWatched")]
-    public static RetentionAdvertWatchResponse AdvertWatched(ServerCall call, RequestRetentionAdvertWatch request)
+    public RetentionAdvertWatchResponse Retention_OnRewardAdvertWatched(RequestRetentionAdvertWatch request)
     {
         var (table, series) = (Table(call), $"{call.Place.Series}");
         var ladder = table.advertRewards.GetValueOrDefault(series) ?? [];
@@ -55,5 +53,14 @@ public static class AdvertFunctions
         }
         (reply.adIndex, reply.nextResetTimeUTCMS) = (state.adIndex, state.nextResetTimeUTCMS);
         return reply;
+    }
+}
+
+/// <summary>Adverts never run, so nothing is given for having watched one.</summary>
+public static class Adverts
+{
+    public static void Refuse(bool watched)
+    {
+        if (watched) throw new Refusal("There are no adverts here.");
     }
 }

@@ -3,20 +3,18 @@ using Career;
 namespace Backend;
 
 /// <summary>The player's place on the ladder.</summary>
-public static class ChampionshipFunctions
+public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFunctions
 {
     /// <summary>Every reply brings the parts: the game takes them as they come.</summary>
     private static PlayfabPlayerChampionshipResult Reply(ServerCall call) => new() { Data = call.Place, CarParts = call.Parts };
 
-    [ServerFunction("Championship_JoinInitialSeries")]
-    public static PlayfabPlayerChampionshipResult JoinInitialSeries(ServerCall call)
+    public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()
     {
         if (!call.Player.Has("ChampionshipData")) call.Player.Set("ChampionshipData", NewAccount.FirstChampionship(call));
         return Reply(call);
     }
 
-    [ServerFunction("Championship_JoinChampionship")]
-    public static PlayfabPlayerChampionshipResult Join(ServerCall call, RequestJoinChampionship request)
+    public PlayfabPlayerChampionshipResult Championship_JoinChampionship(RequestJoinChampionship request)
     {
         var championship = call.Content.Championship(request.ChampionshipID)
             ?? throw new Refusal("There is no such championship.");
@@ -53,14 +51,13 @@ public static class ChampionshipFunctions
             reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
         if (!call.Series.EndGame) return;
 
-        if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(call.GiveMembership("viptoken_infinite", "ZC", null));
+        if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         reply.CustomEngine = CustomEngineFunctions.Current(call);
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         reply.RankPoints = call.Player.GetNumber("RankPoints");
     }
 
-    [ServerFunction("Championship_GetJoinChampionshipInterview")]
-    public static PlayfabPlayerChampionshipResult GetInterview(ServerCall call)
+    public PlayfabPlayerChampionshipResult Championship_GetJoinChampionshipInterview()
     {
         var reply = Reply(call);
         reply.Interview = call.Player.Get<DilemmaState>("$dilemma").Interview;
@@ -69,8 +66,7 @@ public static class ChampionshipFunctions
     }
 
     /// <summary>Leaves the trial races for the first series, which then waits to be joined.</summary>
-    [ServerFunction("Championship_JoinPostTutorialChampionship")]
-    public static PlayfabPlayerChampionshipResult LeaveTutorial(ServerCall call)
+    public PlayfabPlayerChampionshipResult Championship_JoinPostTutorialChampionship()
     {
         var place = call.Place;
         if (place.Championship != ChampionshipData.TutorialChampionship) return Reply(call);

@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>The engine that an end-game player develops anew in every tournament cycle.</summary>
-public static class CustomEngineFunctions
+public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFunctions
 {
     private static CustomEngineResponse Reply(ServerCall call, bool paid = false) => new()
     {
@@ -45,14 +45,11 @@ public static class CustomEngineFunctions
         return engine;
     }
 
-    [ServerFunction("CustomEngine_Reset")]
-    public static CustomEngineResponse Reset(ServerCall call) => Reply(call);
+    public CustomEngineResponse CustomEngine_Reset() => Reply(call);
 
-    [ServerFunction("CustomEngine_ResetWithData")]
-    public static CustomEngineResponse Reset(ServerCall call, CustomEngineResetRequest request) => Reply(call);
+    public CustomEngineResponse CustomEngine_ResetWithData(CustomEngineResetRequest request) => Reply(call);
 
-    [ServerFunction("CustomEngine_ResearchUpgrade")]
-    public static CustomEngineResponse Research(ServerCall call, CustomEngineUpgradeRequest request)
+    public CustomEngineResponse CustomEngine_ResearchUpgrade(CustomEngineUpgradeRequest request)
     {
         var engine = Current(call).Data;
         var (tree, nodes) = Tree(call);
@@ -70,7 +67,7 @@ public static class CustomEngineFunctions
 
         var node = nodes[tree.Cols[request.column][request.index].ID];
         var staff = call.Bonuses.GetCustomEngineStaffCost(node.Staff);
-        if (staff > HeadquartersFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
+        if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
         call.PayMaterials(node.DevItems);
@@ -78,8 +75,7 @@ public static class CustomEngineFunctions
         return Reply(call, paid: true);
     }
 
-    [ServerFunction("CustomEngine_Rush")]
-    public static CustomEngineResponse Rush(ServerCall call)
+    public CustomEngineResponse CustomEngine_Rush()
     {
         if (Current(call).Data.Building is { } building && building.EndTime > call.NowMs)
         {
@@ -89,8 +85,7 @@ public static class CustomEngineFunctions
         return Reply(call, paid: true);
     }
 
-    [ServerFunction("CustomEngine_TryFinishBuild")]
-    public static CustomEngineResponse TryFinish(ServerCall call)
+    public CustomEngineResponse CustomEngine_TryFinishBuild()
     {
         var engine = Current(call).Data;
         if (engine.Building is not { } building || building.EndTime > call.NowMs) return Reply(call);
@@ -107,8 +102,7 @@ public static class CustomEngineFunctions
         return Reply(call);
     }
 
-    [ServerFunction("CustomEngine_SetTrait")]
-    public static CustomEngineResponse SetTrait(ServerCall call, CustomEngineTraitRequest request)
+    public CustomEngineResponse CustomEngine_SetTrait(CustomEngineTraitRequest request)
     {
         var engine = Current(call).Data;
         if (request.index < 0 || request.index >= engine.TraitsActive.Count)
@@ -120,8 +114,7 @@ public static class CustomEngineFunctions
         return Reply(call);
     }
 
-    [ServerFunction("CustomEngine_SetMode")]
-    public static CustomEngineResponse SetMode(ServerCall call, CustomEngineModeRequest request)
+    public CustomEngineResponse CustomEngine_SetMode(CustomEngineModeRequest request)
     {
         var engine = Current(call).Data;
         if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes
@@ -140,8 +133,7 @@ public static class CustomEngineFunctions
         return Reply(call);
     }
 
-    [ServerFunction("CustomEngine_SetName")]
-    public static CustomEngineResponse SetName(ServerCall call, CustomEngineNameRequest request)
+    public CustomEngineResponse CustomEngine_SetName(CustomEngineNameRequest request)
     {
         try
         {
@@ -154,8 +146,7 @@ public static class CustomEngineFunctions
         return Reply(call);
     }
 
-    [ServerFunction("CustomEngine_SetColour")]
-    public static CustomEngineResponse SetColour(ServerCall call, CustomEngineColourRequest request)
+    public CustomEngineResponse CustomEngine_SetColour(CustomEngineColourRequest request)
     {
         var engine = Current(call);
         if (!engine.Colours.Contains(request.Colour1) || !engine.Colours.Contains(request.Colour2))
@@ -164,8 +155,7 @@ public static class CustomEngineFunctions
         return Reply(call);
     }
 
-    [ServerFunction("CustomEngine_PurchaseColour")]
-    public static PlayfabPurchaseCustomEngineColourResult PurchaseColour(ServerCall call, CustomEnginePurchaseColourRequest request)
+    public PlayfabPurchaseCustomEngineColourResult CustomEngine_PurchaseColour(CustomEnginePurchaseColourRequest request)
     {
         var offer = Tournament.Offer(call, entry => entry.type == "Colour" && entry.id == request.CosmeticID);
         var engine = Current(call);
@@ -178,8 +168,7 @@ public static class CustomEngineFunctions
         return new() { TT = call.Player[CurrencyType.TournamentTokens], ID = offer.id, CID = offer.cosmeticID };
     }
 
-    [ServerFunction("CustomEngine_MarkAsSeen")]
-    public static CustomEngineResponse MarkAsSeen(ServerCall call)
+    public CustomEngineResponse CustomEngine_MarkAsSeen()
     {
         Current(call).Data.Seen = true;
         return Reply(call);

@@ -17,15 +17,14 @@ public sealed class DilemmaState
 }
 
 /// <summary>Questions from staff, press and fans. Each has an answer that costs nothing.</summary>
-public static class Dilemmas
+public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
 {
     public const int RacesBetween = 5;
 
     private static DilemmaState State(ServerCall call) => call.Player.Get<DilemmaState>("$dilemma");
 
     /// <summary>Somebody has a question after so many races, not whenever he is asked.</summary>
-    [ServerFunction("Dilemmas_GetDilemma")]
-    public static DilemmaToRun Get(ServerCall call)
+    public DilemmaToRun Dilemmas_GetDilemma()
     {
         var state = State(call);
         if (state.Open == null && state.Races > 0) throw new Refusal("Nobody has a question now.");
@@ -33,8 +32,7 @@ public static class Dilemmas
     }
 
     /// <summary>The first question belongs to the first steps, once.</summary>
-    [ServerFunction("Dilemmas_GetTutorialDilemma")]
-    public static DilemmaToRun? GetFirst(ServerCall call)
+    public DilemmaToRun? Dilemmas_GetTutorialDilemma()
     {
         var state = State(call);
         if (state.Open != null) return state.Open;
@@ -120,8 +118,7 @@ public static class Dilemmas
         return scaled;
     }
 
-    [ServerFunction("Dilemmas_SelectOutcome")]
-    public static SelectOutcomeData Select(ServerCall call, RequestDilemmaOutcome request)
+    public SelectOutcomeData Dilemmas_SelectOutcome(RequestDilemmaOutcome request)
     {
         var state = State(call);
         if (state.Open is not { } open) return new() { Races = state.Races, HasDilemma = false };
@@ -131,8 +128,7 @@ public static class Dilemmas
         return reply;
     }
 
-    [ServerFunction("Dilemmas_InterviewOutcome")]
-    public static SelectOutcomeData SelectInterview(ServerCall call, RequestDilemmaOutcome request)
+    public SelectOutcomeData Dilemmas_InterviewOutcome(RequestDilemmaOutcome request)
     {
         var state = State(call);
         var reply = state.Interview is { } open ? Apply(call, open, request.outcome) : new();

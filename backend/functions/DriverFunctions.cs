@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>Contracts, experience and levels of drivers.</summary>
-public static class DriverFunctions
+public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 {
     private const int CooldownRaces = 5;
 
@@ -36,8 +36,7 @@ public static class DriverFunctions
     }
 
     /// <summary>The first contract of the drivers who found the team; it costs nothing.</summary>
-    [ServerFunction("Driver_InitContract")]
-    public static PlayfabContractResult Init(ServerCall call, RequestDriverContract request)
+    public PlayfabContractResult Driver_InitContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
         if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new Refusal("He wants to talk about it first.");
@@ -50,8 +49,7 @@ public static class DriverFunctions
     }
 
     /// <summary>Opens talks.</summary>
-    [ServerFunction("Driver_ResetContract")]
-    public static PlayfabContractResult Reset(ServerCall call, RequestDriverContract request)
+    public PlayfabContractResult Driver_ResetContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
         if (IsCoolingDown(call, driver.Item.ItemId)) throw new Refusal("He won't talk to you for a while.");
@@ -60,12 +58,10 @@ public static class DriverFunctions
         return Reply(call, driver);
     }
 
-    [ServerFunction("Driver_OfferContract")]
-    public static PlayfabContractResult Offer(ServerCall call, RequestOfferDriverContract request) => Offer(call, request, false);
+    public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => Offer(call, request, false);
 
     /// <summary>The first offer of a career is always good enough.</summary>
-    [ServerFunction("Tutorials_OfferContract")]
-    public static PlayfabContractResult FirstOffer(ServerCall call, RequestOfferDriverContract request) =>
+    public PlayfabContractResult Tutorials_OfferContract(RequestOfferDriverContract request) =>
         Offer(call, request, TutorialFunctions.IsFirstSigning(call));
 
     private static PlayfabContractResult Offer(ServerCall call, RequestOfferDriverContract request, bool always)
@@ -111,8 +107,7 @@ public static class DriverFunctions
     }
 
     /// <summary>Signs the accepted offer. With the same driver on both sides it is a new contract for him.</summary>
-    [ServerFunction("Driver_HireDriver")]
-    public static PlayfabContractResult Hire(ServerCall call, RequestHireDriver request)
+    public PlayfabContractResult Driver_HireDriver(RequestHireDriver request)
     {
         var driver = call.Driver(request.DriverID);
         var leaving = call.Driver(request.DriverToReplaceID);
@@ -128,7 +123,7 @@ public static class DriverFunctions
 
         var row = Row(call, driver);
         var crew = row.Staff[staff];
-        if (crew > HeadquartersFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0))
+        if (crew > FactoryFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0))
             throw new Refusal("There aren't enough people free for his crew.");
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay]));
@@ -151,16 +146,14 @@ public static class DriverFunctions
         return reply;
     }
 
-    [ServerFunction("Driver_PissOffDriver")]
-    public static PlayfabContractResult WalkAway(ServerCall call, RequestDriverContract request)
+    public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
         Offend(call, driver);
         return Reply(call, driver);
     }
 
-    [ServerFunction("Driver_RenewContract")]
-    public static RenewResult Renew(ServerCall call, RequestDriverContract request)
+    public RenewResult Driver_RenewContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
         var contract = driver.State.Contract ?? throw new Refusal("He has no contract to renew.");
@@ -176,8 +169,7 @@ public static class DriverFunctions
         return new() { MN = call.Player.Money, Cooldown = call.Cooldowns };
     }
 
-    [ServerFunction("Driver_SkipCooldown")]
-    public static PlayfabSkipCooldownResult SkipCooldown(ServerCall call, RequestSkipCooldown request)
+    public PlayfabSkipCooldownResult Driver_SkipCooldown(RequestSkipCooldown request)
     {
         // A call that is sent again finds the cool-down gone and must not pay twice.
         if (IsCoolingDown(call, request.DriverID))
@@ -194,8 +186,7 @@ public static class DriverFunctions
     private static int Overall(ServerCall call, Owned<DriverCardState> driver) =>
         DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State);
 
-    [ServerFunction("Driver_PurchaseXP")]
-    public static DriverXPResults PurchaseXP(ServerCall call, RequestPurchaseDriverXP request)
+    public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
     {
         if (request.DriverIndex is not (0 or 1)) throw new Refusal("There are two cars.");
         var driver = call.Driver(call.Deck.Drivers[request.DriverIndex].ItemId);
@@ -217,8 +208,7 @@ public static class DriverFunctions
         return now < last && last - now <= FreeStepsBefore;
     }
 
-    [ServerFunction("Driver_UpgradeDriver")]
-    public static UpgradeResponse Upgrade(ServerCall call, RequestUpgradeDriver request)
+    public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
         var overall = Overall(call, driver);
@@ -252,8 +242,7 @@ public static class DriverFunctions
         };
     }
 
-    [ServerFunction("Driver_RespecDriver")]
-    public static RespecResponse Respec(ServerCall call, RequestUpgradeDriver request)
+    public RespecResponse Driver_RespecDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
         CheckPoints(request.stats, call.Number("UpgradePointsPerLevel") * driver.State.Level);
@@ -292,8 +281,7 @@ public static class DriverFunctions
 
     // ---- drivers who leave the game ----
 
-    [ServerFunction("Driver_CollectDriverCompensation")]
-    public static PlayerRewardResult Compensate(ServerCall call, RequestDriverCompensation request)
+    public PlayerRewardResult Driver_CollectDriverCompensation(RequestDriverCompensation request)
     {
         var version = call.Player.GetNumber("RemovedDrivers");
         var groups = call.Server.TitleData.Authored<DriverRemovalGroup[]>("RemovedDrivers")
@@ -313,12 +301,11 @@ public static class DriverFunctions
             }
         }
         call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + boosts * call.Number("DriverXPPurchaseTokensCost")));
-        UpdateRemovedDrivers(call);
+        Driver_UpdateRemovedDriverLevel();
         return new() { PT = call.Player.Tokens };
     }
 
-    [ServerFunction("Driver_UpdateRemovedDriverLevel")]
-    public static void UpdateRemovedDrivers(ServerCall call)
+    public void Driver_UpdateRemovedDriverLevel()
     {
         var groups = call.Server.TitleData.Authored<DriverRemovalGroup[]>("RemovedDrivers");
         if (groups.Length > 0) call.Player.Set("RemovedDrivers", groups.Max(group => group.GroupId));

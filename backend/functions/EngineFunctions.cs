@@ -3,14 +3,14 @@ using Career;
 namespace Backend;
 
 /// <summary>Engine levels, traits and modes. Upgrades are done at once.</summary>
-public static class EngineFunctions
+public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
 {
     private enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode }
 
     private static EngineUpgradeFinishedResponse Finished(ServerCall call, Owned<EngineCardState> engine, UpgradeType type,
         bool paidTokens)
     {
-        call.RefreshDeck();
+        TeamFunctions.RefreshDeck(call);
         return new()
         {
             Success = true, PT = paidTokens ? call.Player.Tokens : null, DC = call.Materials,
@@ -33,24 +33,19 @@ public static class EngineFunctions
         return reply;
     }
 
-    [ServerFunction("Engines_UpgradeEngineTopSpeed")]
-    public static EngineUpgradeFinishedResponse TopSpeed(ServerCall call, RequestStartEngineTopSpeedUpgrade request) =>
+    public EngineUpgradeFinishedResponse Engines_UpgradeEngineTopSpeed(RequestStartEngineTopSpeedUpgrade request) =>
         Level(call, request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TSLevel,
             state => state.TSLevel++);
 
-    [ServerFunction("Engines_UpgradeEngineReliability")]
-    public static EngineUpgradeFinishedResponse Reliability(ServerCall call, RequestStartEngineReliabilityUpgrade request) =>
+    public EngineUpgradeFinishedResponse Engines_UpgradeEngineReliability(RequestStartEngineReliabilityUpgrade request) =>
         Level(call, request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.RelLevel,
             state => state.RelLevel++);
 
-    [ServerFunction("Engines_UpgradeEngineFuelEfficiency")]
-    public static EngineUpgradeFinishedResponse FuelEfficiency(ServerCall call,
-        RequestStartEngineFuelEfficiencyUpgrade request) =>
+    public EngineUpgradeFinishedResponse Engines_UpgradeEngineFuelEfficiency(RequestStartEngineFuelEfficiencyUpgrade request) =>
         Level(call, request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FELevel,
             state => state.FELevel++);
 
-    [ServerFunction("Engines_UpgradeEngineTrait")]
-    public static EngineUpgradeFinishedResponse Trait(ServerCall call, RequestUpgradeEngineTrait request)
+    public EngineUpgradeFinishedResponse Engines_UpgradeEngineTrait(RequestUpgradeEngineTrait request)
     {
         var engine = call.Engine(request.CardID);
         var slot = call.Content.Engine(engine.Item.ItemId)!.Traits.IndexOf(request.TraitID);
@@ -69,8 +64,7 @@ public static class EngineFunctions
         return reply;
     }
 
-    [ServerFunction("Engines_UnlockEngineMode")]
-    public static EngineUpgradeFinishedResponse UnlockMode(ServerCall call, RequestUnlockEngineMode request)
+    public EngineUpgradeFinishedResponse Engines_UnlockEngineMode(RequestUnlockEngineMode request)
     {
         var engine = call.Engine(request.ItemId);
         var data = call.Content.Engine(engine.Item.ItemId)!;
@@ -94,8 +88,7 @@ public static class EngineFunctions
     private static bool IsOpen(EngineCardState engine, int slot, int mode) =>
         mode == 0 || engine.ModesUnlocked.ElementAtOrDefault(slot)?.Contains(mode) == true;
 
-    [ServerFunction("Engines_ChooseEngineMode")]
-    public static EngineModeUpgradeResponse ChooseMode(ServerCall call, RequestChooseEngineMode request)
+    public EngineModeUpgradeResponse Engines_ChooseEngineMode(RequestChooseEngineMode request)
     {
         var modes = new int?[Math.Max(request.EngineModeSlot + 1, 1)];
         modes[^1] = request.ModeIndexInSlot;
@@ -104,13 +97,11 @@ public static class EngineFunctions
             CarId = request.CarId };
     }
 
-    [ServerFunction("Engines_ChooseAllEngineModes")]
-    public static AllEngineModeSelectedResponse ChooseModes(ServerCall call, RequestChooseAllEngineModes request) =>
+    public AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request) =>
         new() { ItemId = request.ItemId, ModeArray = [.. Choose(call, request.ItemId, request.CarId,
             request.AllSelectedModes)], CarId = request.CarId };
 
-    [ServerFunction("Engines_ChooseAllEnginesModes")]
-    public static AllEnginesModesSelectedResponse ChooseBothModes(ServerCall call, RequestChooseAllEnginesModes request) => new()
+    public AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request) => new()
     {
         ItemId = request.ItemId, Modes1 = Choose(call, request.ItemId, 0, request.Modes1),
         Modes2 = Choose(call, request.ItemId, 1, request.Modes2),
@@ -130,13 +121,12 @@ public static class EngineFunctions
             if (!IsOpen(engine.State, slot, mode)) throw new Refusal("That mode isn't open yet.");
             chosen[slot] = mode;
         }
-        call.RefreshDeck();
+        TeamFunctions.RefreshDeck(call);
         return chosen;
     }
 
     /// <summary>Of several copies one stays, with the best of all.</summary>
-    [ServerFunction("Engines_MergeDuplicates")]
-    public static List<ItemInstance> Merge(ServerCall call, RemoveDuplicatesRequest request)
+    public List<ItemInstance> Engines_MergeDuplicates(RemoveDuplicatesRequest request)
     {
         var merged = new List<ItemInstance>();
         foreach (var id in request.duplicates.Distinct())

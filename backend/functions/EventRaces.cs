@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>Races that are held for some days only: what they cost, score and pay.</summary>
-public static class EventRaces
+public sealed class EventRaces(ServerCall call) : IEventFunctions
 {
     public const string Board = "EventPoints", PlayedKey = "EventData";
 
@@ -31,8 +31,7 @@ public static class EventRaces
     // ---- Lent teams ----
 
     /// <summary>Some events lend everybody a team. Its drivers are as good as they are; the engines stay the player's own.</summary>
-    [ServerFunction("Event_SelectTeam")]
-    public static TeamSerialized SelectTeam(ServerCall call, RequestSelectEventTeam request)
+    public TeamSerialized Event_SelectTeam(RequestSelectEventTeam request)
     {
         var team = Running(call.Server) is { hasTeamSelect: true } held && request.teamIndex >= 0 && request.teamIndex < held.teamIds.Length
             ? Array.Find(call.Content.Events.EventsTeamsData, team => team.teamID == held.teamIds[request.teamIndex]) : null;
@@ -96,8 +95,7 @@ public static class EventRaces
     }
 
     /// <summary>Pays once for the place on the board of the last event, when that is over.</summary>
-    [ServerFunction("Event_CollectRewards")]
-    public static EventCosmeticRewards Collect(ServerCall call)
+    public EventCosmeticRewards Event_CollectRewards()
     {
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
         var won = new EventCosmeticRewards();

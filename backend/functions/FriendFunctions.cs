@@ -4,7 +4,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>Friends are those who have raced in one room. They see each other, and invite each other to the next race.</summary>
-public static class FriendFunctions
+public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
 {
     private const string InvitationsKey = "$invitations", ReferrerKey = "$referrer";
     private const int MostInvitations = 20;
@@ -12,8 +12,7 @@ public static class FriendFunctions
     /// <summary>One that waits for its answer as long as the friend sits in that room.</summary>
     public sealed class Invitation { public string Code = "", Sender = ""; }
 
-    [ServerFunction("Friends_GetFriendsData")]
-    public static List<FriendData> Friends(ServerCall call) => [.. MatchDesk.FriendsOf(call.Player)
+    public List<FriendData> Friends_GetFriendsData() => [.. MatchDesk.FriendsOf(call.Player)
         .Select(known => PlayerRecord.Find(call.Session, known.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
         {
             PlayfabID = friend.Id, DisplayName = friend.Name, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
@@ -29,8 +28,7 @@ public static class FriendFunctions
     }
 
     /// <summary>Only friends can be invited, and only into the room in which the player is.</summary>
-    [ServerFunction("PushNotifications_SendGroupInvitationNotification")]
-    public static void Invite(ServerCall call, PushInvitationRequest request)
+    public void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request)
     {
         if (request.groupUniqueCode.Length == 0 || MatchDesk.RoomOf(call.Player) != request.groupUniqueCode) throw new Refusal("You are in no room with that code.");
         if (!MatchDesk.FriendsOf(call.Player).Exists(known => known.Id == request.targetPlayfabID)) throw new Refusal("Only friends can be invited.");
@@ -44,8 +42,7 @@ public static class FriendFunctions
     }
 
     /// <summary>The open ones. A room that its sender has left invites nobody any more.</summary>
-    [ServerFunction("PushNotifications_GetGroupInvitations")]
-    public static List<PWFInviteData> Invitations(ServerCall call)
+    public List<PWFInviteData> PushNotifications_GetGroupInvitations()
     {
         if (!call.Player.Has(InvitationsKey)) return [];
         var (invitations, open) = (call.Player.Get<List<Invitation>>(InvitationsKey), new List<PWFInviteData>());
@@ -62,8 +59,7 @@ public static class FriendFunctions
     }
 
     /// <summary>Whose link brought the player to the game. One friend only, and only while the team is new.</summary>
-    [ServerFunction("FB_ReferralReward")]
-    public static void NoteReferrer(ServerCall call, FacebookReferralRewardRequest request)
+    public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
         if (call.Place.Series >= MatchDesk.OpensInSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
             || PlayerRecord.Find(call.Session, request.playerID, call.Now) == null) return;
@@ -83,4 +79,14 @@ public static class FriendFunctions
         if (reward != null) new ServerCall(call.Server, friend).Give(reward.rewards);
         friend.Save();
     }
+
+    public void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request) =>
+        call.Player.Set("NotifyFriendsOnline", request.Notify);
+
+    // ---- what has nobody at the other end ----
+
+    /// <summary>There is no push service between desktops: games ask for invitations, and friends see in their list who is here.</summary>
+    public void PushNotifications_SetPlayerFirebaseToken(SetFirebaseTokenRequest request) { }
+
+    public void PushNotifications_SendLoginNotificationToFriends() { }
 }

@@ -6,7 +6,7 @@ namespace Backend;
 /// Lasting groups of up to ten players. Each is kept with whoever founded it, also after he has left it: whoever changes it
 /// holds that player's row.
 /// </summary>
-public static class GroupFunctions
+public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 {
     private const string MemberKey = "$memberOf", InvitationsKey = "$groupInvitations";
     private const int MostInvitations = 20;
@@ -34,16 +34,13 @@ public static class GroupFunctions
 
     private static string GroupOf(PlayerRecord player) => player.Has(MemberKey) ? player.Get(MemberKey, () => "") : "";
 
-    [ServerFunction("Groups_ListMembership")]
-    public static List<GroupWithRoles> Membership(ServerCall call) => Find(call, GroupOf(call.Player)) is { } group ? [group.Data] : [];
+    public List<GroupWithRoles> Groups_ListMembership() => Find(call, GroupOf(call.Player)) is { } group ? [group.Data] : [];
 
-    [ServerFunction("Groups_ListMembershipOpportunities")]
-    public static List<GroupInvitation> Invitations(ServerCall call) => call.Player.Has(InvitationsKey)
+    public List<GroupInvitation> Groups_ListMembershipOpportunities() => call.Player.Has(InvitationsKey)
         ? [.. call.Player.Get<List<string>>(InvitationsKey).Where(id => Find(call, id) != null).Select(id => new GroupInvitation { GroupId = id })] : [];
 
     /// <summary>Whoever is in it or invited reads its name.</summary>
-    [ServerFunction("Groups_GetGroup")]
-    public static Group Get(ServerCall call, RequestGroup request)
+    public Group Groups_GetGroup(RequestGroup request)
     {
         if (Find(call, request.GroupId) is not { } group || group.Find(call.Player.Id) == null && !IsInvited(call, request.GroupId)) throw new Refusal("You are not in that group.");
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
@@ -51,8 +48,7 @@ public static class GroupFunctions
 
     private static bool IsInvited(ServerCall call, string id) => call.Player.Has(InvitationsKey) && call.Player.Get<List<string>>(InvitationsKey).Contains(id);
 
-    [ServerFunction("Groups_ListGroupMembers")]
-    public static List<GroupRole> Members(ServerCall call, RequestGroup request)
+    public List<GroupRole> Groups_ListGroupMembers(RequestGroup request)
     {
         var group = Own(call, request.GroupId);
         return [.. new[] { GroupWithRoles.Admins, GroupWithRoles.Members }.Select(role => new GroupRole
@@ -61,8 +57,7 @@ public static class GroupFunctions
         })];
     }
 
-    [ServerFunction("Groups_CreateGroup")]
-    public static Group Create(ServerCall call, RequestCreateGroup request)
+    public Group Groups_CreateGroup(RequestCreateGroup request)
     {
         if (Find(call, GroupOf(call.Player)) != null) throw new Refusal("You are in a group already.");
         var id = $"{call.Player.Id}-{call.NowMs}";
@@ -77,8 +72,7 @@ public static class GroupFunctions
     }
 
     /// <summary>Friends only, like everywhere.</summary>
-    [ServerFunction("Groups_InviteToGroup")]
-    public static void Invite(ServerCall call, RequestGroupMember request)
+    public void Groups_InviteToGroup(RequestGroupMember request)
     {
         Own(call, request.GroupId);
         if (!MatchDesk.FriendsOf(call.Player).Exists(known => known.Id == request.EntityId)) throw new Refusal("Only friends can be invited.");
@@ -91,8 +85,7 @@ public static class GroupFunctions
         friend.Save();
     }
 
-    [ServerFunction("Groups_AcceptGroupInvitation")]
-    public static void Accept(ServerCall call, RequestGroup request)
+    public void Groups_AcceptGroupInvitation(RequestGroup request)
     {
         if (!IsInvited(call, request.GroupId)) throw new Refusal("Nobody has invited you to that group.");
         if (Find(call, GroupOf(call.Player)) != null) throw new Refusal("You are in a group already.");
@@ -104,8 +97,7 @@ public static class GroupFunctions
         Save(call, group);
     }
 
-    [ServerFunction("Groups_ChangeMemberRole")]
-    public static void ChangeRole(ServerCall call, RequestGroupRole request)
+    public void Groups_ChangeMemberRole(RequestGroupRole request)
     {
         var group = Own(call, request.GroupId);
         if (group.Find(call.Player.Id)!.RoleId != GroupWithRoles.Admins) throw new Refusal("Only an administrator can do that.");
@@ -117,9 +109,7 @@ public static class GroupFunctions
     }
 
     /// <summary>Everybody takes himself out. A group without an administrator gets its eldest member, an empty one ends.</summary>
-    [ServerFunction("Groups_RemoveMembers")]
-    [ServerFunction("Groups_DeleteGroup")]
-    public static void Leave(ServerCall call, RequestGroup request)
+    public void Groups_RemoveMembers(RequestGroup request)
     {
         var group = Own(call, request.GroupId);
         group.Data.MemberList.RemoveAll(member => member.EntityId == call.Player.Id);
@@ -128,6 +118,8 @@ public static class GroupFunctions
         else if (!group.HasAdmin) group.Data.MemberList[0].RoleId = GroupWithRoles.Admins;
         Save(call, group);
     }
+
+    public void Groups_DeleteGroup(RequestGroup request) => Groups_RemoveMembers(request);
 
     private static void Save(ServerCall call, Kept group)
     {

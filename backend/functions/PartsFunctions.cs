@@ -2,8 +2,8 @@ using Career;
 
 namespace Backend;
 
-/// <summary>Car parts and the materials they are made of.</summary>
-public static class PartsFunctions
+/// <summary>Car parts: built, worn, fitted and put right.</summary>
+public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 {
     public const string ImprovedKey = "$improved";
 
@@ -21,16 +21,14 @@ public static class PartsFunctions
     private static PartType Open(ServerCall call, int part) => PartsRules.IsOpen(call.Content, Type(part), call.Place.Series) ? (PartType)part
         : throw new Refusal("That department opens in a later series.");
 
-    [ServerFunction("Parts_AddBasicParts")]
-    public static PlayfabPartsResult AddBasicParts(ServerCall call)
+    public PlayfabPartsResult Parts_AddBasicParts()
     {
         if (!call.Player.Has("Parts")) call.Player.Set("Parts", PartsRules.Basic(call.Content));
         return Reply(call);
     }
 
     /// <summary>A new version of the game may build better parts. Those that the player has become as good, and stay as worn.</summary>
-    [ServerFunction("Parts_MigrateParts")]
-    public static PlayfabPartsResult Migrate(ServerCall call)
+    public PlayfabPartsResult Parts_MigrateParts()
     {
         var parts = call.Parts;
         if (parts.Version >= call.Number("PartsVersion")) return Reply(call);
@@ -44,8 +42,7 @@ public static class PartsFunctions
         return Reply(call);
     }
 
-    [ServerFunction("Parts_BuildPart")]
-    public static PlayfabPartsResult Build(ServerCall call, RequestBuildPart request)
+    public PlayfabPartsResult Parts_BuildPart(RequestBuildPart request)
     {
         var type = Open(call, request.PartId);
         // The slot is taken, also by the same wish sent before.
@@ -56,7 +53,7 @@ public static class PartsFunctions
         var level = call.Parts.PartBuilder[(int)type].Level;
         var row = call.Content.Parts.GetPartBalanceData(type, level)!;
         var staff = Math.Max(0, call.Bonuses.GetPartStaffCost(row.Staff));
-        if (staff > HeadquartersFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
+        if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
         call.Player.Pay(CurrencyType.Money, Math.Max(0, call.Bonuses.GetPartCost(row.BuildCost, (int)type)));
         call.Parts.Building[(int)type] = new()
         {
@@ -67,8 +64,7 @@ public static class PartsFunctions
         return Reply(call, money: true);
     }
 
-    [ServerFunction("Parts_RushPart")]
-    public static PlayfabPartsResult Rush(ServerCall call, RequestRushPart request)
+    public PlayfabPartsResult Parts_RushPart(RequestRushPart request)
     {
         Adverts.Refuse(request.WatchAd);
         var type = Type(request.PartId);
@@ -81,8 +77,7 @@ public static class PartsFunctions
         return Reply(call, tokens: true);
     }
 
-    [ServerFunction("Parts_LevelUpPart")]
-    public static PlayfabPartsResult LevelUp(ServerCall call, RequestLevelUpPart request)
+    public PlayfabPartsResult Parts_LevelUpPart(RequestLevelUpPart request)
     {
         var type = Open(call, request.PartId);
         if (request.NumberOfLevels is < 1 or > 25) throw new Refusal("How many levels?");
@@ -111,8 +106,7 @@ public static class PartsFunctions
         return building.Part;
     }
 
-    [ServerFunction("Parts_FitPart")]
-    public static PlayfabPartsResult Fit(ServerCall call, RequestFitPart request)
+    public PlayfabPartsResult Parts_FitPart(RequestFitPart request)
     {
         if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
         var part = TakeBuilt(call, request.Part);
@@ -127,8 +121,7 @@ public static class PartsFunctions
         return Reply(call, materials: true, recycled: Recycle(call, old));
     }
 
-    [ServerFunction("Parts_RecycleNewPart")]
-    public static PlayfabPartsResult RecycleNew(ServerCall call, RequestFitPart request)
+    public PlayfabPartsResult Parts_RecycleNewPart(RequestFitPart request)
     {
         var part = TakeBuilt(call, request.Part);
         if (request.SwapParts) Swap(call, (int)part.partType);
@@ -144,8 +137,7 @@ public static class PartsFunctions
         return new() { DevItem = material, Amount = amount };
     }
 
-    [ServerFunction("Parts_SwapParts")]
-    public static PlayfabPartsResult Swap(ServerCall call, RequestSwapParts request)
+    public PlayfabPartsResult Parts_SwapParts(RequestSwapParts request)
     {
         Swap(call, (int)Type(request.PartId));
         return Reply(call);
@@ -158,8 +150,7 @@ public static class PartsFunctions
     }
 
     /// <summary>Once after each race the engineer puts one part right. His choice clears all marks of wear.</summary>
-    [ServerFunction("Parts_EngineerImprovePart")]
-    public static PlayfabPartsResult Improve(ServerCall call, RequestImprovePart request)
+    public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {
         if (call.Player.GetFlag(ImprovedKey)) return Reply(call);
         if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
@@ -172,44 +163,5 @@ public static class PartsFunctions
             (worn.performanceDamage, worn.reliabilityDamage) = (0, 0);
         call.Player.Set(ImprovedKey, true);
         return Reply(call);
-    }
-
-    // ---- materials ----
-
-    [ServerFunction("DevItems_GiveInitialDevCurrency")]
-    public static DevelopmentCurency GiveFirstMaterials(ServerCall call)
-    {
-        if (!call.Player.Has("DevelopmentCurrency"))
-            call.Player.Set("DevelopmentCurrency", NewAccount.FirstMaterials());
-        return call.Materials;
-    }
-
-    /// <summary>One of today's offers, once a day each.</summary>
-    [ServerFunction("DevItems_PurchaseDevItem")]
-    public static PurchaseDevItemResults PurchaseMaterial(ServerCall call, RequestPurchaseDevItem request)
-    {
-        var championship = call.Content.Championship(call.Place.Championship)?.IDString ?? "";
-        var offers = call.Server.TitleData.MaterialOffers(call.Day).DevItems.GetValueOrDefault(championship) ?? [];
-        var offered = false;
-        for (var i = 0; i + 1 < offers.Length; i += 2) offered |= offers[i] == request.DevItem && offers[i + 1] == request.Amount;
-        if (!offered) throw new Refusal("That isn't on offer today.");
-
-        if (call.Materials.LastStorePruchase[request.DevItem] != call.Day)
-        {
-            var price = call.Content.Balance.DevelopmentItemBalance[request.DevItem].tokenCost * request.Amount * call.Number("MaterialPercentageDiscount") / 100;
-            call.Player.Pay(CurrencyType.Tokens, (int)MathF.Round(price, MidpointRounding.ToEven));
-            call.Materials.DevItems[request.DevItem] += request.Amount;
-            call.Materials.LastStorePruchase[request.DevItem] = call.Day;
-        }
-        return new() { DevCurrency = call.Materials, PT = call.Player.Tokens };
-    }
-}
-
-/// <summary>Adverts never run, so nothing is given for having watched one.</summary>
-public static class Adverts
-{
-    public static void Refuse(bool watched)
-    {
-        if (watched) throw new Refusal("There are no adverts here.");
     }
 }

@@ -4,11 +4,10 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>From the chequered flag to the rewards.</summary>
-public static class PostRaceFunctions
+public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 {
     /// <summary>The result of a race that the player's own device computed: taken once per paid race, and only if it can be true.</summary>
-    [ServerFunction("PostRace_LocalSimPlayerResult")]
-    public static void LocalResult(ServerCall call, RequestPostRaceResults request)
+    public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
         // A result that is sent again finds its ticket used.
@@ -47,8 +46,7 @@ public static class PostRaceFunctions
         call.Player.Remove(RaceEntry.FeeKey);
     }
 
-    [ServerFunction("PostRace_SinglePlayerResult")]
-    public static void TrialResult(ServerCall call, SinglePlayerResultRequest request)
+    public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
     {
         if (call.Place.Championship != ChampionshipData.TutorialChampionship) throw new Refusal("That is for trial races.");
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
@@ -79,26 +77,21 @@ public static class PostRaceFunctions
         call.Player.Set(RaceSettlement.StateKey, (int)RaceResultState.HasResult);
     }
 
-    [ServerFunction("PostRace_GetResultState")]
-    public static PostRaceResultState ResultState(ServerCall call) => new()
+    public PostRaceResultState PostRace_GetResultState() => new()
     {
         State = call.Player.GetNumber(RaceSettlement.StateKey),
         HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
     };
 
-    [ServerFunction("PostRace_ProcessResults")]
-    public static PostRaceProcessingResult Process(ServerCall call) => RaceSettlement.Settle(call);
+    public PostRaceProcessingResult PostRace_ProcessResults() => RaceSettlement.Settle(call);
 
     // The same in four steps, for games that ask so. The first settles, the others read.
 
-    [ServerFunction("PostRace_DoPostRaceStatsAndRewards")]
-    public static RewardsResult Rewards(ServerCall call) => RaceSettlement.Settle(call).RewardsResult;
+    public RewardsResult PostRace_DoPostRaceStatsAndRewards() => RaceSettlement.Settle(call).RewardsResult;
 
-    [ServerFunction("PostRace_ProcessDrivers")]
-    public static List<PostRaceDriverResult> Drivers(ServerCall call) => RaceSettlement.Settle(call).DriverResults;
+    public List<PostRaceDriverResult> PostRace_ProcessDrivers() => RaceSettlement.Settle(call).DriverResults;
 
-    [ServerFunction("PostRace_DoPostRaceTicks")]
-    public static TicksAndParts Ticks(ServerCall call)
+    public TicksAndParts PostRace_DoPostRaceTicks()
     {
         var ticks = RaceSettlement.Settle(call).TicksResult;
         return new()
@@ -109,15 +102,10 @@ public static class PostRaceFunctions
         };
     }
 
-    /// <summary>Read by two readers: one takes the counters, the other the parts with their balances.</summary>
-    public sealed class TicksAndParts : PostRaceTicksResult { public int? MN, PT; }
-
-    [ServerFunction("PostRace_SetResultStateToProcessed")]
-    public static void Processed(ServerCall call) => RaceSettlement.Settle(call);
+    public void PostRace_SetResultStateToProcessed() => RaceSettlement.Settle(call);
 
     /// <summary>Giving up keeps the fee and moves only what the game is told of.</summary>
-    [ServerFunction("PostRace_ForfeitRace")]
-    public static PostRaceTicksResult Forfeit(ServerCall call)
+    public PostRaceTicksResult PostRace_ForfeitRace()
     {
         PaidFee fee;
         RaceTicket ticket;

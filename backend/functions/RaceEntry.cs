@@ -16,15 +16,14 @@ public sealed class RaceTicket
 }
 
 /// <summary>Paying for a race and getting ready for it.</summary>
-public static class RaceEntry
+public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
 {
     public const string FeeKey = "$fee", TicketKey = "$ticket", DrivenKey = "$driven";
 
     /// <summary>In seconds, by length: no race is over sooner, however fast it runs.</summary>
     private static readonly int[] ShortestRaces = [40, 55, 75];
 
-    [ServerFunction("Championship_PayForRace")]
-    public static PayForRaceResult Pay(ServerCall call, RequestPayForRace request)
+    public PayForRaceResult Championship_PayForRace(RequestPayForRace request)
     {
         var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.Forget(call) };
         if (result.IsInMatch) return result;
@@ -98,8 +97,7 @@ public static class RaceEntry
         return left > ShortestRaces[^1] ? 0 : (int)Math.Max(0, left);
     }
 
-    [ServerFunction("Championship_RefundRaceFees")]
-    public static PayForRaceResult Refund(ServerCall call)
+    public PayForRaceResult Championship_RefundRaceFees()
     {
         call.Server.Matches.Forget(call);
         GiveBack(call);
@@ -107,8 +105,7 @@ public static class RaceEntry
         return WithBalances(call, new());
     }
 
-    [ServerFunction("Championship_HasRaceFeesToRefund")]
-    public static object HasFee(ServerCall call)
+    public bool Championship_HasRaceFeesToRefund()
     {
         call.Server.Matches.Forget(call);
         return call.Player.Has(FeeKey);
@@ -133,8 +130,7 @@ public static class RaceEntry
     }
 
     /// <summary>Sent when the fee is paid and again when a race of this device starts; both times it is the same race.</summary>
-    [ServerFunction("Championship_GoRacing")]
-    public static void GoRacing(ServerCall call, RequestGoRacing request)
+    public void Championship_GoRacing(RequestGoRacing request)
     {
         var place = call.Place;
         var mode = (GameModes)request.GameMode;
@@ -164,15 +160,13 @@ public static class RaceEntry
         });
     }
 
-    [ServerFunction("RaceSetup_SetPlayersInRaceFlag")]
-    public static void SetInRace(ServerCall call, RequestSetPlayersInRaceFlag request)
+    public void RaceSetup_SetPlayersInRaceFlag(RequestSetPlayersInRaceFlag request)
     {
         // A player may only say of himself that he isn't racing; who races, the match server knows.
         if (!request.inRaceFlag && request.playfabIDs.Contains(call.Player.Id)) call.Player.Remove("PlayerInRace");
     }
 
-    [ServerFunction("Servers_ClearGroupDataSingle")]
-    public static void ClearGroup(ServerCall call, RequestClearGroupDataSingle request)
+    public void Servers_ClearGroupDataSingle(RequestClearGroupDataSingle request)
     {
         if (request.id == call.Player.Id) call.Player.Remove("GroupData");
     }

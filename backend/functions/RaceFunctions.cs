@@ -4,7 +4,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>What a race needs of its teams: powers, figures for the simulation, the grid.</summary>
-public static class RaceFunctions
+public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
 {
     private const int MaxTeams = 10;
 
@@ -17,8 +17,7 @@ public static class RaceFunctions
     /// The qualifying powers of all cars, each different from the others, so that everybody ranks them alike. The player's
     /// target for the race follows from them.
     /// </summary>
-    [ServerFunction("Servers_GetAllMatchPlayerQualifyingStats")]
-    public static List<PrepareTeamData> QualifyingStats(ServerCall call, RequestGetAllMatchPlayerQualifyingStats request)
+    public List<PrepareTeamData> Servers_GetAllMatchPlayerQualifyingStats(RequestGetAllMatchPlayerQualifyingStats request)
     {
         CheckTeams(request.players.Count);
         var teams = request.players.Distinct().Select(id =>
@@ -44,8 +43,7 @@ public static class RaceFunctions
     }
 
     /// <summary>The teams as the simulation reads them.</summary>
-    [ServerFunction("Servers_GetAllMatchPlayersSimStats")]
-    public static List<PlayFabTeamStats.JsonEntry> SimStats(ServerCall call, RequestGetAllMatchPlayersSimStats request)
+    public List<PlayFabTeamStats.JsonEntry> Servers_GetAllMatchPlayersSimStats(RequestGetAllMatchPlayersSimStats request)
     {
         CheckTeams(request.players.Count);
         return [.. request.players.DistinctBy(entry => entry.id).Select(entry => new PlayFabTeamStats.JsonEntry
@@ -64,8 +62,7 @@ public static class RaceFunctions
     private const int Luck = 6;
 
     /// <summary>The grid. A race's ticket seeds its luck, so asking twice doesn't turn up a better place.</summary>
-    [ServerFunction("Qualifying_GetQualifyingResults")]
-    public static List<PlayfabQualifyingPlayerResult> QualifyingResults(ServerCall call, PlayfabQualifyingRequest request)
+    public List<PlayfabQualifyingPlayerResult> Qualifying_GetQualifyingResults(PlayfabQualifyingRequest request)
     {
         CheckTeams(request.players.Length);
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
@@ -108,8 +105,7 @@ public static class RaceFunctions
         return [.. cars.Select(car => car.Result)];
     }
 
-    [ServerFunction("RaceSetup_FetchAllOpponentData")]
-    public static List<OpponentData> Opponents(ServerCall call, RequestFetchOpponentDecks request)
+    public List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request)
     {
         CheckTeams(request.PlayFabIds.Count);
         return [.. request.PlayFabIds.Select(id =>

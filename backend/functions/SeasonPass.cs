@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>Thirty levels in four weeks, a race at a time.</summary>
-public static class SeasonPass
+public sealed class SeasonPass(ServerCall call) : ISeasonPassFunctions
 {
     /// <summary>Given in place of a look that the player has, or of anything that he has no room for.</summary>
     private const int TokensForLook = 5, TokensForLivery = 15;
@@ -64,8 +64,7 @@ public static class SeasonPass
         });
     }
 
-    [ServerFunction("SeasonPass_Claim")]
-    public static SeasonPassClaimResult Claim(ServerCall call, RequestSeasonPassClaim request)
+    public SeasonPassClaimResult SeasonPass_Claim(RequestSeasonPassClaim request)
     {
         var reply = new SeasonPassClaimResult { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
         var pass = call.Server.TitleData.SeasonPass(call.Day).data;

@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-public static class SponsorFunctions
+public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
 {
     private const int FirstTiers = 4;
 
@@ -15,8 +15,7 @@ public static class SponsorFunctions
         FirstTiers + call.Bonuses.GetBonus(FrontendBonuses.Type.Sponsor_Slot_5) + call.Bonuses.GetBonus(FrontendBonuses.Type.Sponsor_Slot_6);
 
     /// <summary>Two offers of the tier; they stay until one is signed.</summary>
-    [ServerFunction("Sponsor_GetOptions")]
-    public static SponsorOptionResponse Options(ServerCall call)
+    public SponsorOptionResponse Sponsor_GetOptions()
     {
         if (call.Place.Series < call.Number("SponsorsUnlockTier")) throw new Refusal("Sponsors don't know your team yet.");
         var sponsor = call.Sponsor;
@@ -36,8 +35,7 @@ public static class SponsorFunctions
     private static SponsorObjective Objective(ServerCall call, int id) =>
         call.Content.Sponsors.Objectives.Find(objective => objective.ID == id)!;
 
-    [ServerFunction("Sponsor_SelectOption")]
-    public static SponsorPlayerData Select(ServerCall call, RequestSponsorSelectOption request)
+    public SponsorPlayerData Sponsor_SelectOption(RequestSponsorSelectOption request)
     {
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress) return sponsor;
@@ -49,8 +47,7 @@ public static class SponsorFunctions
         return sponsor;
     }
 
-    [ServerFunction("Sponsor_Collect")]
-    public static SponsorCollectionResponse Collect(ServerCall call, RequestRushProject request)
+    public SponsorCollectionResponse Sponsor_Collect(RequestRushProject request)
     {
         Adverts.Refuse(request.WatchAd);
         var sponsor = call.Sponsor;

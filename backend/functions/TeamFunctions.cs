@@ -2,11 +2,10 @@ using Career;
 
 namespace Backend;
 
-public static class TeamFunctions
+public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
 {
     /// <summary>Puts cards on the cars. The stored deck is made here, from the cards' own states.</summary>
-    [ServerFunction("Team_SubmitTeam")]
-    public static void Submit(ServerCall call, RequestSubmitTeam request)
+    public void Team_SubmitTeam(RequestSubmitTeam request)
     {
         if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2)
             throw new Refusal("Each car needs a driver, a strategy and an engine.");
@@ -64,7 +63,7 @@ public static class TeamFunctions
     }
 
     /// <summary>Takes changed cards over into the deck that others see.</summary>
-    public static void RefreshDeck(this ServerCall call)
+    public static void RefreshDeck(ServerCall call)
     {
         var deck = call.Deck;
         Store(call, Ids(deck.Drivers), Ids(deck.Strategies), Ids(deck.Engines));
@@ -72,11 +71,13 @@ public static class TeamFunctions
         static List<string> Ids(ItemSerialized[] cards) => [.. cards.Select(card => card.ItemId)];
     }
 
-    [ServerFunction("Team_SetRaceTeam")]
-    public static RaceStatsSerialized SetRaceTeam(ServerCall call)
+    public RaceStatsSerialized Team_SetRaceTeam()
     {
         var team = Teams.OfPlayer(call, call.Player);
         return new() { RaceStats = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series),
             Q2 = team.GetQualifyingPower(1, call.Place.Series) } };
     }
+
+    public void Team_SetHideTeamInfo(RequestUpdateDisplayFBPic request) =>
+        call.Player.Set("HideTeamInfo", request.Display);
 }

@@ -7,7 +7,7 @@ namespace Backend;
 public sealed class TournamentRace { public int Tournament = -1, Day, Points; }
 
 /// <summary>The tournament of each cycle: who may race, what it scores, its brackets and its shop.</summary>
-public static class Tournament
+public sealed class Tournament(ServerCall call) : ITournamentFunctions
 {
     public const string Board = "Masters";
     private const int RacesPerDay = 2;
@@ -109,8 +109,7 @@ public static class Tournament
         return call.Player.Statistics.Versions(Board).Where(id => id > collected && id < running).DefaultIfEmpty(-1).First();
     }
 
-    [ServerFunction("Tournament_GetResults")]
-    public static EndTournamentResults Results(ServerCall call)
+    public EndTournamentResults Tournament_GetResults()
     {
         var results = new EndTournamentResults();
         if (Ended(call) is var tournament && tournament < 0) return results;
@@ -127,10 +126,9 @@ public static class Tournament
         return results;
     }
 
-    [ServerFunction("Tournament_CollectRewards")]
-    public static TournamentReward Collect(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
+    public TournamentReward Tournament_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var results = Results(call);
+        var results = Tournament_GetResults();
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available) return new();
         var (tournament, position) = (Ended(call), results.PlayerTournamentPosition);
         var rewards = BoardPlaces.BracketOf(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;

@@ -4,7 +4,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The first career's guided steps.</summary>
-public static class TutorialFunctions
+public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
 {
     /// <summary>Whether the player is still led by the hand. That ends with the first race of a championship, however long his game puts off the last step.</summary>
     public static bool IsLed(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics["Races"] == 0;
@@ -14,8 +14,7 @@ public static class TutorialFunctions
         && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Count == 0;
 
     /// <summary>A step pays once, and the way leads only forwards.</summary>
-    [ServerFunction("Tutorials_OnTutorialSeen")]
-    public static TutorialSeenResponse Seen(ServerCall call, RequestOnTutorialSeen request)
+    public TutorialSeenResponse Tutorials_OnTutorialSeen(RequestOnTutorialSeen request)
     {
         var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
@@ -45,7 +44,6 @@ public static class TutorialFunctions
         return result;
     }
 
-    [ServerFunction("Tutorials_OnTooltipSeen")]
-    public static void TooltipsSeen(ServerCall call, RequestOnTooltipSeen request) =>
+    public void Tutorials_OnTooltipSeen(RequestOnTooltipSeen request) =>
         call.Player.Set("Tooltips", request.tooltips.Distinct().Take(500).ToList());
 }

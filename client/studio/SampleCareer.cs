@@ -12,7 +12,7 @@ public static class SampleCareer
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
         call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 1));
-        (call.Player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
+        (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
     }
 
     /// <summary>In the backend's own record, so that everything can be played on from here.</summary>

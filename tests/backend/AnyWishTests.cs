@@ -26,7 +26,7 @@ public class AnyWishTests
         var luck = new Dice("wishes", series);
         string[] words = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",
             .. career.Ask(new GetInventoryRequest()).Inventory.Take(7).Select(item => item.ItemInstanceId)];
-        var functions = FunctionTable.All.Values.Where(function => function.Name != "ResetProgress" + ServerFunctionAttribute.Suffix).ToArray();
+        var functions = FunctionTable.All.Values.Where(function => function.Name != "ResetProgress" + FunctionCall.Version).ToArray();
 
         var faults = new Dictionary<string, string>();
         for (var wish = 0; wish < 2000; wish++)

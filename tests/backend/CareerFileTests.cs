@@ -92,7 +92,7 @@ public class CareerFileTests
             Assert.Null(backend.Server.Notice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
             // The race that never started is paid back.
-            TestCareer.Ask(backend, new ExecuteFunctionRequest("Championship_RefundRaceFees" + ServerFunctionAttribute.Suffix, "{}"));
+            TestCareer.Ask(backend, new ExecuteFunctionRequest("Championship_RefundRaceFees" + FunctionCall.Version, "{}"));
             Assert.Equal(300, TestCareer.Ask(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
         Directory.Delete(left, recursive: true);

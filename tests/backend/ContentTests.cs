@@ -116,11 +116,4 @@ public class ContentTests
             foreach (var item in Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
                 if (item.Prices.Count != 1) yield return $"{item.ItemId} has {item.Prices.Count} prices instead of one";
     }
-
-    [Fact]
-    public void Every_function_of_the_game_is_known_by_name()
-    {
-        Assert.Equal(162, FunctionTable.All.Count);
-        Assert.All(FunctionTable.All.Keys, name => Assert.EndsWith("_2024.1.0", name));
-    }
 }

@@ -24,29 +24,29 @@ public class GroupTests
             call.Player.Set(MatchDesk.FriendsKey, new List<KnownFriend> { new() { Id = friend } });
             return true;
         });
-        var group = As(career, founder, call => GroupFunctions.Create(call, new() { GroupName = "Night shift" })).GroupId;
-        Assert.Throws<Refusal>(() => As(career, founder, call => GroupFunctions.Create(call, new() { GroupName = "Another" })));
+        var group = As(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
+        Assert.Throws<Refusal>(() => As(career, founder, call => new GroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
 
         // Only friends are invited, and only the invited come in.
         Assert.Throws<Refusal>(() => As(career, founder, call => Invite(call, stranger)));
         Assert.Throws<Refusal>(() => As(career, stranger, call => Accept(call)));
         As(career, founder, call => Invite(call, friend));
-        Assert.Equal(group, Assert.Single(As(career, friend, GroupFunctions.Invitations)).GroupId);
+        Assert.Equal(group, Assert.Single(As(career, friend, call => new GroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
         As(career, friend, Accept);
         Assert.Throws<Refusal>(() => As(career, friend, call => Change(call, founder, "admins", "members")));
-        Assert.Throws<Refusal>(() => As(career, stranger, call => GroupFunctions.Members(call, new() { GroupId = group })));
+        Assert.Throws<Refusal>(() => As(career, stranger, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
 
         As(career, founder, Leave);
-        Assert.Empty(As(career, founder, GroupFunctions.Membership));
-        Assert.Equal([friend], As(career, friend, call => GroupFunctions.Members(call, new() { GroupId = group }))[0].Members);
+        Assert.Empty(As(career, founder, call => new GroupFunctions(call).Groups_ListMembership()));
+        Assert.Equal([friend], As(career, friend, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
         As(career, friend, Leave);
-        Assert.Empty(As(career, friend, GroupFunctions.Membership));
+        Assert.Empty(As(career, friend, call => new GroupFunctions(call).Groups_ListMembership()));
 
-        bool Invite(ServerCall call, string player) => Do(() => GroupFunctions.Invite(call, new() { GroupId = group, EntityId = player }));
-        bool Accept(ServerCall call) => Do(() => GroupFunctions.Accept(call, new() { GroupId = group }));
-        bool Leave(ServerCall call) => Do(() => GroupFunctions.Leave(call, new() { GroupId = group }));
+        bool Invite(ServerCall call, string player) => Do(() => new GroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
+        bool Accept(ServerCall call) => Do(() => new GroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
+        bool Leave(ServerCall call) => Do(() => new GroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
         bool Change(ServerCall call, string who, string from, string to) =>
-            Do(() => GroupFunctions.ChangeRole(call, new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
+            Do(() => new GroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
     }
 
     private static bool Do(Action act)

@@ -323,7 +323,7 @@ public class HonestyTests
             Assert.Equal(due, Collect());
         }
 
-        bool Collect() => career.Call<RetentionFunctions.MembershipReward>("VIP_CollectReward").Success;
+        bool Collect() => career.Call<MembershipReward>("VIP_CollectReward").Success;
     }
 
     [Fact]

@@ -133,7 +133,7 @@ public class StorageTests
         career.Server.Handle(new LoginRequest("another-device"), ref ticket);
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
 
-        void Ask(string function, int number) => career.Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, "{}", $"{function}{number}"));
+        void Ask(string function, int number) => career.Ask(new ExecuteFunctionRequest(function + FunctionCall.Version, "{}", $"{function}{number}"));
     }
 
     [Fact]

@@ -109,7 +109,7 @@ public sealed class TestCareer : IDisposable
             ?? throw new InvalidOperationException($"{function} didn't refuse.");
 
     public FunctionReply Raw(string function, object? argument = null) =>
-        Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase())));
+        Ask(new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument ?? new RequestBase())));
 
     /// <summary>The stored value of a key, as the next login would bring it.</summary>
     public T Data<T>(string key) => Json.Read<T>(Ask(new GetReadOnlyDataRequest([key])).Data[key]);

@@ -123,7 +123,7 @@ public sealed class LobbyTests : IDisposable
         Ask(host.Id, RaceSettlement.Settle);
         Assert.Equal(before, Ask(host.Id, Purse));
         Assert.Equal(1, Ask(host.Id, call => call.Player.Statistics["Races"]));
-        Assert.Equal(guest.Id, Assert.Single(Ask(host.Id, FriendFunctions.Friends)).PlayfabID);
+        Assert.Equal(guest.Id, Assert.Single(Ask(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
 
         // The others wait until everybody is back.
         host.Guest.ReturnToRoom();
@@ -186,7 +186,7 @@ public sealed class LobbyTests : IDisposable
 
     private static bool Invite(ServerCall call, string who, string code)
     {
-        FriendFunctions.Invite(call, new() { groupUniqueCode = code, targetPlayfabID = who });
+        new FriendFunctions(call).PushNotifications_SendGroupInvitationNotification(new() { groupUniqueCode = code, targetPlayfabID = who });
         return true;
     }
 

@@ -51,7 +51,7 @@ public sealed class MatchTests : IDisposable
 
         void Call(string function, object argument)
         {
-            var (done, failure) = _backend.Handle(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument)), ref ticket);
+            var (done, failure) = _backend.Handle(new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument)), ref ticket);
             Assert.Null(failure);
             Assert.DoesNotContain("errorDetails", ((FunctionReply)done!).FunctionResult);
         }
@@ -120,7 +120,7 @@ public sealed class MatchTests : IDisposable
 
         // His game gave up on it; whoever wants another race meanwhile is led back.
         _backend.Change(who.Id, call => call.Player.Remove("PlayerInRace"));
-        Assert.True(_backend.Change(who.Id, call => RaceEntry.Pay(call, new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
+        Assert.True(_backend.Change(who.Id, call => new RaceEntry(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(Record<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
 
         var after = Invite(who);
@@ -174,7 +174,7 @@ public sealed class MatchTests : IDisposable
             _clock.Move(TimeSpan.FromSeconds(8));
             other.Step(8);
         }
-        Assert.True((bool)_backend.Change(who.Id, RaceEntry.HasFee));
+        Assert.True(_backend.Change(who.Id, call => new RaceEntry(call).Championship_HasRaceFeesToRefund()));
         Assert.False(Has(who.Id, "PlayerInRace"));
     }
 

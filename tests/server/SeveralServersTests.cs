@@ -67,7 +67,7 @@ public sealed class SeveralServersTests : IDisposable
         public void LogIn(GameServer backend) => Ask(backend, new LoginRequest(device, IsSeasoned: true));
 
         public string Call(GameServer backend, string function, object argument) =>
-            Ask(backend, new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument))).FunctionResult!;
+            Ask(backend, new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument))).FunctionResult!;
 
         /// <summary>Where remote configuration sends him.</summary>
         public VersionData Direct(GameServer backend) =>

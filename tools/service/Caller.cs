@@ -41,7 +41,7 @@ public sealed class Caller(HttpCaller http, string device)
 
     public async Task<T> Call<T>(string function, object? argument = null)
     {
-        var reply = await Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase()), Guid.NewGuid().ToString("N")));
+        var reply = await Ask(new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument ?? new RequestBase()), Guid.NewGuid().ToString("N")));
         var text = reply.FunctionResult ?? throw new Refused(function, reply.Error?.StackTrace);
         if (text.StartsWith('{') && Json.Read<ErrorDetails>(text).errorDetails is { } refusal) throw new Refused(function, refusal);
         return Json.Read<T>(text);

@@ -147,7 +147,7 @@ public static class Crowd
 
             string Call(Player player, string function, object argument)
             {
-                var (done, failure) = backend.Handle(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument)), ref player.Ticket);
+                var (done, failure) = backend.Handle(new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument)), ref player.Ticket);
                 var text = ((FunctionReply?)done)?.FunctionResult ?? "{}";
                 if (failure != null || text.Contains("errorDetails")) Fault($"{function}: {failure?.Message}{text}");
                 return text;

@@ -222,7 +222,7 @@ public sealed class Days : IDisposable
 
     private T Call<T>(Player player, string function, object? argument = null)
     {
-        var text = Ask(player, new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase()))).FunctionResult;
+        var text = Ask(player, new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument ?? new RequestBase()))).FunctionResult;
         return text?.Contains("errorDetails") == false ? Json.Read<T>(text) : throw new Refused(function, text);
     }
 

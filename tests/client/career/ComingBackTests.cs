@@ -13,7 +13,7 @@ public class ComingBackTests : InterfaceTest
         var (game, presents) = (Game.instance, Game.instance.dailyLoginManager);
         Go(UIScreenType.HomeScreen);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => call.Player.Get<Backend.RetentionFunctions.DailyLogin>("$dailyLogin").LastDay--);
+            call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
         presents.TryCheckStatus(true);
         Assert.True(Until(() => presents.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
         var (dialog, today) = (Dialogs.GetDialog<DailyLoginDialogBox>()!, presents.GetDailyLoginCheckStatusResult()!.currentDailyIndex);

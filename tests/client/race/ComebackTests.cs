@@ -117,7 +117,7 @@ public sealed class ComebackTests : IDisposable
             UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
             return IsHome();
         });
-        Assert.True((bool)_backend.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, RaceEntry.HasFee));
+        Assert.True(_backend.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => new RaceEntry(call).Championship_HasRaceFeesToRefund()));
         dead.Dispose();
     }
 

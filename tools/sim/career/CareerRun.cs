@@ -82,7 +82,7 @@ public sealed partial class CareerRun : IDisposable
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
-            Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.Change(_id, HeadquartersFunctions.FreeStaff));
+            Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.Change(_id, FactoryFunctions.FreeStaff));
             var place = Read<PlayerChampionshipData>("ChampionshipData");
             if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
             CountPurse(place, result.RewardsDelta.MN ?? 0);
@@ -216,7 +216,7 @@ public sealed partial class CareerRun : IDisposable
 
     private T? Call<T>(string function, object? argument = null) where T : class
     {
-        var reply = Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix,
+        var reply = Ask(new ExecuteFunctionRequest(function + FunctionCall.Version,
             Json.Write(argument ?? new RequestBase())));
         if (reply.Error != null) throw new InvalidOperationException($"{function} broke: {reply.Error.Message}");
         Book(function);

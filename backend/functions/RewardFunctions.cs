@@ -3,10 +3,9 @@ using Career;
 namespace Backend;
 
 /// <summary>Rewards for coming back: every half hour, every day, every season.</summary>
-public static class RetentionFunctions
+public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 {
-    [ServerFunction("Retention_ClaimFreeReward")]
-    public static RetentionFreeClaimResponse ClaimFree(ServerCall call)
+    public RetentionFreeClaimResponse Retention_ClaimFreeReward()
     {
         var table = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
         var series = $"{call.Place.Series}";
@@ -22,8 +21,7 @@ public static class RetentionFunctions
     }
 
     /// <summary>Once for each account, however often it is linked.</summary>
-    [ServerFunction("Retention_ClaimFacebookLinkReward")]
-    public static FacebookLinkClaimResult LinkReward(ServerCall call)
+    public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {
         var offered = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
         if (offered == null || call.Player.GetFlag("FBLinked") || !Pictures.IsLinked(call.Player)) return new();
@@ -46,8 +44,7 @@ public static class RetentionFunctions
         return calendar;
     }
 
-    [ServerFunction("DailyLogin_CheckStatus")]
-    public static DailyLoginCheckStatusResult CheckDaily(ServerCall call)
+    public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
     {
         var calendar = Calendar(call);
         var claimed = calendar.LastDay == call.Day;
@@ -59,8 +56,7 @@ public static class RetentionFunctions
         };
     }
 
-    [ServerFunction("DailyLogin_Claim")]
-    public static DailyLoginDataClaimResult ClaimDaily(ServerCall call, DailyLoginDataClaimRequest request)
+    public DailyLoginDataClaimResult DailyLogin_Claim(DailyLoginDataClaimRequest request)
     {
         var calendar = Calendar(call);
         var reply = new DailyLoginDataClaimResult { claimDayIndex = request.dayIndex, claimPath = request.path,
@@ -73,7 +69,7 @@ public static class RetentionFunctions
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
         // The second present of a day that was reached, for a sponsor's card.
-        else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= CheckDaily(call).currentDailyIndex
+        else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.AdIndex && day.path == request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
             reply.reward = call.Give(present.reward);
@@ -84,17 +80,14 @@ public static class RetentionFunctions
         return reply;
     }
 
-    [ServerFunction("Debug_DailyLogin_NextDay")]
-    public static DailyLoginCheckStatusResult NextDay(ServerCall call)
+    public DailyLoginCheckStatusResult Debug_DailyLogin_NextDay()
     {
         if (!call.Server.Development) throw new Refusal("That is for testing only.");
         Calendar(call).LastDay--;
-        return CheckDaily(call);
+        return DailyLogin_CheckStatus();
     }
 
     // ---- membership ----
-
-    public sealed class MembershipReward { public bool Success; public PlayerRewardResult Rewards = new(); public int Day = -1; }
 
     private const string CollectedKey = "VIP";
     private const int PaidDaysKept = 60;
@@ -108,8 +101,7 @@ public static class RetentionFunctions
         call.Player.Get("$membershipPaid", () => call.Player.Has(CollectedKey) ? new List<int> { call.Player.GetNumber(CollectedKey) } : []);
 
     /// <summary>Once for every day that is left of it.</summary>
-    [ServerFunction("VIP_CollectReward")]
-    public static MembershipReward CollectMembership(ServerCall call)
+    public MembershipReward VIP_CollectReward()
     {
         if (Membership(call) is not { } token) return new();
         var daysLeft = MembershipRules.DaysLeft(token.Expiration, call.Now);
@@ -133,7 +125,7 @@ public static class RetentionFunctions
     }
 
     /// <summary>Gives a membership, or more of it. Its days are counted from now on, and what today has paid already it pays no second time.</summary>
-    public static ItemInstance GiveMembership(this ServerCall call, string id, string itemClass, DateTime? expires)
+    public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expires)
     {
         var hadToday = Membership(call) is { } before && PaidDays(call).Contains(MembershipRules.DaysLeft(before.Expiration, call.Now));
         if (call.Player.Items.FirstOrDefault(item => item.ItemId == id) is { } running) call.Player.Revoke(running);

@@ -4,12 +4,11 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>Start of the game, account and small settings.</summary>
-public static class SessionFunctions
+public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 {
-    [ServerFunction("Player_LoggedIn")]
-    public static LoginResponse LoggedIn(ServerCall call, SetLanguageRequest request)
+    public LoginResponse Player_LoggedIn(SetLanguageRequest request)
     {
-        SetLanguage(call, request);
+        Language_SetPlayerLanguage(request);
         var dilemma = call.Player.Get<DilemmaState>("$dilemma");
         return new()
         {
@@ -22,19 +21,19 @@ public static class SessionFunctions
     }
 
     /// <summary>Puts right what an older version of the game left behind.</summary>
-    [ServerFunction("Validate_TitleDataPart1"), ServerFunction("Validate_TitleDataPart2")]
-    public static void Validate(ServerCall call)
+    public void Validate_TitleDataPart1()
     {
-        if (!call.Player.Has("Parts")) PartsFunctions.AddBasicParts(call);
+        if (!call.Player.Has("Parts")) new PartsFunctions(call).Parts_AddBasicParts();
         if (call.Player.GetNumber("RankPoints") > call.Number("MaxRankPoints"))
             call.Player.Set("RankPoints", call.Number("MaxRankPoints"));
     }
 
+    public void Validate_TitleDataPart2() => Validate_TitleDataPart1();
+
     private const string CardsVersion = "$cardsVersion";
 
     /// <summary>After the cards themselves have changed, the game takes off its cars what may no longer be used.</summary>
-    [ServerFunction("Validate_PlayerCards")]
-    public static ValidateCardsResult ValidateCards(ServerCall call)
+    public ValidateCardsResult Validate_PlayerCards()
     {
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersion) != call.Content.CardsVersion };
         call.Player.Set(CardsVersion, call.Content.CardsVersion);
@@ -44,8 +43,7 @@ public static class SessionFunctions
         return result;
     }
 
-    [ServerFunction("Validate_RemoveDuplicates")]
-    public static void RemoveDuplicates(ServerCall call, RemoveDuplicatesRequest request)
+    public void Validate_RemoveDuplicates(RemoveDuplicatesRequest request)
     {
         foreach (var id in request.duplicates)
             // The last copy always stays.
@@ -53,17 +51,15 @@ public static class SessionFunctions
                 call.Player.Revoke(item);
     }
 
-    [ServerFunction("Version_UpdateUserVersionData")]
-    public static void UpdateVersion(ServerCall call, RequestUserVersionDataUpdate request) =>
+    public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request) =>
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
 
     private const int UpdateReward = 10;
     private const string NewestVersion = "$newestVersion";
 
-    [ServerFunction("Version_UpdateUserVersionDataAndCheckForReward")]
-    public static void UpdateVersionAndReward(ServerCall call, RequestUserVersionDataUpdate request)
+    public void Version_UpdateUserVersionDataAndCheckForReward(RequestUserVersionDataUpdate request)
     {
-        UpdateVersion(call, request);
+        Version_UpdateUserVersionData(request);
         // Once for each version, and only for one that is newer than any before; what the game says of itself is no proof.
         if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, Newest(call)))
         {
@@ -84,21 +80,17 @@ public static class SessionFunctions
     private static bool IsNewer(string version, string than) =>
         Version.TryParse(version, out var one) && Version.TryParse(than, out var other) && one > other;
 
-    [ServerFunction("Version_SetSoftUpdateRewardData")]
-    public static void PromiseUpdateReward(ServerCall call) =>
+    public void Version_SetSoftUpdateRewardData() =>
         call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(7)));
 
-    [ServerFunction("Language_SetPlayerLanguage")]
-    public static void SetLanguage(ServerCall call, SetLanguageRequest request) =>
+    public void Language_SetPlayerLanguage(SetLanguageRequest request) =>
         call.Player.Set("$language", Short(request.language, 40));
 
-    [ServerFunction("NewUser_SetNewUserFlag")]
-    public static void SetNewUser(ServerCall call, RequestUpdateNewUserFlag request) =>
+    public void NewUser_SetNewUserFlag(RequestUpdateNewUserFlag request) =>
         call.Player.Set("NewUserFlag", request.NewUser);
 
     /// <summary>A new career on the same account. Memberships stay: they were paid for.</summary>
-    [ServerFunction("ResetProgress")]
-    public static void ResetProgress(ServerCall call)
+    public void ResetProgress()
     {
         foreach (var item in call.Player.Items.Where(item => !item.ItemId.StartsWith("viptoken")).ToArray())
             call.Player.Revoke(item);
@@ -109,8 +101,7 @@ public static class SessionFunctions
     }
 
     /// <summary>The name was changed just before; a change is charged once.</summary>
-    [ServerFunction("Player_CompleteNameChangePurchase")]
-    public static PlayerRewardResult PayForName(ServerCall call)
+    public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
         var paid = call.Player.Get<PaidName>("$paidName");
         // The first name is free.
@@ -133,8 +124,7 @@ public static class SessionFunctions
 
     private const int ReportsUntilHidden = 3;
 
-    [ServerFunction("Player_ReportName")]
-    public static void ReportName(ServerCall call, RequestReportPlayerName request)
+    public void Player_ReportName(RequestReportPlayerName request)
     {
         var reported = call.Player.Get<List<string>>("$reported");
         if (request.ReportedPlayfabID == call.Player.Id || reported.Contains(request.ReportedPlayfabID)) return;
@@ -149,23 +139,20 @@ public static class SessionFunctions
     // ---- privacy ----
 
     /// <summary>All that is kept of the player and concerns him.</summary>
-    [ServerFunction("GDPR_ExportAccount")]
-    public static object Export(ServerCall call) => new
+    public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), data = call.Player.PublicData(), balances = call.Player.Balances(),
         items = call.Player.Items, statistics = call.Player.Statistics.Current(),
         events = EventCollector.All(call.Session, call.Player.Id), picture = Pictures.Get(call.Session, call.Player.Id).Picture,
     };
 
-    [ServerFunction("GDPR_DeleteAccount")]
-    public static void RequestDeletion(ServerCall call)
+    public void GDPR_DeleteAccount()
     {
         call.Player.Tag("GDPR_DELETE", true);
         if (!call.Player.Has(DeletionTime)) call.Player.Set(DeletionTime, call.In(TimeToReconsider));
     }
 
-    [ServerFunction("GDPR_RemoveDeletionRequest")]
-    public static void KeepAccount(ServerCall call)
+    public void GDPR_RemoveDeletionRequest()
     {
         call.Player.Tag("GDPR_DELETE", false);
         call.Player.Remove(DeletionTime);
@@ -186,29 +173,10 @@ public static class SessionFunctions
 
     // ---- settings ----
 
-    [ServerFunction("Team_SetHideTeamInfo")]
-    public static void HideTeam(ServerCall call, RequestUpdateDisplayFBPic request) =>
-        call.Player.Set("HideTeamInfo", request.Display);
-
-    [ServerFunction("FB_UpdateDisplayFacebookPic")]
-    public static void ShowPicture(ServerCall call, RequestUpdateDisplayFBPic request) =>
+    public void FB_UpdateDisplayFacebookPic(RequestUpdateDisplayFBPic request) =>
         call.Player.Set("ShowFacebookPicture", request.Display);
 
-    [ServerFunction("PushNotifications_SetNotifyFriendsOnline")]
-    public static void NotifyFriends(ServerCall call, RequestUpdateNotifyFriendsOnline request) =>
-        call.Player.Set("NotifyFriendsOnline", request.Notify);
-
-    [ServerFunction("Analytics_Log")]
-    public static void LogEvents(ServerCall call, RequestLogAnalytics request) => EventCollector.Log(call, request.logs);
-
-    // ---- what has nobody at the other end ----
-
-    /// <summary>There is no push service between desktops: games ask for invitations, and friends see in their list who is here.</summary>
-    [ServerFunction("PushNotifications_SetPlayerFirebaseToken")]
-    public static void NobodySends(ServerCall call, SetFirebaseTokenRequest request) { }
-
-    [ServerFunction("PushNotifications_SendLoginNotificationToFriends")]
-    public static void NobodyListens(ServerCall call) { }
+    public void Analytics_Log(RequestLogAnalytics request) => EventCollector.Log(call, request.logs);
 
     private static string Short(string text, int length) => text.Length <= length ? text : text[..length];
 }

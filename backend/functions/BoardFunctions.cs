@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>Weekly leagues: prize money counts, the best move up.</summary>
-public static class SeasonFunctions
+public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 {
     private static readonly string[] Boards = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
         "PrizeMoneyPlatinum"];
@@ -17,8 +17,7 @@ public static class SeasonFunctions
         return call.Player.Statistics.Versions(Boards[(int)League(call).Tier]).Where(week => week > collected && week < running).DefaultIfEmpty(-1).First();
     }
 
-    [ServerFunction("Season_GetResults")]
-    public static EndSeasonResults Results(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
+    public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
         var (tier, week) = (League(call).Tier, Ended(call));
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
@@ -38,13 +37,12 @@ public static class SeasonFunctions
         return results;
     }
 
-    [ServerFunction("Season_CollectRewards")]
-    public static EndSeasonCosmeticRewards Collect(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
+    public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
         var (league, week) = (League(call), Ended(call));
         if (week < 0 || call.Now < Calendar.BoardCounted(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
-        var results = Results(call, request);
+        var results = Season_GetResults(request);
         var tables = call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
         var percentage = BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
         var bracket = tables[league.Tier.ToString()].Find(entry => entry.CheckPositionInRange(percentage))!;
@@ -75,47 +73,6 @@ public static class SeasonFunctions
             [.. looks.SelectMany(of).Where(id => call.GiveCosmetic(type, id))];
     }
 
-    [ServerFunction("Leaderboards_GetPlayerInfo")]
-    public static LeaderboardPlayerInfo PlayerInfo(ServerCall call, RequestPlayerLeaderboardInfo request) =>
+    public LeaderboardPlayerInfo Leaderboards_GetPlayerInfo(RequestPlayerLeaderboardInfo request) =>
         call.Server.Boards.Info(call, request.playfabID);
-}
-
-/// <summary>Votes and picks of the governing body.</summary>
-public static class GoverningBodyFunctions
-{
-    [ServerFunction("GMA_CastPublicVote")]
-    public static void Vote(ServerCall call, RequestCastPublicVote request)
-    {
-        if (request.ChoiceIndex is not (0 or 1)) throw new Refusal("There are two choices.");
-        if (call.Now < Calendar.WeekStart(call.Week).AddDays(1)) throw new Refusal("Voting hasn't opened yet.");
-        if (call.Player.Statistics["GMAOptionA"] + call.Player.Statistics["GMAOptionB"] > 0) return;
-        var option = request.ChoiceIndex == 0 ? "GMAOptionA" : "GMAOptionB";
-        call.Player.Statistics.Set(option, 1);
-        call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
-    }
-
-    /// <summary>Without a strategy the player has only read that the limit is reached.</summary>
-    [ServerFunction("GMA_SubmitStratBan")]
-    public static void SubmitBan(ServerCall call, RequestSetBannedStrat request)
-    {
-        if (request.StratId is { } id && call.Content.Strategy(id) == null) throw new Refusal("There is no such strategy.");
-        var record = call.Player.Get<GMAPlayerData>("GMAData");
-        record.LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
-        record.LastSubmittedT7Strat = request.StratId ?? "";
-    }
-
-    [ServerFunction("GMA_MarkBanTypeObserved")]
-    public static void MarkObserved(ServerCall call, RequestSetBanTypeObserved request)
-    {
-        var record = call.Player.Get<GMAPlayerData>("GMAData");
-        if (request.IsPublicBan) record.LastObservedPublicBanEnd = request.ObservedbanEndTime;
-        else record.LastObservedT7BanEnd = request.ObservedbanEndTime;
-    }
-
-    /// <summary>The schedule follows the clock; to see another week, move that.</summary>
-    [ServerFunction("Debug_GMAPublicTick"), ServerFunction("Debug_GMAValidateT7")]
-    public static void Tick(ServerCall call)
-    {
-        if (!call.Server.Development) throw new Refusal("That is for testing only.");
-    }
 }

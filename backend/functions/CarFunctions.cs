@@ -1,0 +1,78 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Cars and their liveries.</summary>
+public sealed class CarFunctions(ServerCall call) : ICarFunctions
+{
+    private static LiveryPropertiesEntry Livery(ServerCall call, int id) =>
+        call.Content.Livery(id) ?? throw new Refusal("There is no such livery.");
+
+    private static PurchaseLiveryResult Bought(ServerCall call, int livery) => new()
+    {
+        LiveryId = livery, MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens],
+    };
+
+    public PurchaseLiveryResult Liveries_PurchaseLivery(RequestPurchaseLivery request)
+    {
+        var livery = Livery(call, request.liveryID);
+        if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
+        if (!call.Garage.IsVehicleOwned(livery.VehicleID)) throw new Refusal("You need the car first.");
+        if (!call.Server.TitleData.LiveriesOfDay(call.Day).Contains(livery.ID))
+            throw new Refusal("That livery isn't on offer today.");
+        if (livery.CostMoney >= 1) call.Player.Pay(CurrencyType.Money, livery.CostMoney);
+        else call.Player.Pay(CurrencyType.Tokens, livery.PaddockTokens);
+        call.GiveLivery(livery.ID);
+        return Bought(call, livery.ID);
+    }
+
+    public PurchaseLiveryResult Liveries_PurchaseTournamentLivery(RequestPurchaseLivery request)
+    {
+        var livery = Livery(call, request.liveryID);
+        if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
+        if (!Tournament.Stores(call).Any(store => store.liveryID == livery.ID))
+            throw new Refusal("The tournament shop doesn't have that now.");
+        call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
+        call.GiveLivery(livery.ID);
+        return Bought(call, livery.ID);
+    }
+
+    /// <summary>Cars get cheaper with every point raced for, and are free in the end.</summary>
+    public PurchaseVehicleResult Liveries_PurchaseVehicle(RequestPurchaseVehicle request)
+    {
+        var vehicle = call.Content.Vehicle(request.vehicleID) ?? throw new Refusal("There is no such car.");
+        if (!call.Garage.IsVehicleOwned(vehicle.id))
+        {
+            if (vehicle.inStore || vehicle.removed || vehicle.exclude) throw new Refusal("That car is sold in the shop.");
+            call.Player.Pay(CurrencyType.Tokens, VehicleRules.Price(vehicle, call.Player.Statistics["Points"]));
+            call.GiveVehicle(vehicle.id);
+        }
+        return new() { VehicleId = vehicle.id, PT = call.Player.Tokens };
+    }
+
+    public void Liveries_EquipLivery(RequestEquipLivery request)
+    {
+        if (!call.Garage.IsLiveryOwned(request.liveryID)) throw new Refusal("That livery isn't yours yet.");
+        call.Player.Set("LiveryID", request.liveryID);
+    }
+
+    public void Liveries_SetLiverySelection(RequestSetLiverySelection request)
+    {
+        if (!call.Garage.IsLiveryOwned(request.livID)) throw new Refusal("That livery isn't yours yet.");
+        var vehicle = Livery(call, request.livID).VehicleID;
+        var selections = call.Player.Get<LiverySelections>("LiveriesSelected").selections;
+        selections.RemoveAll(selection => selection.vehicleID == vehicle);
+        selections.Add(new() { vehicleID = vehicle, liveryID = request.livID });
+    }
+
+    /// <summary>Both first cars stay in the garage; the choice says which one races.</summary>
+    public void Liveries_TutorialLiveryPick(RequestTutorialLiveryPick request)
+    {
+        if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics["Races"] > 0) return;
+        call.GiveVehicle(0);
+        call.GiveVehicle(5);
+        foreach (var livery in new[] { 39, 149, 86, 14, 159, 167 }) call.GiveLivery(livery);
+        call.Player.Set("LiveryID", request.optionIndex == 0 ? 39 : 149);
+        call.Player.Set("$firstCarPicked", true);
+    }
+}

@@ -1,0 +1,146 @@
+using System.Text.Json;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>Headquarters, its projects, and the materials that everything is made of.</summary>
+public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
+{
+    public static HeadquartersResponse Reply(ServerCall call, bool money = true, bool tokens = false,
+        ProjectBuiltData? built = null) => new()
+    {
+        HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
+        ProjectBuiltData = built,
+    };
+
+    public static int FreeStaff(ServerCall call) => StaffRules.GetFree(call.Content, call.Headquarters, call.Parts,
+        call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.Has("CustomEngine")
+            ? call.Player.Get<CustomEngine>("CustomEngine") : null);
+
+    public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
+    {
+        if (!call.Player.Has("Headquarters"))
+            call.Player.Set("Headquarters", NewAccount.FirstHeadquarters(call,
+                StaffFunctions.Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData))));
+        return Reply(call, money: false);
+    }
+
+    public HeadquartersResponse HQ_UpgradeHQLevel()
+    {
+        var built = Housekeeping.FinishWork(call);
+        var headquarters = call.Headquarters;
+        if (headquarters.IsUpgrading) return Reply(call, built: built);
+        var rows = call.Content.Headquarters.levelData;
+        if (headquarters.HQLevel >= rows.Length) throw new Refusal("The headquarters can't grow any more.");
+        if (rows[headquarters.HQLevel].UnlocksAtTier > call.Place.Series)
+            throw new Refusal("That level opens in a later series.");
+
+        var row = rows[headquarters.HQLevel - 1];
+        call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
+        (headquarters.IsUpgrading, headquarters.UpgradeTime) = (true, call.InMinutes(row.UpgradeTime));
+        return Reply(call, built: built);
+    }
+
+    public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
+    {
+        Adverts.Refuse(request.WatchAd);
+        var headquarters = call.Headquarters;
+        if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
+        {
+            call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
+            headquarters.UpgradeTime = RushRules.GetNewEnd(headquarters.UpgradeTime, call.NowMs);
+        }
+        return Reply(call, tokens: true, built: Housekeeping.FinishWork(call));
+    }
+
+    public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
+    {
+        var headquarters = call.Headquarters;
+        var target = (long)headquarters.StaffLevel + request.staffMultiplier;
+        if (request.staffMultiplier < 1 || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
+            throw new Refusal("The headquarters has no room for more people.");
+        var cost = call.Content.Headquarters.staffData.Skip(headquarters.StaffLevel - 1).Take(request.staffMultiplier)
+            .Sum(row => row.UpgradeCost);
+        call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyHireStaffCost(cost));
+        headquarters.StaffLevel = (int)target;
+        return Reply(call);
+    }
+
+    /// <summary>Finishes what is due, and takes in new applicants when the game brings some and their time has come.</summary>
+    public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
+    {
+        var built = Housekeeping.FinishWork(call);
+        var headquarters = call.Headquarters;
+        if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
+        {
+            var profiles = Wish.Read<EngineerCreationData[]>(request.EngineerCreationData);
+            var slots = call.Content.Engineers.applicantCount + call.Bonuses.GetEngineerSlotsBonus();
+            headquarters.Applicants = [.. profiles.Take(slots).Select(profile => StaffFunctions.Applicant(call, StaffFunctions.Profile(profile)))];
+            headquarters.ApplicantRefreshTime = call.InMinutes(StaffFunctions.ApplicantMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
+        }
+        return Reply(call, money: false, built: built);
+    }
+
+    // ---- projects ----
+
+    public HeadquartersResponse Projects_StartProject(RequestStartProject request)
+    {
+        var built = Housekeeping.FinishWork(call);
+        var headquarters = call.Headquarters;
+        if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
+            || headquarters.CompletedProjects.Contains(request.ProjectID)) return Reply(call, built: built);
+        if (headquarters.ProjectInProgress != null) throw new Refusal("One project at a time.");
+        var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
+            ?? throw new Refusal("There is no such project.");
+        if (project.hqLvl > headquarters.HQLevel) throw new Refusal("The headquarters is too small for that.");
+        if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
+            throw new Refusal("Another project has to come first.");
+        var staff = call.Bonuses.GetProjectStaffCost(project.staff);
+        if (staff > FreeStaff(call)) throw new Refusal("There aren't enough people free.");
+
+        call.Player.Pay(CurrencyType.Money, project.cost);
+        headquarters.ProjectInProgress = new() { ProjectID = project.id, StaffAllocated = staff,
+            EndTime = call.InMinutes(project.buildTimeMins) };
+        return Reply(call, built: built);
+    }
+
+    public HeadquartersResponse Projects_RushProject(RequestRushProject request)
+    {
+        Adverts.Refuse(request.WatchAd);
+        if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
+        {
+            call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectPrice(call.Content, project.EndTime, call.NowMs));
+            project.EndTime = RushRules.GetNewEnd(project.EndTime, call.NowMs);
+        }
+        return Reply(call, tokens: true, built: Housekeeping.FinishWork(call));
+    }
+
+    // ---- materials ----
+
+    public DevelopmentCurency DevItems_GiveInitialDevCurrency()
+    {
+        if (!call.Player.Has("DevelopmentCurrency"))
+            call.Player.Set("DevelopmentCurrency", NewAccount.FirstMaterials());
+        return call.Materials;
+    }
+
+    /// <summary>One of today's offers, once a day each.</summary>
+    public PurchaseDevItemResults DevItems_PurchaseDevItem(RequestPurchaseDevItem request)
+    {
+        var championship = call.Content.Championship(call.Place.Championship)?.IDString ?? "";
+        var offers = call.Server.TitleData.MaterialOffers(call.Day).DevItems.GetValueOrDefault(championship) ?? [];
+        var offered = false;
+        for (var i = 0; i + 1 < offers.Length; i += 2) offered |= offers[i] == request.DevItem && offers[i + 1] == request.Amount;
+        if (!offered) throw new Refusal("That isn't on offer today.");
+
+        if (call.Materials.LastStorePruchase[request.DevItem] != call.Day)
+        {
+            var price = call.Content.Balance.DevelopmentItemBalance[request.DevItem].tokenCost * request.Amount * call.Number("MaterialPercentageDiscount") / 100;
+            call.Player.Pay(CurrencyType.Tokens, (int)MathF.Round(price, MidpointRounding.ToEven));
+            call.Materials.DevItems[request.DevItem] += request.Amount;
+            call.Materials.LastStorePruchase[request.DevItem] = call.Day;
+        }
+        return new() { DevCurrency = call.Materials, PT = call.Player.Tokens };
+    }
+}

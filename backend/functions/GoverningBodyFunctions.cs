@@ -1,0 +1,41 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Votes and picks of the governing body.</summary>
+public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunctions
+{
+    public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
+    {
+        if (request.ChoiceIndex is not (0 or 1)) throw new Refusal("There are two choices.");
+        if (call.Now < Calendar.WeekStart(call.Week).AddDays(1)) throw new Refusal("Voting hasn't opened yet.");
+        if (call.Player.Statistics["GMAOptionA"] + call.Player.Statistics["GMAOptionB"] > 0) return;
+        var option = request.ChoiceIndex == 0 ? "GMAOptionA" : "GMAOptionB";
+        call.Player.Statistics.Set(option, 1);
+        call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
+    }
+
+    /// <summary>Without a strategy the player has only read that the limit is reached.</summary>
+    public void GMA_SUBMIT_BANNED_STRAT(RequestSetBannedStrat request)
+    {
+        if (request.StratId is { } id && call.Content.Strategy(id) == null) throw new Refusal("There is no such strategy.");
+        var record = call.Player.Get<GMAPlayerData>("GMAData");
+        record.LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
+        record.LastSubmittedT7Strat = request.StratId ?? "";
+    }
+
+    public void GMA_MARK_BAN_TYPE_OBSERVED(RequestSetBanTypeObserved request)
+    {
+        var record = call.Player.Get<GMAPlayerData>("GMAData");
+        if (request.IsPublicBan) record.LastObservedPublicBanEnd = request.ObservedbanEndTime;
+        else record.LastObservedT7BanEnd = request.ObservedbanEndTime;
+    }
+
+    /// <summary>The schedule follows the clock; to see another week, move that.</summary>
+    public void GMA_TICK()
+    {
+        if (!call.Server.Development) throw new Refusal("That is for testing only.");
+    }
+
+    public void GMA_VALIDATE_T7() => GMA_TICK();
+}

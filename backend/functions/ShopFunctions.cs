@@ -1,0 +1,43 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Deals of the day, and what a purchase brought.</summary>
+public sealed class ShopFunctions(ServerCall call) : IShopFunctions
+{
+    public List<StoreDeal> Store_GetDailyDeals() => call.Server.Shop.Deals(call);
+
+    /// <summary>The purchase itself has noted it.</summary>
+    public void Store_PurchasedDeal(RequestPurchasedDeal request) { }
+
+    public OpenPackResult Store_GetPurchasedItems(RequestGetPurchasedItems request) => new()
+    {
+        Items = [.. (call.Server.Shop.Bought(call, request.ItemID).items ?? [])
+            .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
+    };
+
+    /// <summary>Money from the makers of the game, once per gift.</summary>
+    public GiftResult DeveloperGift_Collect()
+    {
+        var gifts = call.Player.Get<List<string>>("DeveloperGifts");
+        if (!gifts.Contains(DeveloperGift.Current))
+        {
+            call.Player.Earn(CurrencyType.Money, call.Number("GlobalRefund"));
+            gifts.Add(DeveloperGift.Current);
+        }
+        return new() { MN = call.Player.Money, gifts = gifts };
+    }
+
+    public BundleMaterialsData Store_RedeemPurchasedMaterials(RequestRedeemPurchasedCosmetics request)
+    {
+        var bundle = call.Server.Shop.Bought(call, request.ItemID);
+        return new() { C1 = bundle.C1, C2 = bundle.C2, C3 = bundle.C3, R1 = bundle.R1, R2 = bundle.R2, R3 = bundle.R3,
+            L1 = bundle.L1, L2 = bundle.L2, L3 = bundle.L3 };
+    }
+
+    public BundleCosmeticData Store_RedeemPurchasedCosmetics(RequestRedeemPurchasedCosmetics request)
+    {
+        var bundle = call.Server.Shop.Bought(call, request.ItemID);
+        return new() { Ba = bundle.Ba, Lo = bundle.Lo, Bg = bundle.Bg, Mo = bundle.Mo, Ve = bundle.Ve, Li = bundle.Li };
+    }
+}

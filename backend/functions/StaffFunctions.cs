@@ -1,0 +1,93 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Race engineers: who applies, who is hired, for how long.</summary>
+public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
+{
+    public const int ApplicantMinutes = 60, ContractRaces = 8;
+
+    /// <summary>People are invented on the player's device, but others may read their names.</summary>
+    public static EngineerCreationData Profile(EngineerCreationData profile)
+    {
+        profile.FirstName = Plain(profile.FirstName);
+        profile.LastName = Plain(profile.LastName);
+        profile.Age = Math.Clamp(profile.Age, 18, 90);
+        if (profile.PortraitData.Length > 256) profile.PortraitData = [];
+        if (profile.TweetHandle.Length > 60) profile.TweetHandle = "";
+        return profile;
+
+        static string Plain(string name) => new([.. name
+            .Where(letter => letter is not ('<' or '>') && !char.IsControl(letter)).Take(30)]);
+    }
+
+    public static Engineer Applicant(ServerCall call, EngineerCreationData profile)
+    {
+        var championship = call.Content.Championship(call.Place.Championship)
+            ?? call.Content.Championship(call.Series.Championships[0])!;
+        var better = call.Bonuses.GetBonus(FrontendBonuses.Type.Engineer_Hire_Level);
+        var rating = Math.Clamp(call.Random.Between(championship.EngineerMin, championship.EngineerMax) + better, 40, 100);
+        var stats = new int[3];
+        for (var points = rating - 40; points > 0; points--)
+        {
+            var stat = call.Random.Next(3);
+            while (stats[stat] >= Engineer.MAX_STAT) stat = (stat + 1) % 3;
+            stats[stat]++;
+        }
+        var bonus = call.Content.Engineers.bonuses[call.Random.Weighted([.. call.Content.Engineers.bonuses
+            .Select(entry => entry.weight ?? 1)])];
+        var middle = (championship.EngineerMin + championship.EngineerMax) / 2.0;
+        var fee = 0.8 * call.Content.WinAt(call.Place) * (1 + (rating - middle) / 20) * (1 + bonus.extraCost / 100.0);
+        return new()
+        {
+            profileData = profile, ovr = rating, performance = stats[0], reliability = stats[1], pitstop = stats[2],
+            bonusID = bonus.id,
+            signOnFee = Rounding.Two(Math.Max(fee, 10)), contractRaces = Length(call),
+        };
+    }
+
+    private static int Length(ServerCall call) => ContractRaces + call.Bonuses.GetEngineerContractBonus();
+
+    private static Engineer? Slot(ServerCall call, int slot) => slot >= 0 && slot < call.Headquarters.Applicants.Length
+        ? call.Headquarters.Applicants[slot]
+        : throw new Refusal("There is no such applicant.");
+
+    public HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request)
+    {
+        if (Slot(call, request.ApplicantSlot) is not { } applicant) return FactoryFunctions.Reply(call);
+        call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
+        call.Headquarters.Engineer = applicant;
+        applicant.contractRaces = Length(call);
+        call.Headquarters.Applicants[request.ApplicantSlot] = null;
+        Housekeeping.RefreshBonuses(call);
+        return FactoryFunctions.Reply(call);
+    }
+
+    public HeadquartersResponse Engineer_RejectEngineer(RequestRejectEngineer request)
+    {
+        _ = Slot(call, request.ApplicantSlot);
+        call.Headquarters.Applicants[request.ApplicantSlot] = null;
+        return FactoryFunctions.Reply(call, money: false);
+    }
+
+    public HeadquartersResponse Engineer_FillApplicantSlot(RequestFillApplicantSlot request)
+    {
+        if (Slot(call, request.ApplicantSlot) != null) return FactoryFunctions.Reply(call);
+        call.Player.Pay(CurrencyType.Money, call.Content.Engineers.applicantFillCost);
+        call.Headquarters.Applicants[request.ApplicantSlot] = Applicant(call,
+            Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData)));
+        return FactoryFunctions.Reply(call);
+    }
+
+    public HeadquartersResponse Engineer_RenewEngineer()
+    {
+        var engineer = call.Headquarters.Engineer ?? throw new Refusal("There is no race engineer.");
+        if (engineer.contractRaces < 2)
+        {
+            call.Player.Pay(CurrencyType.Money, engineer.signOnFee);
+            engineer.contractRaces = Length(call);
+            Housekeeping.RefreshBonuses(call);
+        }
+        return FactoryFunctions.Reply(call);
+    }
+}

@@ -1,0 +1,33 @@
+namespace Career;
+
+/// <summary>The start of the game, the account and its small settings.</summary>
+public interface IAccountFunctions
+{
+    LoginResponse Player_LoggedIn(SetLanguageRequest request);
+    void Validate_TitleDataPart1();
+    void Validate_TitleDataPart2();
+    ValidateCardsResult Validate_PlayerCards();
+    void Validate_RemoveDuplicates(RemoveDuplicatesRequest request);
+    void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request);
+    void Version_UpdateUserVersionDataAndCheckForReward(RequestUserVersionDataUpdate request);
+    void Version_SetSoftUpdateRewardData();
+    void Language_SetPlayerLanguage(SetLanguageRequest request);
+    void NewUser_SetNewUserFlag(RequestUpdateNewUserFlag request);
+    void ResetProgress();
+    PlayerRewardResult Player_CompleteNameChangePurchase();
+    void Player_ReportName(RequestReportPlayerName request);
+    object GDPR_ExportAccount();
+    void GDPR_DeleteAccount();
+    void GDPR_RemoveDeletionRequest();
+    void FB_UpdateDisplayFacebookPic(RequestUpdateDisplayFBPic request);
+    void Analytics_Log(RequestLogAnalytics request);
+}
+
+public class SetLanguageRequest : RequestBase { public string language = ""; }
+public class RemoveDuplicatesRequest : RequestBase { public List<string> duplicates = []; }
+public class RequestUserVersionDataUpdate : RequestBase { public UserVersionData userVersionData = new(); }
+public class RequestUpdateNewUserFlag : RequestBase { public bool NewUser; }
+public class RequestReportPlayerName : RequestBase { public string ReportedPlayfabID = ""; }
+public class RequestUpdateDisplayFBPic : RequestBase { public bool Display; }
+public class RequestLogAnalytics : RequestBase { public List<AnalyticsLog> logs = []; }
+public class AnalyticsLog { public string category = "", json = ""; }

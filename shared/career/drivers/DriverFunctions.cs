@@ -1,0 +1,31 @@
+namespace Career;
+
+/// <summary>Contracts, experience and levels of drivers.</summary>
+public interface IDriverFunctions
+{
+    PlayfabContractResult Driver_InitContract(RequestDriverContract request);
+    PlayfabContractResult Driver_ResetContract(RequestDriverContract request);
+    PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request);
+    PlayfabContractResult Tutorials_OfferContract(RequestOfferDriverContract request);
+    PlayfabContractResult Driver_HireDriver(RequestHireDriver request);
+    PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request);
+    RenewResult Driver_RenewContract(RequestDriverContract request);
+    PlayfabSkipCooldownResult Driver_SkipCooldown(RequestSkipCooldown request);
+    DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request);
+    UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request);
+    RespecResponse Driver_RespecDriver(RequestUpgradeDriver request);
+    PlayerRewardResult Driver_CollectDriverCompensation(RequestDriverCompensation request);
+    void Driver_UpdateRemovedDriverLevel();
+}
+
+public class RequestDriverContract : RequestBase { public string DriverID = ""; }
+public class RequestOfferDriverContract : RequestBase
+{
+    public string DriverID = "";
+    public int Option0, Option1, Option2, Option3;
+}
+public class RequestHireDriver : RequestBase { public string DriverID = "", DriverToReplaceID = ""; }
+public class RequestSkipCooldown : RequestBase { public int SkipCost; public string DriverID = ""; }
+public class RequestPurchaseDriverXP : RequestBase { public int DriverIndex; }
+public class RequestUpgradeDriver : RequestBase { public string cardID = ""; public int[] stats = []; }
+public class RequestDriverCompensation : RequestBase { public int Amount; }

@@ -1,0 +1,25 @@
+namespace Career;
+
+/// <summary>The engine that an end-game player builds.</summary>
+public interface ICustomEngineFunctions
+{
+    CustomEngineResponse CustomEngine_Reset();
+    CustomEngineResponse CustomEngine_ResetWithData(CustomEngineResetRequest request);
+    CustomEngineResponse CustomEngine_ResearchUpgrade(CustomEngineUpgradeRequest request);
+    CustomEngineResponse CustomEngine_Rush();
+    CustomEngineResponse CustomEngine_TryFinishBuild();
+    CustomEngineResponse CustomEngine_SetTrait(CustomEngineTraitRequest request);
+    CustomEngineResponse CustomEngine_SetMode(CustomEngineModeRequest request);
+    CustomEngineResponse CustomEngine_SetName(CustomEngineNameRequest request);
+    CustomEngineResponse CustomEngine_SetColour(CustomEngineColourRequest request);
+    PlayfabPurchaseCustomEngineColourResult CustomEngine_PurchaseColour(CustomEnginePurchaseColourRequest request);
+    CustomEngineResponse CustomEngine_MarkAsSeen();
+}
+
+public class CustomEngineResetRequest : RequestBase { public int TournamentID, RosterID; }
+public class CustomEngineUpgradeRequest : RequestBase { public int column, index; }
+public class CustomEngineTraitRequest : RequestBase { public int index; public int? traitID; }
+public class CustomEngineModeRequest : RequestBase { public int CarId, index, mode; }
+public class CustomEngineNameRequest : RequestBase { public string Name = ""; }
+public class CustomEngineColourRequest : RequestBase { public int Colour1, Colour2; }
+public class CustomEnginePurchaseColourRequest : RequestBase { public int CosmeticID; }

@@ -1,0 +1,41 @@
+namespace Career;
+
+/// <summary>Levels, traits and modes of engines.</summary>
+public interface IEngineFunctions
+{
+    EngineUpgradeFinishedResponse Engines_UpgradeEngineTopSpeed(RequestStartEngineTopSpeedUpgrade request);
+    EngineUpgradeFinishedResponse Engines_UpgradeEngineReliability(RequestStartEngineReliabilityUpgrade request);
+    EngineUpgradeFinishedResponse Engines_UpgradeEngineFuelEfficiency(RequestStartEngineFuelEfficiencyUpgrade request);
+    EngineUpgradeFinishedResponse Engines_UpgradeEngineTrait(RequestUpgradeEngineTrait request);
+    EngineUpgradeFinishedResponse Engines_UnlockEngineMode(RequestUnlockEngineMode request);
+    EngineModeUpgradeResponse Engines_ChooseEngineMode(RequestChooseEngineMode request);
+    AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request);
+    AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request);
+    List<ItemInstance> Engines_MergeDuplicates(RemoveDuplicatesRequest request);
+}
+
+public class RequestStartEngineTopSpeedUpgrade : RequestBase { public string CardID = ""; }
+public class RequestStartEngineReliabilityUpgrade : RequestBase { public string CardID = ""; }
+public class RequestStartEngineFuelEfficiencyUpgrade : RequestBase { public string CardID = ""; }
+public class RequestUpgradeEngineTrait : RequestBase { public string CardID = ""; public int TraitID; }
+public class RequestUnlockEngineMode : RequestBase
+{
+    public string ItemId = "";
+    public int EngineModeSlot, ModeIndexInSlot;
+}
+public class RequestChooseEngineMode : RequestBase
+{
+    public string ItemId = "";
+    public int EngineModeSlot, ModeIndexInSlot, CarId;
+}
+public class RequestChooseAllEngineModes : RequestBase
+{
+    public string ItemId = "";
+    public int?[] AllSelectedModes = [];
+    public int CarId;
+}
+public class RequestChooseAllEnginesModes : RequestBase
+{
+    public string ItemId = "";
+    public int?[] Modes1 = [], Modes2 = [];
+}

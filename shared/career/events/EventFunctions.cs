@@ -1,0 +1,10 @@
+namespace Career;
+
+/// <summary>The event of the week.</summary>
+public interface IEventFunctions
+{
+    TeamSerialized Event_SelectTeam(RequestSelectEventTeam request);
+    EventCosmeticRewards Event_CollectRewards();
+}
+
+public class RequestSelectEventTeam : RequestBase { public int teamIndex; }

@@ -1,0 +1,22 @@
+namespace Career;
+
+/// <summary>Headquarters, its projects, and materials.</summary>
+public interface IFactoryFunctions
+{
+    HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request);
+    HeadquartersResponse HQ_UpgradeHQLevel();
+    HeadquartersResponse HQ_RushHQ(RequestRushProject request);
+    HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request);
+    HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request);
+    HeadquartersResponse Projects_StartProject(RequestStartProject request);
+    HeadquartersResponse Projects_RushProject(RequestRushProject request);
+    DevelopmentCurency DevItems_GiveInitialDevCurrency();
+    PurchaseDevItemResults DevItems_PurchaseDevItem(RequestPurchaseDevItem request);
+}
+
+public class RequestInitializeHQ : RequestBase { public string EngineerCreationData = ""; }
+public class RequestRushProject : RequestBase { public bool WatchAd; }
+public class RequestUpgradeStaff : RequestBase { public int staffMultiplier; }
+public class RequestCheckForHQUpdate : RequestBase { public string EngineerCreationData = ""; }
+public class RequestStartProject : RequestBase { public int ProjectID; }
+public class RequestPurchaseDevItem : RequestBase { public int DevItem, Amount; }

@@ -1,0 +1,21 @@
+namespace Career;
+
+/// <summary>Friends and their invitations.</summary>
+public interface IFriendFunctions
+{
+    List<FriendData> Friends_GetFriendsData();
+    void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request);
+    List<PWFInviteData> PushNotifications_GetGroupInvitations();
+    void FB_ReferralReward(FacebookReferralRewardRequest request);
+    [Called("PushNotifications_SetNotifyFriendsOnline")] void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request);
+    void PushNotifications_SetPlayerFirebaseToken(SetFirebaseTokenRequest request);
+    void PushNotifications_SendLoginNotificationToFriends();
+}
+
+public class PushInvitationRequest : RequestBase
+{
+    public string groupUniqueCode = "", gameVersion = "", targetPlayfabID = "";
+}
+public class FacebookReferralRewardRequest : RequestBase { public string playerID = ""; }
+public class RequestUpdateNotifyFriendsOnline : RequestBase { public bool Notify; }
+public class SetFirebaseTokenRequest : RequestBase { public string token = ""; }

@@ -1,0 +1,16 @@
+namespace Career;
+
+/// <summary>Lasting groups of players.</summary>
+public interface IGroupFunctions
+{
+    List<GroupWithRoles> Groups_ListMembership();
+    List<GroupInvitation> Groups_ListMembershipOpportunities();
+    Group Groups_GetGroup(RequestGroup request);
+    List<GroupRole> Groups_ListGroupMembers(RequestGroup request);
+    Group Groups_CreateGroup(RequestCreateGroup request);
+    void Groups_InviteToGroup(RequestGroupMember request);
+    void Groups_AcceptGroupInvitation(RequestGroup request);
+    void Groups_ChangeMemberRole(RequestGroupRole request);
+    void Groups_RemoveMembers(RequestGroup request);
+    void Groups_DeleteGroup(RequestGroup request);
+}

@@ -1,0 +1,22 @@
+namespace Career;
+
+/// <summary>Car parts: built, worn, fitted and put right.</summary>
+public interface IPartsFunctions
+{
+    PlayfabPartsResult Parts_AddBasicParts();
+    PlayfabPartsResult Parts_MigrateParts();
+    PlayfabPartsResult Parts_BuildPart(RequestBuildPart request);
+    PlayfabPartsResult Parts_RushPart(RequestRushPart request);
+    PlayfabPartsResult Parts_LevelUpPart(RequestLevelUpPart request);
+    PlayfabPartsResult Parts_FitPart(RequestFitPart request);
+    PlayfabPartsResult Parts_RecycleNewPart(RequestFitPart request);
+    PlayfabPartsResult Parts_SwapParts(RequestSwapParts request);
+    PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request);
+}
+
+public class RequestBuildPart : RequestBase { public int PartId; }
+public class RequestRushPart : RequestBase { public int PartId; public bool WatchAd; }
+public class RequestLevelUpPart : RequestBase { public int PartId, NumberOfLevels; }
+public class RequestFitPart : RequestBase { public Part Part = new(); public int CarIndex; public bool SwapParts; }
+public class RequestSwapParts : RequestBase { public int PartId; }
+public class RequestImprovePart : RequestBase { public int PartId, CarIndex; public bool IsPerformance; }

@@ -1,0 +1,23 @@
+namespace Career;
+
+/// <summary>Paying for a race and getting ready for it.</summary>
+public interface IRaceEntryFunctions
+{
+    PayForRaceResult Championship_PayForRace(RequestPayForRace request);
+    PayForRaceResult Championship_RefundRaceFees();
+    bool Championship_HasRaceFeesToRefund();
+    void Championship_GoRacing(RequestGoRacing request);
+    void RaceSetup_SetPlayersInRaceFlag(RequestSetPlayersInRaceFlag request);
+    void Servers_ClearGroupDataSingle(RequestClearGroupDataSingle request);
+}
+
+public class RequestPayForRace : RequestBase { public int GameMode; }
+public class RequestGoRacing : RequestBase { public int ChampionshipID, TierID, RaceIndex, GameMode; }
+public class RequestSetPlayersInRaceFlag : RequestBase
+{
+    public string[] playfabIDs = [];
+    public bool inRaceFlag;
+    public int gameMode;
+    public string clusterIPAddress = "";
+}
+public class RequestClearGroupDataSingle : RequestBase { public string id = ""; }

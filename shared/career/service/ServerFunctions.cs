@@ -1,0 +1,48 @@
+using System.Reflection;
+
+namespace Career;
+
+/// <summary>
+/// All that the game can ask the backend to do. A function is declared once, in the interface of its subject: the backend implements
+/// it, the game calls it there by <c>BackendCalls.Send</c>.
+/// </summary>
+public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, IBoardFunctions, ICarFunctions, IChampionshipFunctions, ICosmeticFunctions,
+    ICustomEngineFunctions, IDilemmaFunctions, IDriverFunctions, IEngineFunctions, IEventFunctions, IFactoryFunctions, IFriendFunctions,
+    IGoverningBodyFunctions, IGroupFunctions, IPartsFunctions, IPostRaceFunctions, IRaceEntryFunctions, IRaceFunctions, IRewardFunctions,
+    ISeasonPassFunctions, IShopFunctions, ISponsorFunctions, IStaffFunctions, ITeamFunctions, ITournamentFunctions, ITutorialFunctions;
+
+/// <summary>A function's name on the wire, where that isn't its own.</summary>
+[AttributeUsage(AttributeTargets.Method)]
+public sealed class CalledAttribute(string name) : Attribute
+{
+    public string Name => name;
+}
+
+/// <summary>A call as it travels: it is written down here instead of being carried out.</summary>
+public class FunctionCall : DispatchProxy
+{
+    public const string Version = "_2024.1.0";
+
+    /// <summary>The function's name on the wire.</summary>
+    public string Function { get; private set; } = "";
+    public RequestBase Request { get; private set; } = null!;
+
+    /// <param name="call">Calls one function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.</param>
+    public static FunctionCall Of(Action<IServerFunctions> call)
+    {
+        var paper = Create<IServerFunctions, FunctionCall>();
+        call(paper);
+        return (FunctionCall)(object)paper;
+    }
+
+    public static string NameOf(MethodInfo function) => (function.GetCustomAttribute<CalledAttribute>()?.Name ?? function.Name) + Version;
+
+    protected override object? Invoke(MethodInfo? function, object?[]? arguments)
+    {
+        Function = NameOf(function!);
+        Request = arguments is [RequestBase request] ? request : new();
+        return function!.ReturnType is { IsValueType: true } type && type != typeof(void) ? Activator.CreateInstance(type) : null;
+    }
+
+    public ExecuteFunctionRequest AsRequest(string? callId = null) => new(Function, VLTShared.Json.Write<object>(Request), callId);
+}

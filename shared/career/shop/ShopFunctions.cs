@@ -1,0 +1,25 @@
+namespace Career;
+
+/// <summary>Deals of the day, and what a purchase brought.</summary>
+public interface IShopFunctions
+{
+    List<StoreDeal> Store_GetDailyDeals();
+    void Store_PurchasedDeal(RequestPurchasedDeal request);
+    OpenPackResult Store_GetPurchasedItems(RequestGetPurchasedItems request);
+    GiftResult DeveloperGift_Collect();
+    BundleMaterialsData Store_RedeemPurchasedMaterials(RequestRedeemPurchasedCosmetics request);
+    BundleCosmeticData Store_RedeemPurchasedCosmetics(RequestRedeemPurchasedCosmetics request);
+}
+
+public class RequestPurchasedDeal : RequestBase
+{
+    public string SlotID = "", ItemID = "", StoreID = "";
+    public DateTime EndTime;
+}
+public class RequestGetPurchasedItems : RequestBase { public string ItemID = ""; }
+public class RequestRedeemPurchasedCosmetics : RequestBase { public string ItemID = ""; }
+
+public class OpenPackResult { public List<ItemInstance> Items = []; public Dictionary<string, int> Currency = []; }
+public class GiftResult : PlayerRewardResult { public List<string> gifts = []; }
+public class BundleMaterialsData { public int? C1, C2, C3, R1, R2, R3, L1, L2, L3; }
+public class BundleCosmeticData { public List<string>? Ba, Lo, Bg, Mo; public List<int>? Ve, Li; }

@@ -1,0 +1,18 @@
+namespace Career;
+
+/// <summary>Race engineers: who applies, who is hired.</summary>
+public interface IStaffFunctions
+{
+    HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request);
+    HeadquartersResponse Engineer_RejectEngineer(RequestRejectEngineer request);
+    HeadquartersResponse Engineer_FillApplicantSlot(RequestFillApplicantSlot request);
+    HeadquartersResponse Engineer_RenewEngineer();
+}
+
+public class RequestHireEngineer : RequestBase { public int ApplicantSlot; }
+public class RequestRejectEngineer : RequestBase { public int ApplicantSlot; }
+public class RequestFillApplicantSlot : RequestBase
+{
+    public int ApplicantSlot;
+    public string EngineerCreationData = "";
+}

@@ -1,0 +1,22 @@
+namespace Career;
+
+/// <summary>The looks of the team.</summary>
+public interface ICosmeticFunctions
+{
+    Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics();
+    void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request);
+    PlayfabPurchaseCosmeticResult Cosmetics_PurchaseCosmetic(RequestPurchaseCosmetic request);
+    AcheivementRewardResponse CosmeticRewards_CollectAllAchievements();
+}
+
+public class RequestSelectMultipleCosmetic : RequestBase
+{
+    public int[] cosmeticType = [];
+    public string[] cosmeticID = [];
+}
+public class RequestPurchaseCosmetic : RequestBase
+{
+    public int cosmeticType;
+    public string cosmeticID = "";
+    public int cosmeticCost;
+}

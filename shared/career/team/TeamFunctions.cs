@@ -1,0 +1,15 @@
+namespace Career;
+
+/// <summary>Which cards are on the cars.</summary>
+public interface ITeamFunctions
+{
+    void Team_SubmitTeam(RequestSubmitTeam request);
+    RaceStatsSerialized Team_SetRaceTeam();
+    void Team_SetHideTeamInfo(RequestUpdateDisplayFBPic request);
+}
+
+public class RequestSubmitTeam : RequestBase
+{
+    public bool isRaceStart;
+    public List<string> Drivers = [], Strategies = [], Engines = [];
+}
