@@ -46,27 +46,52 @@ public sealed class CareerCopies : IDisposable
 
     public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFile };
 
-    private static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
+    /// <summary>The newest first.</summary>
+    public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
 
-    public static string? Newest(string folder) => All(folder).FirstOrDefault();
-
-    /// <summary>Looks whether the file is sound, and copies it if it is. Nobody has to wait for that.</summary>
-    private void Watch()
+    /// <summary>Looks whether the file is sound, repairs it if it isn't, and copies it. Nobody has to wait for that.</summary>
+    private void Watch(bool isDamaged = false)
     {
         try
         {
-            using (var source = Open(Source))
-                if (!SqliteStorage.IsSound(source))
-                {
-                    File.WriteAllText(NoteOfDamage(Source), "");
-                    _log($"{Source} is damaged. Start the service anew: it takes out of the file whatever still reads, and the rest from the last copy.");
-                    return;
-                }
+            lock (_copying)
+                if (isDamaged || !IsSound()) Mend();
             KeepCopyOfNow();
         }
         catch (Exception error) when (error is SqliteException or IOException or StorageException or ObjectDisposedException)
         {
             _log($"The careers weren't copied: {error.Message}");
+        }
+    }
+
+    private bool IsSound()
+    {
+        using var source = Open(Source);
+        return SqliteStorage.IsSound(source);
+    }
+
+    private void Mend()
+    {
+        File.WriteAllText(NoteOfDamage(Source), "");
+        if (Disk.RoomAt(_storage.Folder) < 2 * new FileInfo(Source).Length)
+            throw new StorageException($"{Source} is damaged, and there is no room to repair it. Free some space and start anew.", Career.BackendErrorCode.StorageFull);
+        _storage.MendNow();
+    }
+
+    private readonly Lock _look = new();
+    private Task _mending = Task.CompletedTask;
+    private DateTimeOffset _mended;
+
+    /// <summary>Somebody's call found damage.</summary>
+    /// <returns>Whether it is being repaired. What comes again within an hour has a reason that no repair helps.</returns>
+    public bool MendSoon()
+    {
+        lock (_look)
+        {
+            if (!_mending.IsCompleted) return true;
+            if (_clock.GetUtcNow() - _mended < BetweenCopies) return false;
+            (_mended, _mending) = (_clock.GetUtcNow(), Task.Run(() => Watch(isDamaged: true)));
+            return true;
         }
     }
 

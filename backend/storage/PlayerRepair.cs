@@ -25,10 +25,13 @@ public static class PlayerRepair
             session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", kept);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
-        session.Execute("INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));
+        Note(session, player, hours);
         log($"Records of {player} didn't read: {(age == null ? "there was no copy, a new career begins" : $"back to the copy made {hours} hours ago")}.");
         return true;
     }
+
+    public static void Note(ISession session, string player, int hours) => session.Execute(
+        "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));
 
     /// <summary>Everything that a login hands out, or works with, reads.</summary>
     public static bool IsWhole(ISession session, string player) =>

@@ -17,22 +17,118 @@ public sealed partial class SqliteStorage
         ("devices", false), ("sessions", false), ("replies", false), ("pictures", false), ("event_sources", false), ("events", false),
     ];
 
+    /// <summary>Does while it runs what the next start would do.</summary>
+    /// <remarks>When it throws, it goes on with the damaged file, which has lost nothing by that.</remarks>
+    internal void MendNow() => Alone(() =>
+    {
+        if (_isDisposed) return;
+        Close();
+        try
+        {
+            if (Mend() is { } notice) _note(notice.Message);
+        }
+        catch
+        {
+            Connect(_file);
+            throw;
+        }
+    });
+
+    /// <summary>
+    /// Makes a sound file of the newest copy and of what the damaged one still holds, and only then lets them change places. Killed
+    /// meanwhile, or without room for that, it begins again from the same.
+    /// </summary>
+    /// <returns>What everybody has to hear of: nothing, when most careers are as they were. The others' players hear of it at their next login.</returns>
+    private StorageNotice? Mend()
+    {
+        var (now, fresh) = (_clock.GetUtcNow().UtcDateTime, _file + Mended);
+        try
+        {
+            var copy = CareerCopies.All(Folder).Append(null).First(copy => TryBegin(fresh, copy));
+            int? hours = copy == null ? null : Hours(now - File.GetLastWriteTimeUtc(copy));
+            var careers = File.Exists(_file) ? Salvage(hours) : default;
+            Close();
+            var kept = SetAside(now);
+            File.Move(fresh, _file);
+            if (!TryOpen(_file)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
+            return Tell(kept, hours, careers);
+        }
+        catch
+        {
+            Close();
+            Delete(fresh);
+            throw;
+        }
+    }
+
+    private const string Mended = ".mended";
+
+    /// <summary>The process may have been killed while they changed places.</summary>
+    private void EndChange()
+    {
+        if (!File.Exists(_file) && File.Exists(_file + Mended)) File.Move(_file + Mended, _file);
+    }
+
+    /// <returns>Whether that copy can be gone on from; without one everything begins anew.</returns>
+    private bool TryBegin(string fresh, string? copy)
+    {
+        Delete(fresh);
+        if (copy != null) File.Copy(copy, fresh);
+        return TryOpen(fresh);
+    }
+
+    /// <summary>What belongs to a file that is gone would spoil the one that takes its place.</summary>
+    private static readonly string[] Parts = ["", "-wal", "-shm"];
+
+    private static void Delete(string file)
+    {
+        foreach (var part in Parts) File.Delete(file + part);
+    }
+
+    /// <returns>Under which name the damaged file is kept, if there is one.</returns>
+    private string? SetAside(DateTime now)
+    {
+        string? kept = null;
+        if (File.Exists(_file))
+        {
+            kept = $"{_file}.damaged-{now:yyyyMMdd-HHmmss}";
+            for (var n = 2; File.Exists(kept); n++) kept = $"{_file}.damaged-{now:yyyyMMdd-HHmmss}-{n}";
+        }
+        foreach (var part in Parts)
+            if (File.Exists(_file + part)) File.Move(_file + part, (kept ?? $"{_file}.lost") + part, overwrite: true);
+        File.Delete(CareerCopies.NoteOfDamage(_file));
+        return kept;
+    }
+
+    private const string Advice = "Check the disk: it may be failing.";
+
+    private StorageNotice? Tell(string? kept, int? hours, (int Saved, int Lost) careers)
+    {
+        if (kept == null) return new($"The career file was missing. It goes on from the copy made {hours} hours ago.", null, hours);
+        if (careers.Saved == 0)
+            return new(hours == null ? $"The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept. {Advice}"
+                : $"The career file was damaged. It goes on from the copy made {hours} hours ago; the damaged file is kept. {Advice}", kept, hours);
+        var others = careers.Lost == 0 ? "none is lost" : $"{careers.Lost} {(hours == null ? "begin anew" : $"go on from the copy made {hours} hours ago")}";
+        _note($"The career file was damaged. {careers.Saved} careers are as they were, {others}; the damaged file is kept. {Advice}");
+        return null;
+    }
+
     /// <returns>How many careers are as they were, and how many aren't.</returns>
-    private (int Saved, int Lost) Salvage(string damaged)
+    private (int Saved, int Lost) Salvage(int? hours)
     {
         try
         {
-            using var old = CareerCopies.Open(damaged);
-            return Transaction(_ => TakeOver(old));
+            using var old = CareerCopies.Open(_file);
+            return Whole(_ => TakeOver(old, hours));
         }
-        catch (Exception error) when (error is SqliteException or StorageException)
+        catch (SqliteException error) when (error.SqliteErrorCode != DiskFull)
         {
             // Nothing in it reads.
             return default;
         }
     }
 
-    private (int Saved, int Lost) TakeOver(SqliteConnection old)
+    private (int Saved, int Lost) TakeOver(SqliteConnection old, int? hours)
     {
         if (CareerCopies.Rows(old, "PRAGMA user_version") is not [[long and > 0]]) return default;
         var players = new HashSet<string>();
@@ -48,6 +144,7 @@ public sealed partial class SqliteStorage
             before = left.Count;
             left.RemoveAll(player => TakeOver(old, player));
         }
+        if (hours is { } age) left.ForEach(player => PlayerRepair.Note(this, player, age));
         return (players.Count - left.Count, left.Count);
 
         bool Read(string sql)
@@ -97,7 +194,7 @@ public sealed partial class SqliteStorage
                 return true;
             }
         }
-        catch (SqliteException)
+        catch (SqliteException error) when (error.SqliteErrorCode != DiskFull)
         {
             // It goes on from the copy.
         }

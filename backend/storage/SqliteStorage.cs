@@ -43,40 +43,36 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// <summary>Where the database writes its changes first.</summary>
     private FileStream? _log;
     private readonly FileStream _lock;
-    private readonly SqliteConnection _connection;
+    private readonly string _file;
     private readonly Dictionary<string, SqliteCommand> _commands = [];
     private readonly CareerCopies _copies;
     private readonly TimeProvider _clock;
+    private readonly Action<string> _note;
+    private SqliteConnection? _connection;
+    private bool _isDisposed;
 
-    public StorageNotice? Notice { get; private set; }
+    public StorageNotice? Notice { get; }
 
     public string Folder { get; }
 
     /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
     public SqliteStorage(string folder, TimeProvider clock, Action<string> log)
     {
-        (Folder, _clock) = (folder, clock);
+        (Folder, _file, _clock, _note) = (folder, Path.Combine(folder, FileName), clock, log);
         _lock = TakeLock(folder);
+        _copies = new(this, clock, log);
         try
         {
-            var path = Path.Combine(folder, FileName);
-            var now = clock.GetUtcNow().UtcDateTime;
-            if (IsCutOff(path) || !TryOpen(path, out _connection!))
-            {
-                Notice = SetAside(path, now);
-                if (!TryOpen(path, out _connection!))
-                    throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
-            }
-            Transaction(session => Upgrade());
-            if (Notice?.KeptCopy is { } damaged) Notice = Tell(Notice, Salvage(damaged), log);
-            _copies = new(this, clock, log);
+            EndChange();
+            if (IsCutOff() || !TryOpen(_file)) Notice = Mend();
             _copies.Start();
         }
         catch (Exception error)
         {
-            _connection?.Dispose();
+            Close();
             _lock.Dispose();
             if (error is SqliteException failure) throw Explain(failure);
+            if (error is IOException) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageFull, error);
             throw;
         }
     }
@@ -109,32 +105,45 @@ public sealed partial class SqliteStorage : IStorage, ISession
     }
 
     /// <summary>An empty or missing file beside a copy would pass for a new career; a machine that lost its power may leave one.</summary>
-    private bool IsCutOff(string path) => new FileInfo(path) is not { Exists: true, Length: > 0 } && CareerCopies.Newest(Folder) != null;
+    private bool IsCutOff() => new FileInfo(_file) is not { Exists: true, Length: > 0 } && CareerCopies.All(Folder).Any();
 
-    private static bool TryOpen(string path, out SqliteConnection? connection)
+    /// <returns>Whether the file is sound; else it is closed again.</returns>
+    private bool TryOpen(string file)
     {
-        connection = new($"Data Source={path};Pooling=False");
         try
         {
-            connection.Open();
-            using var command = connection.CreateCommand();
-            command.CommandText = "PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250; PRAGMA secure_delete=ON;";
-            command.ExecuteNonQuery();
-            if (CareerCopies.IsLarge(path) && !File.Exists(CareerCopies.NoteOfDamage(path)) || IsSound(connection))
+            Connect(file);
+            if (CareerCopies.IsLarge(file) && !File.Exists(CareerCopies.NoteOfDamage(file)) || IsSound(_connection!))
             {
-                command.CommandText = Schema;
-                command.ExecuteNonQuery();
+                Execute(Schema);
+                Whole(_ => Upgrade());
                 return true;
             }
         }
-        catch (SqliteException error) when (error.SqliteErrorCode is 11 or 26)
+        catch (SqliteException error) when (IsDamage(error))
         {
-            // Damaged, or no database at all.
+            // Or no database at all.
         }
-        connection.Dispose();
-        connection = null;
+        Close();
         return false;
     }
+
+    private void Connect(string file)
+    {
+        _connection = new($"Data Source={file};Pooling=False");
+        _connection.Open();
+        Execute("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250; PRAGMA secure_delete=ON;");
+    }
+
+    private void Close()
+    {
+        foreach (var command in _commands.Values) command.Dispose();
+        _commands.Clear();
+        _connection?.Dispose();
+        _connection = null;
+    }
+
+    private static bool IsDamage(SqliteException error) => error.SqliteErrorCode is 11 or 26;
 
     /// <summary>The database's own check of its pages.</summary>
     public static bool IsSound(SqliteConnection connection)
@@ -184,39 +193,6 @@ public sealed partial class SqliteStorage : IStorage, ISession
         "CREATE INDEX IF NOT EXISTS own_engines ON data (player) WHERE key = 'CustomEngine'",
     ];
 
-    /// <summary>Keeps the damaged file under another name and goes on from the last healthy copy, if there is one.</summary>
-    private StorageNotice SetAside(string path, DateTime now)
-    {
-        string? kept = null;
-        if (File.Exists(path))
-        {
-            kept = $"{path}.damaged-{now:yyyyMMdd-HHmmss}";
-            for (var n = 2; File.Exists(kept); n++) kept = $"{path}.damaged-{now:yyyyMMdd-HHmmss}-{n}";
-        }
-        // What belonged to a file that is gone would spoil the one that takes its place.
-        foreach (var suffix in new[] { "", "-wal", "-shm" })
-            if (File.Exists(path + suffix)) File.Move(path + suffix, (kept ?? $"{path}.lost") + suffix, overwrite: true);
-
-        File.Delete(CareerCopies.NoteOfDamage(path));
-        if (CareerCopies.Newest(Folder) is not { } copy)
-            return new("The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept.", kept, null);
-        var hours = Hours(now - File.GetLastWriteTimeUtc(copy));
-        File.Copy(copy, path);
-        return new(kept == null ? $"The career file was missing. It goes on from the copy made {hours} hours ago."
-            : $"The career file was damaged. It goes on from the copy made {hours} hours ago; the damaged file is kept.", kept, hours);
-    }
-
-    /// <summary>Nobody has to hear of a damage that cost nothing.</summary>
-    private static StorageNotice? Tell(StorageNotice notice, (int Saved, int Lost) careers, Action<string> log)
-    {
-        if (careers.Saved == 0) return notice;
-        var saved = $"The career file was damaged. {careers.Saved} careers are as they were";
-        if (careers.Lost > 0)
-            return notice with { Message = $"{saved}, {careers.Lost} {(notice.HoursLost is { } hours ? $"go on from the copy made {hours} hours ago" : "begin anew")}; the damaged file is kept." };
-        log($"{saved}, none is lost; the damaged file is kept.");
-        return null;
-    }
-
     public static int Hours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
 
     // ---- work ----
@@ -227,31 +203,39 @@ public sealed partial class SqliteStorage : IStorage, ISession
         long change;
         lock (_turn)
         {
-            ObjectDisposedException.ThrowIf(_connection.State != System.Data.ConnectionState.Open, this);
+            ObjectDisposedException.ThrowIf(_isDisposed, this);
             try
             {
-                Changes = 0;
-                Command("BEGIN IMMEDIATE", []).ExecuteNonQuery();
-                try
-                {
-                    result = work(this);
-                    Command("COMMIT", []).ExecuteNonQuery();
-                }
-                catch
-                {
-                    // A full disk may have ended the transaction already.
-                    try { Command("ROLLBACK", []).ExecuteNonQuery(); } catch (SqliteException) { }
-                    throw;
-                }
+                result = Whole(work);
             }
             catch (SqliteException error)
             {
+                if (IsDamage(error) && _copies.MendSoon())
+                    throw new StorageException("The career file is damaged and being repaired. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error);
                 throw Explain(error);
             }
             change = Changes > 0 ? ++_changes : _changes;
         }
         WaitForDisk(change);
         return result;
+    }
+
+    private T Whole<T>(Func<ISession, T> work)
+    {
+        Changes = 0;
+        Command("BEGIN IMMEDIATE", []).ExecuteNonQuery();
+        try
+        {
+            var result = work(this);
+            Command("COMMIT", []).ExecuteNonQuery();
+            return result;
+        }
+        catch
+        {
+            // A full disk may have ended the transaction already.
+            try { Command("ROLLBACK", []).ExecuteNonQuery(); } catch (SqliteException) { }
+            throw;
+        }
     }
 
     /// <summary>
@@ -272,7 +256,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
             var isWritten = false;
             try
             {
-                _log ??= new(Path.Combine(Folder, FileName + "-wal"), FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete, 0);
+                _log ??= new(_file + "-wal", FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete, 0);
                 _log.Flush(flushToDisk: true);
                 isWritten = true;
             }
@@ -306,13 +290,15 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     public TimeSpan? Restore(ISession session, string player) => _copies.Restore(session, player);
 
-    private static StorageException Explain(SqliteException error) => error.SqliteErrorCode switch
+    private const int DiskFull = 13;
+
+    private StorageException Explain(SqliteException error) => error.SqliteErrorCode switch
     {
         5 or 6 => new("Another program is using the career file. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error),
-        13 => new("The disk is full, so nothing can be saved. Free some space and try again.",
-            Career.BackendErrorCode.StorageFull, error),
+        DiskFull => Disk.Full(error),
         11 or 26 => new("The career file is damaged. Restart the game to repair it.",
             Career.BackendErrorCode.StorageDamaged, error),
+        _ when Disk.IsFull(Folder) => Disk.Full(error),
         _ => new("The career can't be saved.", Career.BackendErrorCode.StorageFull, error),
     };
 
@@ -347,7 +333,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         if (!_commands.TryGetValue(sql, out var command))
         {
-            command = _connection.CreateCommand();
+            command = (_connection ?? throw new StorageException("The career file is damaged.", Career.BackendErrorCode.StorageDamaged)).CreateCommand();
             command.CommandText = sql;
             for (var i = 1; i <= values.Length; i++) command.Parameters.Add(new() { ParameterName = $"${i}" });
             _commands[sql] = command;
@@ -358,8 +344,19 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     public void Dispose()
     {
-        if (_connection.State != System.Data.ConnectionState.Open) return;
+        if (_isDisposed) return;
         _copies.Dispose();
+        Alone(() =>
+        {
+            _isDisposed = true;
+            Close();
+            _lock.Dispose();
+        });
+    }
+
+    /// <summary>Works with the file itself, which is closed and all on the disk in the end. Nobody else uses it meanwhile.</summary>
+    private void Alone(Action work)
+    {
         lock (_turn)
         {
             lock (_door)
@@ -367,15 +364,22 @@ public sealed partial class SqliteStorage : IStorage, ISession
                 while (_isWriting) Monitor.Wait(_door);
                 _isWriting = true;
             }
-            _log?.Dispose();
-            foreach (var command in _commands.Values) command.Dispose();
-            _connection.Dispose();
-            _lock.Dispose();
-            // Closing writes everything.
-            lock (_door)
+            var isDone = false;
+            try
             {
-                (_safe, _isWriting) = (_changes, false);
-                Monitor.PulseAll(_door);
+                _log?.Dispose();
+                _log = null;
+                work();
+                isDone = true;
+            }
+            finally
+            {
+                lock (_door)
+                {
+                    if (isDone) _safe = _changes;
+                    _isWriting = false;
+                    Monitor.PulseAll(_door);
+                }
             }
         }
     }

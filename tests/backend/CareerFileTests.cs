@@ -71,6 +71,52 @@ public class CareerFileTests
         }
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Damage_that_is_found_while_it_runs_is_repaired_at_once(bool bySomebodysCall)
+    {
+        var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new HandClock(), new List<string>());
+        using (var server = new GameServer(new(folder) { Storage = () => new SqliteStorage(folder, clock, log.Add) }))
+        {
+            var ring = clock.Ring;
+            var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
+            ring();
+            foreach (var player in players) server.Change(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
+            // All of it is in the file, and little of it in memory.
+            server.Storage.Transaction(session => session.Query("PRAGMA cache_size = 1", _ => 0));
+            using (var other = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, SqliteStorage.FileName)};Pooling=False"))
+            {
+                other.Open();
+                using var command = other.CreateCommand();
+                command.CommandText = "PRAGMA wal_checkpoint(TRUNCATE)";
+                command.ExecuteNonQuery();
+            }
+            using (var file = File.Open(Path.Combine(folder, SqliteStorage.FileName), FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite))
+                foreach (var part in new[] { 0.3, 0.5, 0.7 })
+                {
+                    file.Position = (long)(file.Length / 4096 * part) * 4096;
+                    file.Write(new byte[4096]);
+                }
+            clock.Now += TimeSpan.FromHours(1);
+            if (!bySomebodysCall) ring();
+            else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromSeconds(30)));
+
+            Assert.Contains("careers are as they were", Assert.Single(log));
+            var logins = Enumerable.Range(0, 60).Select(LogIn).ToArray();
+            Assert.DoesNotContain(logins, login => login.NewlyCreated);
+            Assert.InRange(logins.Count(login => login.Payload.VirtualCurrency["MN"] == 800), 25, 60);
+            if (!bySomebodysCall) Assert.All(logins, login => Assert.Equal(login.Payload.VirtualCurrency["MN"] < 800, login.RestoredHours > 0));
+
+            LoginReply LogIn(int number)
+            {
+                string? ticket = null;
+                return (LoginReply)server.Handle(new LoginRequest($"device-{number:00000}"), ref ticket).Reply!;
+            }
+        }
+        Directory.Delete(folder, recursive: true);
+    }
+
     [Fact]
     public void A_game_that_dies_in_mid_call_finds_everything_as_it_was_before()
     {
