@@ -67,7 +67,15 @@ public sealed partial class GameServer : IDisposable
         Boards = new(this);
         Matches = new(this, options.ContentFolder);
         Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log);
-        if (options.Storage == null) Matches.CloseAll();
+        try
+        {
+            if (options.Storage == null) Matches.CloseAll();
+        }
+        catch
+        {
+            Storage.Dispose();
+            throw;
+        }
         _sweeper = options.Clock.CreateTimer(_ => SweepAlone(), null, BetweenSweeps, BetweenSweeps / 6);
     }
 

@@ -2,31 +2,54 @@ using System.Net;
 using System.Net.Security;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
+using Career;
 
 namespace Backend;
 
-/// <summary>The certificate that a service shows. A file that is renewed while it runs is taken up with the next connection.</summary>
+/// <summary>
+/// The certificate that a service shows. A file that is renewed while it runs is taken up with the next connection. Where it isn't
+/// one that every machine trusts, players know the service by its key, so that stays, whatever the file holds later.
+/// </summary>
 public sealed class ServiceCertificate
 {
-    private const string OwnFile = "service.pfx";
-
-    private readonly string _file, _host;
+    private readonly string _file, _known, _host;
     private readonly Action<string> _log;
     private readonly Lock _turn = new();
     private byte[] _seen;
     private SslStreamCertificateContext _shown;
 
-    /// <param name="file">The certificate with its key: .pfx, or .pem, where the key may also lie beside it as privkey.pem.</param>
+    /// <param name="folder">Where the certificate lies that players know.</param>
+    /// <param name="file">The certificate with its key: .pfx, or .pem, where the key may also lie beside it as privkey.pem. Without one
+    /// the service makes its own, once.</param>
     /// <exception cref="CryptographicException">The file holds no certificate, or no key for it.</exception>
-    public ServiceCertificate(string file, string host, Action<string>? log = null)
+    public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null, Action<string>? log = null)
     {
-        (_file, _host, _log, _seen) = (file, host, log ?? (_ => { }), File.ReadAllBytes(file));
-        _shown = Read(out var isTrusted);
-        Pin = isTrusted ? null : ServiceAddress.Fingerprint(_shown.TargetCertificate);
+        (_known, _host, _log) = (Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx"), host, log ?? (_ => { }));
+        if (file == null && !File.Exists(_known)) MakeOwn(now);
+        _file = file ?? _known;
+        _seen = File.ReadAllBytes(_file);
+        _shown = Read(_file, out var isTrusted);
+        if (isTrusted) return;
+
+        if (!File.Exists(_known)) KeyFile.Write(_known, _shown.TargetCertificate.Export(X509ContentType.Pfx));
+        else if (Read(_known, out _) is var known && Key(known) != Key(_shown))
+        {
+            _shown = known;
+            WarnOfOtherKey();
+        }
+        Pin = Key(_shown);
     }
+
+    private static string Key(SslStreamCertificateContext certificate) => ServiceAddress.Fingerprint(certificate.TargetCertificate);
+
+    private void WarnOfOtherKey() => _log($"{_file} has another key than the address that players have, so that one stays in use. "
+        + $"If you want the new one, delete {_known}, start anew, and give every player the new address.");
 
     /// <summary>Of the key, by which players know the service; none where every machine trusts the certificate anyway.</summary>
     public string? Pin { get; }
+
+    /// <summary>From then on nobody comes in, if it isn't renewed; none where players go by the key.</summary>
+    public DateTime? End => Pin == null ? Shown.TargetCertificate.NotAfter : null;
 
     public SslStreamCertificateContext Shown
     {
@@ -42,15 +65,17 @@ public sealed class ServiceCertificate
         try
         {
             var bytes = File.ReadAllBytes(_file);
-            if (bytes.AsSpan().SequenceEqual(_seen)) return;
-            var newer = Read(out var isTrusted);
+            if (_file == _known || bytes.AsSpan().SequenceEqual(_seen)) return;
+            var newer = Read(_file, out var isTrusted);
             _seen = bytes;
-            if (Pin == null ? isTrusted : Pin == ServiceAddress.Fingerprint(newer.TargetCertificate))
+            if (Pin == null ? isTrusted : Pin == Key(newer))
             {
                 _shown = newer;
                 _log($"{_file} was renewed; it is valid until {newer.TargetCertificate.NotAfter:yyyy-MM-dd}.");
             }
-            else _log($"{_file} has another key than the address that players have, so the certificate from before stays. Renew it with the same key.");
+            else if (Pin != null) WarnOfOtherKey();
+            else _log($"{_file} is no longer a certificate that every machine trusts, so the one from before stays until {_shown.TargetCertificate.NotAfter:yyyy-MM-dd}. "
+                + "Bring a trusted one before then, and before the next start: without it every player needs another address.");
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)
         {
@@ -58,22 +83,22 @@ public sealed class ServiceCertificate
         }
     }
 
-    private SslStreamCertificateContext Read(out bool isTrusted)
+    private SslStreamCertificateContext Read(string file, out bool isTrusted)
     {
         var all = new X509Certificate2Collection();
         X509Certificate2 own;
-        if (_file.EndsWith(".pem", StringComparison.OrdinalIgnoreCase))
+        if (file.EndsWith(".pem", StringComparison.OrdinalIgnoreCase))
         {
-            var key = Path.Combine(Path.GetDirectoryName(_file)!, "privkey.pem");
-            all.ImportFromPemFile(_file);
-            using var read = X509Certificate2.CreateFromPemFile(_file, File.ReadAllText(_file).Contains("PRIVATE KEY") || !File.Exists(key) ? null : key);
+            var key = Path.Combine(Path.GetDirectoryName(file)!, "privkey.pem");
+            all.ImportFromPemFile(file);
+            using var read = X509Certificate2.CreateFromPemFile(file, File.ReadAllText(file).Contains("PRIVATE KEY") || !File.Exists(key) ? null : key);
             // Not every system can serve with a key that was only read.
             own = X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pfx), null);
         }
         else
         {
-            all = X509CertificateLoader.LoadPkcs12CollectionFromFile(_file, null);
-            own = all.FirstOrDefault(certificate => certificate.HasPrivateKey) ?? throw new CryptographicException($"{_file} holds no key.");
+            all = X509CertificateLoader.LoadPkcs12CollectionFromFile(file, null);
+            own = all.FirstOrDefault(certificate => certificate.HasPrivateKey) ?? throw new CryptographicException($"{file} holds no key.");
         }
         isTrusted = own.MatchesHostname(_host) && IsTrusted(own, all);
         return SslStreamCertificateContext.Create(own, all, offline: true);
@@ -84,26 +109,20 @@ public sealed class ServiceCertificate
         using var chain = new X509Chain();
         (chain.ChainPolicy.RevocationMode, chain.ChainPolicy.DisableCertificateDownloads) = (X509RevocationMode.NoCheck, true);
         chain.ChainPolicy.ExtraStore.AddRange(others);
+        // One that has run out is renewed, as a rule, and players' address stays.
+        chain.ChainPolicy.VerificationFlags = X509VerificationFlags.IgnoreNotTimeValid;
         return chain.Build(certificate);
     }
 
-    /// <summary>The service's own, made at the first start and kept: players know its key.</summary>
-    public static ServiceCertificate Own(string folder, string host, DateTimeOffset now)
+    private void MakeOwn(DateTimeOffset now)
     {
-        var file = Path.Combine(folder, OwnFile);
-        if (File.Exists(file)) return new(file, host);
-
         using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         var request = new CertificateRequest("CN=Undercut", key, HashAlgorithmName.SHA256);
         var names = new SubjectAlternativeNameBuilder();
-        if (IPAddress.TryParse(host, out var address)) names.AddIpAddress(address);
-        else names.AddDnsName(host);
+        if (IPAddress.TryParse(_host, out var address)) names.AddIpAddress(address);
+        else names.AddDnsName(_host);
         request.CertificateExtensions.Add(names.Build());
         using var made = request.CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
-        Directory.CreateDirectory(folder);
-        var options = new FileStreamOptions { Mode = FileMode.CreateNew, Access = FileAccess.Write };
-        if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-        using (var stream = new FileStream(file, options)) stream.Write(made.Export(X509ContentType.Pfx));
-        return new(file, host);
+        KeyFile.Write(_known, made.Export(X509ContentType.Pfx));
     }
 }

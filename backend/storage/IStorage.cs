@@ -23,7 +23,7 @@ public interface IStorage : IDisposable
     /// <exception cref="StorageException">Nothing can be stored now; the message says why.</exception>
     T Transaction<T>(Func<ISession, T> work);
 
-    /// <summary>Whether it can be read now.</summary>
+    /// <summary>Whether it can be worked with now.</summary>
     bool Answers();
 
     /// <summary>Brings a player's records back as the newest copy has them in which every one can be read.</summary>

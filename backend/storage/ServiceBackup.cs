@@ -25,9 +25,7 @@ public static class ServiceBackup
         {
             CareerCopies.Copy(source, copy);
             // Whoever has the keys can pass for the service.
-            var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
-            if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-            using (var archive = new ZipArchive(new FileStream(fresh, options), ZipArchiveMode.Create))
+            using (var archive = new ZipArchive(new FileStream(fresh, KeyFile.ForOwner), ZipArchiveMode.Create))
             {
                 archive.CreateEntryFromFile(copy, Careers);
                 foreach (var key in Directory.GetFiles(profile)) archive.CreateEntryFromFile(key, Path.GetFileName(key));

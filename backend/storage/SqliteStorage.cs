@@ -280,7 +280,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         try
         {
-            return Transaction(session => session.Query("SELECT 1", row => row.GetInt32(0)).Count == 1);
+            return Transaction(session => session.Query("SELECT 1", row => row.GetInt32(0)).Count == 1) && !Disk.IsFull(Folder);
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {

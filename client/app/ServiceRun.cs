@@ -2,6 +2,7 @@ using System.Data.Common;
 using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using Backend;
+using Career;
 
 /// <summary>What a service can be told from outside.</summary>
 public sealed record ServeOptions
@@ -85,7 +86,7 @@ public sealed class ServiceRun : IDisposable
         catch (Exception problem) when (problem is StorageException or IOException or UnauthorizedAccessException or CryptographicException
             or System.Net.Sockets.SocketException)
         {
-            Console.Error.WriteLine(problem.Message);
+            ServiceJournal.Write(Console.Error, Explain(problem));
             return 3;
         }
 
@@ -95,6 +96,8 @@ public sealed class ServiceRun : IDisposable
             signals.Release();
         }
     }
+
+    private static string Explain(Exception problem) => problem.InnerException is { } reason ? $"{problem.Message} ({reason.Message})" : problem.Message;
 
     private static int KeepBackup(ServeOptions options, string file)
     {
@@ -115,7 +118,9 @@ public sealed class ServiceRun : IDisposable
         Keep(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
         if (server.Notice is { } notice) _journal.Complain(notice.Message);
-        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate() }));
+        var certificate = _options.Host == null && _options.Certificate == null ? null
+            : new ServiceCertificate(_options.Profile, _options.Host ?? "localhost", _clock.GetUtcNow(), _options.Certificate, _journal.Say);
+        var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = certificate }));
         var matches = Keep(_options.Host is { } host
             ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
             : OwnMatchServer.StartHere(MatchesAt));
@@ -125,13 +130,13 @@ public sealed class ServiceRun : IDisposable
             ? $"Everything lies in {_options.Profile}. Back it up with: {StartCommand.Service} --backup FILE{profile}"
             : $"The careers lie in the database: back it up with pg_dump. The keys by which players know the service lie in {_options.Profile}.");
         _journal.Say($"Stop with Ctrl+C or: kill {Environment.ProcessId}");
-        Stay(server, service, matches);
+        Stay(server, service, matches, new(_options.Profile, certificate, _clock));
 
         MatchServer.MatchServerOptions MatchesAt(System.Net.IPAddress address) =>
             new(address, server.Matches, _clock) { Folder = _options.Profile, Log = _journal.Complain };
     }
 
-    /// <summary>A machine that starts anew may have its database a little later.</summary>
+    /// <summary>A machine that starts anew may have its database a little later, and a full disk is cleared at some time.</summary>
     /// <returns>None when it was asked to stop before there was one.</returns>
     private GameServer? OpenCareers()
     {
@@ -144,19 +149,25 @@ public sealed class ServiceRun : IDisposable
                     Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }
-            catch (StorageException away) when (away.InnerException is DbException { IsTransient: true } reason)
+            catch (StorageException away) when (away.InnerException is DbException { IsTransient: true }
+                || away is { Code: BackendErrorCode.StorageFull, InnerException: not UnauthorizedAccessException })
             {
-                _journal.Complain($"{away.Message} ({reason.Message})");
+                _journal.Complain(Explain(away));
             }
         while (!_signals.Wait(BetweenTries));
         return null;
     }
 
     /// <summary>Serves until it is asked to stop. Races that run then are raced to their end, unless it is asked again.</summary>
-    private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches)
+    private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, Foresight ahead)
     {
         var (calls, late) = (0L, 0L);
-        while (!_signals.Wait(Minute)) Tell();
+        do
+        {
+            Tell();
+            ahead.Look(_journal.Complain);
+        }
+        while (!_signals.Wait(Minute));
 
         matches.Retire();
         for (var waited = Moment; !_signals.Wait(Moment) && matches.Hub.IsBusy; waited += Moment)
@@ -187,13 +198,6 @@ public sealed class ServiceRun : IDisposable
         }
     }
 
-    private ServiceCertificate? Certificate() => (_options.Certificate, _options.Host) switch
-    {
-        ({ } file, var host) => new(Path.GetFullPath(file), host ?? "localhost", _journal.Say),
-        (null, { } host) => ServiceCertificate.Own(_options.Profile, host, _clock.GetUtcNow()),
-        _ => null,
-    };
-
     private T Keep<T>(T part) where T : IDisposable
     {
         _running.Push(part);
@@ -207,6 +211,31 @@ public sealed class ServiceRun : IDisposable
     }
 }
 
+/// <summary>What will stop a service if nobody sees to it, said while there is time, and not more often than it gets worse.</summary>
+public sealed class Foresight(string folder, ServiceCertificate? certificate, TimeProvider clock)
+{
+    private const long Scarce = 1 << 30;
+    private const int DaysToRenew = 14;
+
+    private long _room = 2 * Scarce;
+    private int _days = DaysToRenew + 1;
+
+    public void Look(Action<string> warn)
+    {
+        var room = Disk.RoomAt(folder);
+        if (room >= Scarce) _room = 2 * Scarce;
+        else if (room <= _room / 2)
+        {
+            _room = room;
+            warn($"The disk with {folder} has {room >> 20} MB left. Free some: once it is full, nothing can be saved.");
+        }
+
+        var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
+        if (days < _days) warn($"The certificate {(days < 0 ? "has run out" : $"runs out in {days} days")}. Renew it: without that nobody comes in.");
+        _days = Math.Min(days, DaysToRenew + 1);
+    }
+}
+
 /// <summary>What whoever keeps a service reads, each line with its time. What comes again within a minute is only counted.</summary>
 public sealed class ServiceJournal(TimeProvider clock)
 {
@@ -215,14 +244,28 @@ public sealed class ServiceJournal(TimeProvider clock)
     private readonly HashSet<string> _told = [];
     private int _problems;
 
-    public void Say(string text) => Console.WriteLine(Line(text));
+    public void Say(string text) => Write(Console.Out, Line(text));
+
+    /// <returns>Whether somebody can read it. A full disk takes no journal either, and the service goes on.</returns>
+    public static bool Write(TextWriter to, string text)
+    {
+        try
+        {
+            to.WriteLine(text);
+            return true;
+        }
+        catch (IOException)
+        {
+            return false;
+        }
+    }
 
     public void Complain(string text)
     {
         lock (_told)
         {
             _problems++;
-            if (_told.Count < MostProblems && _told.Add(text)) Console.Error.WriteLine(Line(text));
+            if (_told.Count < MostProblems && !_told.Contains(text) && Write(Console.Error, Line(text))) _told.Add(text);
         }
     }
 

@@ -295,12 +295,7 @@ internal static class DeviceKey
     /// <summary>Done before the account is made with it.</summary>
     public static void Write(string key)
     {
-        if (File is not { } file || Read() == key) return;
-        var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
-        if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-        using var stream = new FileStream(file, options);
-        stream.Write(System.Text.Encoding.ASCII.GetBytes(key));
-        stream.Flush(flushToDisk: true);
+        if (File is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
     }
 }
 

@@ -61,7 +61,7 @@ public class ServiceTests
     public async Task Only_the_service_of_the_invitation_is_taken_for_it()
     {
         using var career = new TestCareer();
-        var certificate = ServiceCertificate.Own(career.Folder, "localhost", TestCareer.Start);
+        var certificate = new ServiceCertificate(career.Folder, "localhost", TestCareer.Start);
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = certificate });
         using var first = new HttpCaller(service.Address);
         using var second = new HttpCaller(service.Address.Replace("localhost", "127.0.0.1"));
@@ -71,7 +71,7 @@ public class ServiceTests
         var (address, fingerprint) = ServiceAddress.Parse(service.Address);
         using var deceived = new HttpCaller($"{address}#{new string([.. fingerprint!.Reverse()])}");
         Assert.Equal(BackendErrorCode.WrongServer, (await deceived.Ask(new LoginRequest("third-device"), null)).Error!.Code);
-        Assert.Equal(fingerprint, ServiceCertificate.Own(career.Folder, "localhost", TestCareer.Start).Pin);
+        Assert.Equal(fingerprint, new ServiceCertificate(career.Folder, "localhost", TestCareer.Start).Pin);
     }
 
     [Fact]
@@ -82,7 +82,8 @@ public class ServiceTests
         using var otherKey = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         var file = Path.Combine(Directory.CreateDirectory(career.Folder).FullName, "service.pem");
         var first = Renew(key);
-        using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = new(file, "localhost") });
+        var said = new List<string>();
+        using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = Open() });
         // Games from before know the whole certificate, not its key.
         var invitations = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
         Assert.Equal([first, first], await Ask());
@@ -90,6 +91,11 @@ public class ServiceTests
         Assert.Equal([second, null], await Ask());
         Renew(otherKey);
         Assert.Equal([second, null], await Ask());
+        // Whoever keeps the service hears of it, and a restart changes nothing.
+        Assert.Contains("another key", said[^1]);
+        Assert.Equal(service.Address.Split('#')[1], Open().Pin);
+
+        ServiceCertificate Open() => new(career.Folder, "localhost", TestCareer.Start, file, said.Add);
 
         string Renew(ECDsa with)
         {
@@ -122,7 +128,7 @@ public class ServiceTests
         Directory.CreateDirectory(Path.Combine(published, "V2"));
         File.WriteAllText(Path.Combine(published, "V2", "cardimages_1"), "new");
         using (var server = new GameServer(new(Path.Combine(folder, "career")) { PublishedFolder = published }))
-        using (var service = new BackendService(server, new ServiceOptions { Host = "localhost", Certificate = ServiceCertificate.Own(folder, "localhost", TestCareer.Start) }))
+        using (var service = new BackendService(server, new ServiceOptions { Host = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
         using (var game = new HttpCaller(service.Address.Replace("localhost", "127.0.0.1")))
         {
             var ticket = (await game.Ask(new LoginRequest("test-device"), null)).Ticket;

@@ -1,5 +1,7 @@
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
+using System.Text;
+using Career;
 
 namespace MatchServer;
 
@@ -16,14 +18,7 @@ public sealed class ServerKey : IDisposable
         _key = RSA.Create(2048);
         var file = folder == null ? null : Path.Combine(folder, FileName);
         if (file != null && File.Exists(file)) _key.ImportFromPem(File.ReadAllText(file));
-        else if (file != null)
-        {
-            Directory.CreateDirectory(folder!);
-            var options = new FileStreamOptions { Mode = FileMode.CreateNew, Access = FileAccess.Write };
-            if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-            using var writer = new StreamWriter(new FileStream(file, options));
-            writer.Write(_key.ExportPkcs8PrivateKeyPem());
-        }
+        else if (file != null) KeyFile.Write(file, Encoding.ASCII.GetBytes(_key.ExportPkcs8PrivateKeyPem()));
         using var certificate = new CertificateRequest("CN=Undercut match server", _key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)
             .CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
         Certificate = certificate.ExportCertificatePem();
