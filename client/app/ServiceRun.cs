@@ -162,12 +162,7 @@ public sealed class ServiceRun : IDisposable
     private void Stay(GameServer server, BackendService service, MatchServer.MatchServer matches, Foresight ahead)
     {
         var (calls, late) = (0L, 0L);
-        do
-        {
-            Tell();
-            ahead.Look(_journal.Complain);
-        }
-        while (!_signals.Wait(Minute));
+        for (ahead.Look(_journal.Complain); !_signals.Wait(Minute); ahead.Look(_journal.Complain)) Tell();
 
         matches.Retire();
         for (var waited = Moment; !_signals.Wait(Moment) && matches.Hub.IsBusy; waited += Moment)
