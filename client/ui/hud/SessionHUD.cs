@@ -203,12 +203,15 @@ public class SessionHUD : UIScreen, IGridLights
         newWeatherWidget.UpdateWeather();
     }
 
-    /// <summary>A third banner would cover the followed car. Flags come first, and the head says which lap it is.</summary>
+    /// <summary>A third banner would cover the followed car: flags come first, then what is being read, and the others wait their turn.</summary>
     private void KeepCarInSight()
     {
         var room = 2;
         foreach (var banner in mControl.Children)
-            if (banner.ActiveSelf && banner.Rect.Height > 0 && --room < 0) banner.SetActive(false);
+            if (banner is { ActiveSelf: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --room < 0) banner.SetActive(false);
+        foreach (var isShown in new[] { true, false })
+            foreach (var widget in eventWidgets)
+                if (widget is UISessionNoticeWidget notice && notice.Node.ActiveSelf == isShown && notice.Place(room > 0)) room--;
     }
 
     private void OnNewLap(IRaceView race)

@@ -80,4 +80,24 @@ public sealed class DisplayPartsTests : InterfaceTest
         RaceDisplay.Race!.PlayersCars().First().Orders!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
         Assert.True(Run.World.Until(() => display.newWeatherWidget.driverWarnings[0].Active, 2500));
     }
+
+    [Fact]
+    public void A_third_banner_waits_until_there_is_room()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var display = (SessionHUD)Manager.currentScreen!;
+        var notices = display.eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
+        Run.World.Frames(30);
+        Assert.True(Run.World.Until(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
+        var laps = Find<UISessionRemainingLapsWidget>();
+        Find<UISessionFastestLapWidget>().OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);
+        Find<UISessionDriverEliminatedWidget>().OnDriverEliminated(RaceDisplay.Race!.Standings[0]);
+        laps.Show();
+        Run.World.Frames(30);
+        Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.ActiveSelf), laps.Node.ActiveSelf, laps.isWaiting));
+        Run.World.Frames(2 * 30);
+        Assert.True(laps.Node.ActiveSelf);
+
+        T Find<T>() => notices.OfType<T>().Single();
+    }
 }

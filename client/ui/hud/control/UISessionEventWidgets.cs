@@ -8,11 +8,17 @@ public abstract class UISessionEventWidget : UIElement
     public virtual void Watch(IRaceView race) { }
 }
 
-/// <summary>One line under the flags that stays for some seconds.</summary>
+/// <summary>One line under the flags that stays for some seconds. Where there is no room for it yet, it waits.</summary>
 public abstract class UISessionNoticeWidget : UISessionEventWidget
 {
+    /// <summary>Whoever has had so long has read it.</summary>
+    private const float ReadingSeconds = 2;
+
     protected RaceControlBox box = null!;
-    private float mDisplayTimer;
+    private float mSeconds, mShownFor;
+
+    /// <summary>There is something to tell that is not on the screen yet.</summary>
+    public bool isWaiting => mSeconds > 0 && !Node.ActiveSelf;
 
     protected override void Layout(Ui ui)
     {
@@ -20,15 +26,31 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
         ui.Add(out box).Fill();
     }
 
-    protected void Show(float seconds)
+    public override void OnEnter() => Forget();
+    public override void OnExit() => Forget();
+
+    protected void Show(float seconds) => (mSeconds, mShownFor) = (seconds, 0);
+
+    /// <summary>It is not true any more.</summary>
+    protected void Forget()
     {
-        mDisplayTimer = seconds;
-        SetActive(true);
+        mSeconds = 0;
+        SetActive(false);
+    }
+
+    /// <summary>Each frame: shows it where there is room.</summary>
+    /// <returns>Whether it takes the room.</returns>
+    public bool Place(bool hasRoom)
+    {
+        if (!hasRoom && mShownFor > ReadingSeconds) mSeconds = 0;
+        if (!hasRoom) mShownFor = 0;
+        SetActive(hasRoom && mSeconds > 0);
+        return Node.ActiveSelf;
     }
 
     protected override void OnFrame()
     {
-        if ((mDisplayTimer -= Clock.SmoothDelta) <= 0) SetActive(false);
+        if ((mShownFor += Clock.SmoothDelta) >= mSeconds) Forget();
     }
 }
 
@@ -46,7 +68,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public override void Watch(IRaceView race)
     {
-        if (race.Flag == RaceFlag.Chequered) SetActive(false);
+        if (race.Flag == RaceFlag.Chequered) Forget();
         if (race.Lap == _lap) return;
         var first = _lap == 0;
         _lap = race.Lap;
@@ -61,7 +83,11 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
     public void Show()
     {
         var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap;
-        if (left <= 0) return;
+        if (left <= 0)
+        {
+            Forget();
+            return;
+        }
         StringVariableParser.intValue1 = left;
         box.Setup(Theme.Bone, "lap", Localisation.Localise(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft), Localisation.Localise(Texts.AfterThisLap));
         Show(Seconds);
@@ -122,24 +148,29 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 {
     public enum TargetState { None, OnTarget, OffTarget }
 
-    private TargetState mTargetState;
+    private TargetState mTargetState, mTold;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mTargetState = TargetState.None;
+        mTargetState = mTold = TargetState.None;
     }
+
+    protected override void OnActivate() => mTold = mTargetState;
 
     public override void Watch(IRaceView race)
     {
         if (race.Lap <= 1 || race.SponsorTarget <= 0 || race.Flag == RaceFlag.Chequered || RaceDisplay.Mode == GameModes.PlayWithFriends)
         {
-            SetActive(false);
+            Forget();
             return;
         }
         if (Node.ActiveSelf) return;
         var on = race.PlayersCars().Any(car => !car.IsOut && car.Position <= race.SponsorTarget);
-        if (mTargetState == TargetState.None || on != (mTargetState == TargetState.OnTarget)) SetIsOnTarget(on);
+        var state = on ? TargetState.OnTarget : TargetState.OffTarget;
+        // Lost and won back before anybody heard of it: nothing has happened.
+        if (state == mTold) Forget();
+        else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
     }
 
     public void SetIsOnTarget(bool on)
