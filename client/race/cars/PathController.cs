@@ -89,33 +89,44 @@ public sealed class PathController
         }
         var gate = ValidateGate(path, inGateID);
         if (gate == path.previousGateId) return;
-        if (path.previousGateId != -1)
-        {
-            OnGatePassed(path, path.nextGateId);
-            // After a silence the car may be past the far side already.
-            var (skipped, gates) = (PathUtility.WrapIndex(gate - path.previousGateId, path.data.gates.Count), path.data.gates.Count);
-            if (path.pathType == PathType.Track && skipped > gates / 8 && skipped < gates * 7 / 8 && mVehicle.vehicleData.hasCrossedStartLine) mLapOnFarSide = mVehicle.vehicleData.currentLap;
-        }
+        if (path.previousGateId != -1) OnGatePassed(path, path.nextGateId);
         path.previousGateId = gate;
         path.nextGateId = FindNextGate(path, gate);
     }
 
     private void OnGatePassed(Path path, int gate)
     {
-        if (path.pathType != PathType.Track || mVehicle is not RacingVehicle racing) return;
-        var data = racing.vehicleData;
-        // Away from the line the race's news and the picture agree on the lap. From the grid to the line is none, and neither is the way after the flag.
-        if (gate > path.data.gates.Count / 4 && gate < path.data.gates.Count * 3 / 4) mLapOnFarSide = data.currentLap;
-        if (gate == 0 && !data.hasSeenChequeredFlag && mLapOnFarSide is { } lap) data.UpdateCurrentLap(lap + 1);
-        if (!data.hasSeenChequeredFlag) Game.instance.sessionManager.GetGateTimer(gate)?.PostSessionTime(racing);
-        if (gate != 0) return;
-        data.OnCrossingStartFinishLine();
-        if (!AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
+        if (path.pathType == PathType.Track && mVehicle is RacingVehicle { vehicleData.hasSeenChequeredFlag: false } racing)
+            Game.instance.sessionManager.GetGateTimer(gate)?.PostSessionTime(racing);
     }
 
     // ---- How far ----
 
-    public void SetDistanceOnTrackPath01(SimVector3 inPosition) => mDistanceOnTrackPath01 = CalculateDistanceOnTrackPath01(inPosition);
+    public void SetDistanceOnTrackPath01(SimVector3 inPosition)
+    {
+        var before = mDistanceOnTrackPath01;
+        mDistanceOnTrackPath01 = CalculateDistanceOnTrackPath01(inPosition);
+        if (mVehicle is RacingVehicle racing) CountLap(racing.vehicleData, before, mDistanceOnTrackPath01);
+    }
+
+    /// <summary>
+    /// The race's news tell the lap once a second, too late for a gap at the line, so the picture counts it, in the pit lane too.
+    /// By the way round and not by gates: between two news a fast car passes several.
+    /// </summary>
+    private void CountLap(MultiplayerVehicleData data, float before, float now)
+    {
+        if (before > .75f && now < .25f)
+        {
+            // From the grid to the line is no lap, and neither is the way after the flag. In the pits a race on this machine knows better.
+            if (!data.hasSeenChequeredFlag && mLapOnFarSide is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.raceOrders == null))
+                data.UpdateCurrentLap(lap + 1);
+            data.OnCrossingStartFinishLine();
+            if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
+        }
+        // Away from the line news and picture agree on the lap. After a silence a car may be past the far side already.
+        var way = now < before ? now - before + 1 : now - before;
+        if (now is > .25f and < .75f || way is > .125f and < .875f && data.hasCrossedStartLine) mLapOnFarSide = data.currentLap;
+    }
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
 
     /// <summary>A car in the pit lane is as far as the track beside it, or whoever leads there would seem to lap the field.</summary>

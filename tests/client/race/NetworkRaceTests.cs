@@ -50,6 +50,9 @@ public class NetworkRaceTests
         var (off, ended) = (new List<float>(), 0);
         Follow(_ => true, frame =>
         {
+            // In so short a race nobody is lapped, at the line and in the pits neither.
+            Assert.DoesNotContain(Enumerable.Range(0, 20), car => Shown(car).GetLapsBehindLeader() > 0);
+
             // In the pits at the flag: that is no stop any more.
             var last = Truth.vehicleManager.GetVehicle(lastToPit)!;
             if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
