@@ -169,9 +169,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var championship = EndGame.ChampionshipFor(call);
         if (championship == call.Place.Championship) return;
         var next = _content.Championship(championship)!;
-        // Whoever falls and rises again has had it.
-        if (championship > call.Place.Championship && !call.Place.ChampionshipPoints.ContainsKey(next.IDString))
-            _player.Earn(CurrencyType.Money, _content.Championship(call.Place.Championship)!.PromotionBonus);
+        _player.Earn(CurrencyType.Money, RankRules.Bonus(call.Place, _content.Championship(call.Place.Championship)!, next));
         call.Place.Championship = championship;
         // About a new rank the press asks at the next start.
         if (Dilemmas.Interview(call) == null) call.Place.ChampInterview = championship;

@@ -17,7 +17,12 @@ public static class SampleFinish
         if (!Pages.Contains(page)) return;
         Drive(world);
         if (page == Type.RacePodiumScreen) PlaceOwnCars(Game.instance.sessionManager, kind == Midfield ? Lower : First, kind == Midfield ? Lowest : Second);
-        if (kind == TopTier) Game.instance.player.playerChampionshipData.data!.Series = Game.instance.seriesManager.series[^1].ID;
+        if (kind == TopTier)
+        {
+            var (place, top) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
+            place.data!.Series = top.ID;
+            place.SetEndgameChampionship(top.Championships[0]);
+        }
         ShowRewards(Game.instance);
         if (kind.Length > 0) ShowOtherRace(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);
     }
@@ -104,8 +109,9 @@ public static class SampleFinish
                 break;
             case TopTier:
                 var ranks = game.playerRank.endGameRankData!;
-                game.playerRank.SetEndGameRankPoints((ranks[3].Threshold + ranks[4].Threshold) / 2);
-                rewards.RankPoints = game.playerRank.endGameRankPoints + 38;
+                // Just short of the second metal.
+                game.playerRank.SetEndGameRankPoints(ranks.Find(rank => (int)rank.Group == 1)!.Threshold - 20);
+                (rewards.RankPoints, rewards.ChampID) = (game.playerRank.endGameRankPoints + 38, game.seriesManager.series[^1].Championships[1]);
                 break;
         }
     }

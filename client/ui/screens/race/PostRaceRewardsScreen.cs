@@ -311,6 +311,7 @@ public class UIRaceRewardsChampionship : UIElement
     [NotBuilt("The bar takes the rank's colour itself.")] public Graphic? fillColour;
     private ClassBadge mNext = null!;
     private Node mNextTier = null!;
+    private Label mRankBonus = null!;
     private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mFrom;
     private Mode mMode;
 
@@ -360,7 +361,8 @@ public class UIRaceRewardsChampionship : UIElement
         {
             done.Icon("medal", 28, Ink.Amber);
             done.Text(out _, Texts.PromotedTitle, Cut.NameL, Ink.Amber);
-        }, 12, Align.End).FootRight(24, 14, 300, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
+            done.Heading(out mRankBonus);
+        }, 12, Align.End).FootRight(24, 14, 400, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
         promoted.Get<Animator>()!.Add("Pop", Motions.Pop);
     }
 
@@ -382,7 +384,9 @@ public class UIRaceRewardsChampionship : UIElement
     /// <summary>Only the race that has brought it there says so.</summary>
     private void ShowPromotion()
     {
-        promoted.SetActive(mPreviousPoints < mPointsForPromotion && mPreviousPoints + mPointsToAdd >= mPointsForPromotion);
+        // A rank has to be passed, a class only reached.
+        var needed = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
+        promoted.SetActive(mPreviousPoints < needed && mPreviousPoints + mPointsToAdd >= needed);
         championshipWidget.promotionLabel.SetActive(!promoted.ActiveSelf);
         if (promoted.ActiveSelf) AudioManager.instance.rewardingJingle.Play();
     }
@@ -392,6 +396,7 @@ public class UIRaceRewardsChampionship : UIElement
         var place = Game.instance.player.playerChampionshipData;
         if (place.currentChampionship is not { } championship) return;
         (mMode, mFrom) = (Mode.Championship, 0);
+        mRankBonus.SetActive(false);
         (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, place.GetTotalChampionshipPoints(championship), rewards.Pts);
         championshipWidget.Setup(championship);
         seriesWidget.Setup(place.currentSeries);
@@ -417,6 +422,12 @@ public class UIRaceRewardsChampionship : UIElement
         nextRankBadge.Setup(next);
         if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Metal(current.Group);
         endGameThreshold.Say(Texts.OfPoints, mPointsForPromotion);
+        // A class has a page of its own that tells what it pays.
+        var place = Game.instance.player.playerChampionshipData;
+        var bonus = rewards.ChampID is { } reached && place is { data: { } ladder, currentChampionship: { } left }
+            && Game.instance.seriesManager.GetChampionship(reached) is { } championship ? RankRules.Bonus(ladder, left, championship) : 0;
+        mRankBonus.SetActive(bonus > 0);
+        mRankBonus.Text = ChampionshipLooks.Money(bonus, true);
         Show(mPreviousPoints);
     }
 
