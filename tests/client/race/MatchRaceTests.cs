@@ -27,6 +27,20 @@ public class MatchRaceTests
     }
 
     [Fact]
+    public void A_click_on_the_rival_shows_his_team_until_the_lights()
+    {
+        using var run = new RaceRun();
+        Services.Current.ArrangeMatches = options => options with { Laps = 3 };
+        run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
+        Look();
+        run.Press(run.At<RivalScreen>().backButton);
+        Look();
+        run.At<SessionHUD>();
+
+        void Look() => run.Press(run.At<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).rivalButton);
+    }
+
+    [Fact]
     public void Whoever_leaves_is_home_at_once_without_his_fee()
     {
         using var run = new RaceRun();

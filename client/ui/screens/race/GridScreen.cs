@@ -97,6 +97,7 @@ public class UIGridScreenGridEntry : UIElement
     [NotBuilt("Nobody sets a time: power decides.")] public Label? timeLabel;
     [NotBuilt("The portrait takes its place.")] public Flag? flag;
     public Node qualifyingParent, rivalHighlight;
+    public Button rivalButton;
     public Node[] standardBackings, highlightedBackings;
     public SkiaSharp.SKColor lightTextColor = Theme.OnBone, darkTextColor = Theme.Bone;
     private DriverInventoryItem? mDriver;
@@ -110,6 +111,8 @@ public class UIGridScreenGridEntry : UIElement
         ui.Put("Own", out PlateLook own).Fill().As(out var highlight);
         (standardBackings, highlightedBackings) = ([usual], [highlight]);
         own.Color = Theme.Bone;
+        ui.Press(out rivalButton, static _ => { }).Fill();
+        rivalButton.Clicked.Add(RivalScreen.Open);
         ui.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).At(4, 11, 40, 26);
         ui.Put("Colour", out teamColorSlash).At(46, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
@@ -130,6 +133,7 @@ public class UIGridScreenGridEntry : UIElement
         GameUtility.SetActive(standardBackings, !own);
         GameUtility.SetActive(highlightedBackings, own);
         rivalHighlight.SetActive(entry.team.isRival);
+        rivalButton.SetActive(entry.team.isRival);
         positionLabel.Text = $"{position}";
         driverLastNameLabel.Text = mDriver?.lastName ?? "";
         GameUtility.SetOptionalText(driverFirstNameLabel, mDriver?.firstName ?? "");

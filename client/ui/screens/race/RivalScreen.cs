@@ -1,9 +1,16 @@
-/// <summary>Introduces the team that the player measures himself with: its card, its drivers and its car.</summary>
+/// <summary>Introduces the team that the player measures himself with: its card, its drivers and its car. The grid leads here and back.</summary>
 public class RivalScreen : UIScreen
 {
     public UIPlayerProfileCard rivalWidget;
     public CarPicture rivalCar;
+    public Button backButton;
     private UIOpponentDriver[] mDrivers;
+
+    /// <summary>Not while the page below makes way for the lights.</summary>
+    public static void Open()
+    {
+        if (UIManager.instance is { canChangeScreen: true, isChangingScreen: false } ui) ui.Show(UIScenes.BuildLoose(nameof(RivalScreen)));
+    }
 
     private static Team? Rival => Game.instance.teamManager.GetRivalTeam();
 
@@ -17,7 +24,17 @@ public class RivalScreen : UIScreen
             mDrivers = people.Many<UIOpponentDriver>(Team.CAR_COUNT);
             foreach (var driver in mDrivers) new Placed(driver.Node).Grow();
         }, 16).Along(208, 88, 624, 24);
+        page.Second(out backButton, Texts.Back);
+        backButton.Clicked.Add(GoBack);
     });
+
+    private static void GoBack() => UIManager.instance.ChangeScreen(UIScreenType.GridScreen);
+
+    public override bool OnBackKey()
+    {
+        GoBack();
+        return true;
+    }
 
     public override void OnEnter()
     {
@@ -38,6 +55,7 @@ public class RivalScreen : UIScreen
     {
         CarRenderManager.instance.Disable();
         base.OnExit();
+        Node.Destroy();
     }
 
     public override NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.HandledByScreen;
