@@ -23,15 +23,17 @@ public sealed partial class SqliteStorage
     {
         if (_isDisposed) return;
         Close();
+        StorageNotice? notice;
         try
         {
-            if (Mend() is { } notice) _note(notice.Message);
+            notice = Mend();
         }
         catch
         {
             Connect(_file);
             throw;
         }
+        if (notice != null) _note(notice.Message);
     });
 
     /// <summary>
@@ -100,16 +102,13 @@ public sealed partial class SqliteStorage
         return kept;
     }
 
-    private const string Advice = "Check the disk: it may be failing.";
-
     private StorageNotice? Tell(string? kept, int? hours, (int Saved, int Lost) careers)
     {
-        if (kept == null) return new($"The career file was missing. It goes on from the copy made {hours} hours ago.", null, hours);
-        if (careers.Saved == 0)
-            return new(hours == null ? $"The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept. {Advice}"
-                : $"The career file was damaged. It goes on from the copy made {hours} hours ago; the damaged file is kept. {Advice}", kept, hours);
-        var others = careers.Lost == 0 ? "none is lost" : $"{careers.Lost} {(hours == null ? "begin anew" : $"go on from the copy made {hours} hours ago")}";
-        _note($"The career file was damaged. {careers.Saved} careers are as they were, {others}; the damaged file is kept. {Advice}");
+        var rest = hours == null ? "begin anew, since there is no copy" : $"go on from the copy made {hours} hours ago";
+        if (kept == null) return new($"The career file was missing. Its careers {rest}.", null, hours);
+        const string advice = "; the damaged file is kept. Check the disk: it may be failing.";
+        if (careers.Saved == 0) return new($"The career file was damaged. Its careers {rest}{advice}", kept, hours);
+        _note($"The career file was damaged. {careers.Saved} careers are as they were, {(careers.Lost == 0 ? "none is lost" : $"{careers.Lost} {rest}")}{advice}");
         return null;
     }
 

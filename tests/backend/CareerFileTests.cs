@@ -36,7 +36,7 @@ public class CareerFileTests
             }
 
         career.Restart();
-        Assert.Contains("goes on from the copy", career.Server.Notice!.Message);
+        Assert.Contains("go on from the copy", career.Server.Notice!.Message);
         Assert.Equal(damage >= 0, File.Exists(career.Server.Notice.KeptCopy));
         Assert.False(career.Login.NewlyCreated);
         Assert.Equal(1, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
@@ -62,6 +62,7 @@ public class CareerFileTests
         var logins = Enumerable.Range(0, 60).Select(LogIn).ToArray();
         Assert.DoesNotContain(logins, login => login.NewlyCreated);
         Assert.InRange(logins.Count(login => login.Payload.VirtualCurrency["MN"] == 800), 25, 60);
+        Assert.All(logins, login => Assert.True(login.Payload.VirtualCurrency["MN"] == 800 || login.RestoredHours > 0));
         career.Log.Clear();
 
         LoginReply LogIn(int number)
@@ -83,8 +84,8 @@ public class CareerFileTests
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
             ring();
             foreach (var player in players) server.Change(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
-            // All of it is in the file, and little of it in memory.
-            server.Storage.Transaction(session => session.Query("PRAGMA cache_size = 1", _ => 0));
+            // All of it is in the file, little of it in memory, and everybody's sessions hang on one page.
+            var page = server.Storage.Transaction(session => session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'", row => row.GetInt64(0)))[0];
             using (var other = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, SqliteStorage.FileName)};Pooling=False"))
             {
                 other.Open();
@@ -93,20 +94,16 @@ public class CareerFileTests
                 command.ExecuteNonQuery();
             }
             using (var file = File.Open(Path.Combine(folder, SqliteStorage.FileName), FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite))
-                foreach (var part in new[] { 0.3, 0.5, 0.7 })
-                {
-                    file.Position = (long)(file.Length / 4096 * part) * 4096;
-                    file.Write(new byte[4096]);
-                }
+            {
+                file.Position = (page - 1) * 4096;
+                file.Write(new byte[4096]);
+            }
             clock.Now += TimeSpan.FromHours(1);
             if (!bySomebodysCall) ring();
             else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromSeconds(30)));
 
-            Assert.Contains("careers are as they were", Assert.Single(log));
-            var logins = Enumerable.Range(0, 60).Select(LogIn).ToArray();
-            Assert.DoesNotContain(logins, login => login.NewlyCreated);
-            Assert.InRange(logins.Count(login => login.Payload.VirtualCurrency["MN"] == 800), 25, 60);
-            if (!bySomebodysCall) Assert.All(logins, login => Assert.Equal(login.Payload.VirtualCurrency["MN"] < 800, login.RestoredHours > 0));
+            Assert.Contains("60 careers are as they were, none is lost", Assert.Single(log));
+            Assert.All(Enumerable.Range(0, 60).Select(LogIn), login => Assert.Equal((false, 800), (login.NewlyCreated, login.Payload.VirtualCurrency["MN"])));
 
             LoginReply LogIn(int number)
             {

@@ -73,3 +73,13 @@ public sealed class Caller(HttpCaller http, string device)
         };
     }
 }
+
+public static class Riches
+{
+    /// <summary>Nobody runs out of money or drivers in the middle of it.</summary>
+    public static void MakeRich(this GameServer server, string player) => server.Change(player, call =>
+    {
+        call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
+        foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
+    });
+}

@@ -44,12 +44,8 @@ public sealed class Days : IDisposable
         foreach (var player in _players)
         {
             LogIn(player, isNew: true);
-            // Nobody runs out of money or drivers.
-            player.Money = _backend.Change(player.Id, call =>
-            {
-                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
-                return call.Player[CurrencyType.Money] = 1_000_000;
-            });
+            _backend.MakeRich(player.Id);
+            player.Money = _backend.Change(player.Id, call => call.Player.Money);
         }
     }
 

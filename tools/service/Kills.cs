@@ -61,7 +61,6 @@ public static class Kills
         return new(deeds, players.Sum(player => player.Repeats), faults);
     }
 
-    /// <summary>Nobody runs out of money or drivers in the middle of it.</summary>
     private static void Enrich(string folder, PrivatePostgres? postgres, out string[] devices)
     {
         devices = [.. Enumerable.Range(0, Players).Select(i => $"player-{i}-{Guid.NewGuid():N}")];
@@ -69,12 +68,7 @@ public static class Kills
         foreach (var device in devices)
         {
             string? ticket = null;
-            var login = (LoginReply)server.Handle(new LoginRequest(device), ref ticket).Reply!;
-            server.Change(login.PlayerId, call =>
-            {
-                call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
-                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
-            });
+            server.MakeRich(((LoginReply)server.Handle(new LoginRequest(device), ref ticket).Reply!).PlayerId);
         }
     }
 

@@ -40,12 +40,7 @@ public static class Siege
         foreach (var player in honest)
         {
             await player.LogIn();
-            // Nobody runs out of money or drivers in the middle of it.
-            server.Change(player.PlayerId, call =>
-            {
-                call.Player[CurrencyType.Money] = 1_000_000;
-                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
-            });
+            server.MakeRich(player.PlayerId);
         }
         var watch = Stopwatch.StartNew();
         var (attacks, waits, faults) = (0, new List<double>(), new List<string>());
