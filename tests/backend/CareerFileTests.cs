@@ -1,5 +1,6 @@
 using Backend;
 using Career;
+using ServiceTool;
 
 namespace Tests;
 
@@ -84,20 +85,7 @@ public class CareerFileTests
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
             ring();
             foreach (var player in players) server.Change(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
-            // All of it is in the file, little of it in memory, and everybody's sessions hang on one page.
-            var page = server.Storage.Transaction(session => session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'", row => row.GetInt64(0)))[0];
-            using (var other = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, SqliteStorage.FileName)};Pooling=False"))
-            {
-                other.Open();
-                using var command = other.CreateCommand();
-                command.CommandText = "PRAGMA wal_checkpoint(TRUNCATE)";
-                command.ExecuteNonQuery();
-            }
-            using (var file = File.Open(Path.Combine(folder, SqliteStorage.FileName), FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite))
-            {
-                file.Position = (page - 1) * 4096;
-                file.Write(new byte[4096]);
-            }
+            BadPage.Write(server, folder);
             clock.Now += TimeSpan.FromHours(1);
             if (!bySomebodysCall) ring();
             else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromSeconds(30)));

@@ -8,7 +8,7 @@ namespace ServiceTool;
 
 /// <summary>
 /// Days of a service, as fast as the machine can. Each day everybody races, the service is killed once, in mid-race or after the
-/// flag, and a database is away for a minute. Whatever that costs shows in the careers.
+/// flag, and a database is away for a minute, or a page of the file goes bad. Whatever that costs shows in the careers.
 /// </summary>
 public sealed class Days : IDisposable
 {
@@ -49,7 +49,7 @@ public sealed class Days : IDisposable
         }
     }
 
-    /// <param name="postgres">Without one the careers lie in a file, which is never away.</param>
+    /// <param name="postgres">Without one the careers lie in a file.</param>
     public static Report Run(int players, int days, PrivatePostgres? postgres, Action<string>? tell = null)
     {
         using var run = new Days(players, postgres);
@@ -74,7 +74,7 @@ public sealed class Days : IDisposable
         Race();
         // Early in the race, late, or over the flag.
         Pass(20 + day % 4 * 25);
-        if (_postgres != null) LoseDatabase();
+        LoseDatabase();
         if (diesInRace)
         {
             Kill();
@@ -119,9 +119,13 @@ public sealed class Days : IDisposable
     /// <summary>Everybody comes back at once, and finds his race as he left it.</summary>
     private void LoseDatabase()
     {
-        _postgres!.Kill();
-        Pass(Away);
-        _postgres.Start();
+        if (_postgres == null) BadPage.Write(_backend, _folder);
+        else
+        {
+            _postgres.Kill();
+            Pass(Away);
+            _postgres.Start();
+        }
         foreach (var player in _players)
         {
             LogIn(player);
@@ -213,8 +217,17 @@ public sealed class Days : IDisposable
 
     private bool Has(Player player, string key) => _backend.Change(player.Id, call => call.Player.Has(key));
 
-    private TReply Ask<TReply>(Player player, BackendRequest<TReply> request) where TReply : class =>
-        _backend.Handle(request, ref player.Ticket) is var (reply, error) && error == null ? (TReply)reply! : throw new Refused(request.GetType().Name, error?.ToString());
+    private TReply Ask<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
+    {
+        using var pause = new ManualResetEventSlim();
+        for (var attempt = 0; ; attempt++)
+        {
+            var (reply, error) = _backend.Handle(request, ref player.Ticket);
+            if (error == null) return (TReply)reply!;
+            if (!BackendErrorCode.IsPassing(error.Code) || attempt > 600) throw new Refused(request.GetType().Name, error.ToString());
+            pause.Wait(50);
+        }
+    }
 
     private T Call<T>(Player player, string function, object? argument = null)
     {

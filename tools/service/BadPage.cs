@@ -1,0 +1,29 @@
+using Backend;
+using Microsoft.Data.Sqlite;
+
+namespace ServiceTool;
+
+/// <summary>What a failing disk does to a career file that is in use.</summary>
+public static class BadPage
+{
+    private const int PageLength = 4096;
+
+    /// <summary>Everybody's sessions hang on that page, so whoever asks next finds it. No career does.</summary>
+    public static void Write(GameServer server, string folder)
+    {
+        var file = Path.Combine(folder, SqliteStorage.FileName);
+        // All is in the file, and little of it in memory.
+        var page = server.Storage.Transaction(session =>
+            session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'", row => row.GetInt64(0)))[0];
+        using (var other = new SqliteConnection($"Data Source={file};Pooling=False"))
+        {
+            other.Open();
+            using var command = other.CreateCommand();
+            command.CommandText = "PRAGMA wal_checkpoint(TRUNCATE)";
+            command.ExecuteNonQuery();
+        }
+        using var stream = File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite);
+        stream.Position = (page - 1) * PageLength;
+        stream.Write(new byte[PageLength]);
+    }
+}
