@@ -85,6 +85,32 @@ public sealed partial class ContentLint(string root)
         ];
     }
 
+    private const int OwnTexts = 20_000_000;
+
+    /// <summary>
+    /// Texts that neither code nor content names, a line each. News and posts are chosen by what they are about; keys with lower
+    /// numbers are also known to what is published after the game.
+    /// </summary>
+    public IEnumerable<string> UnseenTexts()
+    {
+        var code = new[] { "backend", "client", "server", "shared", "tools" }
+            .SelectMany(folder => Directory.GetFiles(Path.Combine(root, "..", folder), "*.cs", SearchOption.AllDirectories));
+        var content = Directory.GetFiles(root, "*.json", SearchOption.AllDirectories);
+        HashSet<string> named = [.. Words(code, NameInCode), .. Words(content, Word).Select(word => word.StartsWith("KRD_") ? word : $"Texts.{word}")];
+        return Directory.GetFiles(Path.Combine(root, "texts"), "*.csv").Where(sheet => Path.GetFileNameWithoutExtension(sheet) is not ("News" or "Posts"))
+            .SelectMany(sheet => File.ReadLines(sheet).Where(line => line.StartsWith("KRD_")).Select(line => line.Split(',')).Where(IsUnseen)
+                .Select(row => $"content/texts/{Path.GetFileName(sheet)}: nothing shows {row[0]} {row[1]}"));
+
+        bool IsUnseen(string[] row) => int.Parse(row[0][(row[0].LastIndexOf('_') + 1)..]) > OwnTexts && !named.Contains(row[0]) && !named.Contains($"Texts.{row[1]}");
+        static IEnumerable<string> Words(IEnumerable<string> files, Regex kind) => files.SelectMany(file => kind.Matches(File.ReadAllText(file)).Select(match => match.Value));
+    }
+
+    [GeneratedRegex(@"\bTexts\.\w+|\bKRD_\w+")]
+    private static partial Regex NameInCode { get; }
+
+    [GeneratedRegex(@"\w+")]
+    private static partial Regex Word { get; }
+
     /// <summary>"Cards-Trait_overtake" is drawn from the icon "overtake".</summary>
     private static string Picture(string sprite) => sprite[(sprite.LastIndexOfAny(['-', '_']) + 1)..];
 

@@ -67,6 +67,9 @@ public class ContentTests
     public void Whatever_the_content_names_exists() => Nothing(new ContentLint(ContentFolder.Root).DeadReferences());
 
     [Fact]
+    public void Every_text_is_shown_somewhere() => Nothing(new ContentLint(ContentFolder.Root).UnseenTexts());
+
+    [Fact]
     public void The_career_can_be_played_with_what_there_is() => Nothing(Cards().Concat(Rules()).Concat(Shops()));
 
     private static IEnumerable<string> Cards()
