@@ -14,17 +14,12 @@ public sealed class AchievementManager : Component
 
     public bool isPlayerAuthenticated { get; private set; }
 
-    /// <summary>Those that were reached, in order.</summary>
-    public List<Achievement> Posted { get; } = [];
-
     public bool HasAchievement(Achievement achievement) => mHasAchievement[(int)achievement];
     public void Authenticate() => isPlayerAuthenticated = true;
 
     public void AwardAchievement(Achievement achievement)
     {
-        if (achievement == Achievement.Count || HasAchievement(achievement)) return;
-        mHasAchievement[(int)achievement] = true;
-        Posted.Add(achievement);
+        if (achievement != Achievement.Count) mHasAchievement[(int)achievement] = true;
     }
 }
 

@@ -41,15 +41,6 @@ public static class Samples
         new("Long first stint", "Old tyres lose a third less grip.", "Stop after your rival", 3, 1),
     ];
 
-    private static LiveryLook Paint(string colours)
-    {
-        var c = colours.Split(' ').Select(Theme.Hex).ToArray();
-        return new(c[0], c[1], c[2], Theme.Ink0);
-    }
-
-    public static readonly LiveryLook[] Liveries =
-        [Paint("138A84 F2EDE2 FF7A33"), Paint("1B2236 FF7A33 F2EDE2"), Paint("F2EDE2 138A84 16181F"), Paint("7C2B4E F0B27A F7E9EE"), Paint("2B3040 7FE0D2 138A84")];
-
     public static readonly PortraitLook[] Faces =
     [
         new() { Female = true, Head = 2, Tone = 2, Hair = 4, HairColour = 1 }, new() { Female = true, Head = 1, Tone = 1, Hair = 3, HairColour = 4 },

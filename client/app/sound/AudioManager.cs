@@ -75,10 +75,7 @@ public sealed class AudioManager : Component
     public AudioBehaviour championshipLogo => this[nameof(championshipLogo)];
     public AudioBehaviour rewardingJingle => this[nameof(rewardingJingle)];
 
-    // Beyond the given names: the start lights, and what is felt where there is no gamepad.
-    public AudioBehaviour light => this[nameof(light)];
-    public AudioBehaviour lightsOut => this[nameof(lightsOut)];
-    public AudioBehaviour thump => this[nameof(thump)];
+    // Beyond the given names: flags, and cars that are out.
     public AudioBehaviour warning => this[nameof(warning)];
     public AudioBehaviour failure => this[nameof(failure)];
 
@@ -123,8 +120,8 @@ public sealed class AudioManager : Component
     {
         var key = type switch
         {
-            AudioBehaviour.AudioType.Music => "MusicPreference",
-            AudioBehaviour.AudioType.Sfx => "SfxPreference",
+            AudioBehaviour.AudioType.Music => PreferenceKeys.Music,
+            AudioBehaviour.AudioType.Sfx => PreferenceKeys.Sfx,
             _ => throw new ArgumentOutOfRangeException(nameof(type), type, "No setting belongs to this channel."),
         };
         if (Preferences.GetInt(key, 1) == 1) UnMute(type);

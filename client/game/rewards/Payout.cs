@@ -20,8 +20,6 @@ public sealed class Payout
     public List<int> Vehicles { get; } = [];
     public List<ItemInstance> Cards { get; } = [];
 
-    public bool IsEmpty => _gained.All(amount => amount <= 0) && _materials.All(amount => amount <= 0) && Looks.Count + Vehicles.Count + Cards.Count == 0;
-
     private static UserDataManager User => Game.instance.userDataManager;
 
     public static Payout Take(GlobalPlayerResult? granted, Reason? reason = null) => Take([granted], reason);

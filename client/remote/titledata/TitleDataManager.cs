@@ -17,7 +17,7 @@ public class LiveryStoreData
 /// </summary>
 public sealed partial class TitleDataManager : RemoteCache
 {
-    public const int DailyTickHour = CareerCalendar.DailyTickHour, DevelopmentTickHour = CareerCalendar.DevelopmentTickHour, TutorialOpponents = 9;
+    private const int TutorialOpponents = 9;
 
     public PerformanceBalanceData[]? performanceBalanceData;
     public readonly BalanceDataTable balanceDataTable;

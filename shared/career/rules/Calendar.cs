@@ -3,7 +3,7 @@ namespace Career;
 /// <summary>The fixed hours by which everything daily and weekly turns. All times are server time, UTC.</summary>
 public static class Calendar
 {
-    public const int DailyTickHour = 2, DevelopmentTickHour = 14;
+    public const int DailyTickHour = 2;
 
     /// <summary>
     /// A Monday's tick; days and weeks are counted from here. Machines whose clock has lost its way begin in 1970: even

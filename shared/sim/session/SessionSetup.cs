@@ -13,7 +13,6 @@ public class SessionSetup
     private State mState;
     private float mSetupTimer;
     private float mSetupDuration;
-    private float mTimeVariation;
     private RacingVehicle mVehicle = null!;
     private readonly SetupDetails mCurrentSetup = new();
     private readonly SetupDetails mTargetSetup = new();

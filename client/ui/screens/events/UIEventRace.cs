@@ -10,8 +10,6 @@ public class UIEventRace : RaceKind
     public UIEventFeatureEntry[] featureEntries;
     private int mLastSecond;
 
-    public Label raceTimer => clock;
-
     private static EventManager Events => Game.instance.eventManager;
 
     protected override void Layout(Ui ui)
