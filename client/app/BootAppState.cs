@@ -17,7 +17,7 @@ public sealed class BootAppState : AppState
 
     public enum AssetsLoadState { None, LoadBootScreens, LoadLoginScreens, LoadCoreScreens, HQSceneLoad, CarSceneLoad, LoadFrontScreens, Done }
 
-    public const string SHOW_LOGIN_BUTTONS_KEY = PlayFabAccountManager.ShowLoginButtons;
+    public const string SHOW_LOGIN_BUTTONS_KEY = PreferenceKeys.ShowLoginButtons;
     public const string Validate_TitleDataPart1 = "Validate_TitleDataPart1_2024.1.0";
     public const string Validate_TitleDataPart2 = "Validate_TitleDataPart2_2024.1.0";
     public const string PushNotifications_SendLoginNotificationToFriends = "PushNotifications_SendLoginNotificationToFriends_2024.1.0";
@@ -297,10 +297,10 @@ public sealed class BootAppState : AppState
     /// <summary>Asks once, on a machine whose language the game does not speak.</summary>
     private static bool NeedToSelectLanguage()
     {
-        if (Preferences.Has("SelectedLanguage")) return false;
-        Preferences.SetText("SelectedLanguage", "true");
+        if (Preferences.Has(PreferenceKeys.SelectedLanguage)) return false;
+        Preferences.SetText(PreferenceKeys.SelectedLanguage, "true");
         Preferences.Save();
-        return !Preferences.Has("Language") && !Localisation.IsValidLanguage(DeviceLanguages.Current);
+        return !Preferences.Has(PreferenceKeys.Language) && !Localisation.IsValidLanguage(DeviceLanguages.Current);
     }
 
     private static void SendLoginNotificationToFriends()

@@ -32,7 +32,7 @@ public sealed class MemoryManager : Component
 /// <summary>Notices when frames stop coming, and remembers when that last happened.</summary>
 public sealed class ANRSupervisorManager
 {
-    public const string LastANRTimeStamp = "LastANRTimeStamp";
+    public const string LastANRTimeStamp = PreferenceKeys.LastANRTimeStamp;
 
     /// <summary>A person would call the game frozen after so long.</summary>
     private static readonly TimeSpan Stall = TimeSpan.FromSeconds(5);

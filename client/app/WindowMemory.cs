@@ -3,18 +3,17 @@ using Engine;
 /// <summary>The window opens where it was closed.</summary>
 public static class WindowMemory
 {
-    private const string Key = "Window";
 
     public static GameWindow.Place? Read()
     {
-        int[] numbers = [.. Preferences.GetText(Key).Split(' ').Select(word => int.TryParse(word, out var number) ? number : -1)];
+        int[] numbers = [.. Preferences.GetText(PreferenceKeys.Window).Split(' ').Select(word => int.TryParse(word, out var number) ? number : -1)];
         return numbers is [var x, var y, > 0 and var width, > 0 and var height, var fills] ? new(x, y, width, height, fills == 1) : null;
     }
 
     public static void Keep(GameWindow.Place? place)
     {
         if (place == null) return;
-        Preferences.SetText(Key, $"{place.X} {place.Y} {place.Width} {place.Height} {(place.FillsScreen ? 1 : 0)}");
+        Preferences.SetText(PreferenceKeys.Window, $"{place.X} {place.Y} {place.Width} {place.Height} {(place.FillsScreen ? 1 : 0)}");
         Preferences.Save();
     }
 }

@@ -123,12 +123,10 @@ public static class ShowCarSettings
 {
     public enum ShowCarMode { Auto, Icons, Models }
 
-    private const string showCarPreference = "ShowCarVisualMode";
-
     public static readonly IReadOnlyList<ShowCarMode> availableModes = [ShowCarMode.Auto, ShowCarMode.Icons, ShowCarMode.Models];
 
-    public static ShowCarMode GetMode() => (ShowCarMode)Preferences.GetInt(showCarPreference);
-    public static void SetMode(ShowCarMode mode) => Preferences.SetInt(showCarPreference, (int)mode);
+    public static ShowCarMode GetMode() => (ShowCarMode)Preferences.GetInt(PreferenceKeys.ShowCarVisualMode);
+    public static void SetMode(ShowCarMode mode) => Preferences.SetInt(PreferenceKeys.ShowCarVisualMode, (int)mode);
 }
 
 /// <summary>Where the camera of the showroom stands.</summary>

@@ -31,7 +31,7 @@ public static class PlayFabUtils
         public int Open;
     }
 
-    public const string AZURE_VERSION_POSTFIX = "_2024.1.0", DeviceUID = "DeviceID", PFIDKC = "pfid";
+    public const string AZURE_VERSION_POSTFIX = "_2024.1.0", DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
     public const float RETRY_WAIT = .5f;
     private const double Window = 15;
     private const int Limit = 7, LimitDuringBoot = 10;

@@ -5,7 +5,10 @@ public static class PreferenceKeys
 
     public const string Music = "MusicPreference", Sfx = "SfxPreference", AutoManageERS = "AutoManageERSPreference",
         AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference", VibrationLevel = "VibrationLevel", GraphicsQuality = "GraphicsQualitySetting",
-        ShowCarVisualMode = "ShowCarVisualMode";
+        ShowCarVisualMode = "ShowCarVisualMode", PlayerLivery = "PlayerLiveryCachePref";
+
+    /// <summary>Where the window stood last.</summary>
+    public const string Window = "Window";
 
     public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", DealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData", HasProject = "HasProj", ShowEndGame = "ShowEndGame",

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>All that screens need to show a car: the catalogue, the player's livery, pictures of liveries, and the studio.</summary>
 public sealed class CarRenderManager
 {
-    public const string FRONTEND_CAR_SCENE = "FrontendCar", PLAYER_LIVERY_PREF = "PlayerLiveryCachePref";
+    public const string FRONTEND_CAR_SCENE = "FrontendCar", PLAYER_LIVERY_PREF = PreferenceKeys.PlayerLivery;
     public const int PLAYER_LIVERY_DEFAULT = LiveryPropertiesEntry.DefaultLivery, shadowDownsample = 4, antiAliasing = 2;
     public const string Liveries_EquipLivery = "Liveries_EquipLivery_2024.1.0", Liveries_SetLiverySelection = "Liveries_SetLiverySelection_2024.1.0";
 

@@ -53,7 +53,6 @@ public static class Localisation
     /// <summary>Stands between thousands, as the player reads them.</summary>
     public static char NumberGroupSeparator => numberFormatter.NumberGroupSeparator[0];
 
-    private const string LanguagePreference = "Language";
     private const string NotTranslated = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
 
     /// <summary>In the order in which the player is offered them.</summary>
@@ -104,7 +103,7 @@ public static class Localisation
     {
         if (IsValidLanguage(DeviceLanguages.Current)) State.Language = DeviceLanguages.Current;
 
-        if (Preferences.GetText(LanguagePreference) is { Length: > 0 } stored)
+        if (Preferences.GetText(PreferenceKeys.Language) is { Length: > 0 } stored)
         {
             if (Enum.TryParse<DeviceLanguage>(stored, out var language) && Enum.IsDefined(language)) State.Language = language;
             else Debug.LogWarning($"The stored language \"{stored}\" is unknown; using {State.Language}.");
@@ -134,7 +133,7 @@ public static class Localisation
     /// <summary>Stores the choice here and with the player's account; texts change at once when asked to.</summary>
     public static void SetCurrentLanguage(DeviceLanguage language, bool load)
     {
-        Preferences.SetText(LanguagePreference, language.ToString());
+        Preferences.SetText(PreferenceKeys.Language, language.ToString());
         var changes = language != State.Language;
         State.Language = language;
         if (changes && load)

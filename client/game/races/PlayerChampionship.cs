@@ -10,7 +10,7 @@ public sealed class PlayerChampionship
         Championship_GetJoinChampionshipInterview = "Championship_GetJoinChampionshipInterview_2024.1.0",
         Championship_JoinInitialSeries = "Championship_JoinInitialSeries_2024.1.0",
         Championship_JoinPostTutorialChampionship = "Championship_JoinPostTutorialChampionship_2024.1.0";
-    public const string NEED_TO_SHOW_END_GAME = "ShowEndGame", HAS_SHOWN_END_GAME = "HasShownEndGame";
+    public const string NEED_TO_SHOW_END_GAME = PreferenceKeys.ShowEndGame, HAS_SHOWN_END_GAME = PreferenceKeys.HasShownEndGame;
 
     private PlayerChampionshipData? mChampionshipData;
     private PlayfabPlayerChampionshipResult? mPlayfabResult;

@@ -193,7 +193,7 @@ public sealed partial class PlayFabAccountManager
         }
         Reset();
         PlayFabUtils.Backend.ForgetSession();
-        Preferences.SetInt(ShowLoginButtons, 1);
+        Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
         App.instance.RestartGame(false, false);
     }

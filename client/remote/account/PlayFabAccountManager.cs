@@ -18,7 +18,6 @@ public sealed partial class PlayFabAccountManager
 {
     public delegate void PlayFabLoginHandler(PlayerLoginResponse inResponse);
 
-    public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS";
 
     private PlayFabLoginHandler? mLoginHandler;
     private LoginReply? mPlayfabLoginData;
@@ -102,7 +101,7 @@ public sealed partial class PlayFabAccountManager
         PlayFabUtils.LogPlayFabError(error);
         Reset();
         PlayFabUtils.Backend.ForgetSession();
-        Preferences.SetInt(ShowLoginButtons, 1);
+        Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
 
         // What the storage says is for the player: disk full, or damaged with a copy kept.
@@ -119,7 +118,7 @@ public sealed partial class PlayFabAccountManager
     public void ShowLoginChoice()
     {
         Reset();
-        Preferences.SetInt(ShowLoginButtons, 1);
+        Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         ReturnToLogin();
     }
 

@@ -1,7 +1,7 @@
 /// <summary>How fine the 3D picture is, as the player chose it.</summary>
 public static class GraphicsQualitySettings
 {
-    public const string qualityPreference = "GraphicsQualitySetting";
+    public const string qualityPreference = PreferenceKeys.GraphicsQuality;
     public const int mediumResolution = 1080, lowResolution = 720;
     public static readonly QualityLevel[] qualityLevels = [QualityLevel.Low, QualityLevel.Medium, QualityLevel.High, QualityLevel.VeryHigh];
 

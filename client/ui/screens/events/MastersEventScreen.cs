@@ -6,8 +6,6 @@ using Career;
 /// </summary>
 public class MastersEventScreen : UIScreen
 {
-    private const string LastLivery = "LastLiveryId";
-
     public Label dayText, trackName, points, position, tournamentTokens, timerText, timer, prizeName;
     public Flag flag;
     public CircuitSign circuit;
@@ -156,10 +154,10 @@ public class MastersEventScreen : UIScreen
         tournamentTokens.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} {Game.instance.financeManager.tournamentTokens:N0}{(livery is { TournamentTokens: > 0 } ? $" / {livery.TournamentTokens:N0}" : "")}";
         carRender.Setup(livery);
         prizeName.Say(livery?.NameCVNID ?? "");
-        var isNew = livery != null && Preferences.GetText(LastLivery) != $"{livery.ID}";
+        var isNew = livery != null && Preferences.GetText(PreferenceKeys.LastLiveryId) != $"{livery.ID}";
         saleBanner.SetActive(isNew);
         if (!isNew) return;
-        Preferences.SetText(LastLivery, $"{livery!.ID}");
+        Preferences.SetText(PreferenceKeys.LastLiveryId, $"{livery!.ID}");
         Preferences.Save();
     }
 

@@ -6,8 +6,8 @@ public class PreferencesScreen : UIScreen
     public enum VibrationLevel { Off, Low, Medium, High }
     public enum Quality { Low = 1, Medium, High, VeryHigh }
 
-    public static readonly string musicPreference = "MusicPreference", sfxPreference = "SfxPreference", autoManageERSPreference = "AutoManageERSPreference";
-    public static readonly string autoOpenRadioMessagesPreference = "AutoOpenRadioMessagesPreference", vibrationPreference = "VibrationLevel";
+    public static readonly string musicPreference = PreferenceKeys.Music, sfxPreference = PreferenceKeys.Sfx, autoManageERSPreference = PreferenceKeys.AutoManageERS;
+    public static readonly string autoOpenRadioMessagesPreference = PreferenceKeys.AutoOpenRadioMessages, vibrationPreference = PreferenceKeys.VibrationLevel;
 
     [NotBuilt("Network options are for developers only.")] public Node? debugContainer, chooseDNSContainer;
     [NotBuilt("Network options are for developers only.")] public Dropdown? networkModeDropdown, chooseDNSDropdown;
@@ -341,9 +341,9 @@ public class PreferencesScreen : UIScreen
 
     private void LoadNotificationStates()
     {
-        devHqNotificationsToggle.SetQuietly(Preferences.GetInt("HQNotificationsEnabled", 1) == 1);
-        sponsorNotificationsToggle.SetQuietly(Preferences.GetInt("SponsorNotificationsEnabled", 1) == 1);
-        tournamentNotificationsToggle.SetQuietly(Preferences.GetInt("TournamentNotificationsEnabled", 1) == 1);
+        devHqNotificationsToggle.SetQuietly(Preferences.GetInt(PreferenceKeys.HQNotifications, 1) == 1);
+        sponsorNotificationsToggle.SetQuietly(Preferences.GetInt(PreferenceKeys.SponsorNotifications, 1) == 1);
+        tournamentNotificationsToggle.SetQuietly(Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
         FriendsOnNotificationsToggle.SetQuietly(Backend.NotifiesFriendsOnline);
     }
 
