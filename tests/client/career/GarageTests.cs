@@ -148,12 +148,8 @@ public class GarageTests : InterfaceTest
             Array.Fill(call.Materials.DevItems, 900);
             foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
         });
+        ReadCardsAnew();
         var cards = Game.instance.inventoryManager;
-        InventoryReply? stored = null;
-        PlayFabUtils.Ask(new GetInventoryRequest(), reply => stored = reply);
-        Assert.True(Until(() => stored != null));
-        cards.LoadInventoryData(stored!.Inventory, stored.VirtualCurrency);
-        cards.ParseInventoryData();
 
         var slowest = cards.Engines.MinBy(card => card.performance)!;
         EngineUpgradeScreen.OpenWithEngine(slowest);

@@ -125,13 +125,7 @@ public class TeamGrowthTests : InterfaceTest
         DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => agreed = true, () => { }));
         Assert.True(Until(() => agreed));
 
-        // The next start reads the cards anew.
-        var cards = Game.instance.inventoryManager;
-        InventoryReply? stored = null;
-        PlayFabUtils.Ask(new GetInventoryRequest(), reply => stored = reply);
-        Assert.True(Until(() => stored != null));
-        cards.LoadInventoryData(stored!.Inventory, stored.VirtualCurrency);
-        cards.ParseInventoryData();
+        ReadCardsAnew();
         DriverContracts.SetContractOptions(0, 0, 0, 0);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
 

@@ -1,3 +1,4 @@
+using Career;
 using Engine;
 
 namespace Tests.Interface;
@@ -21,6 +22,17 @@ public abstract class InterfaceTest : IDisposable
     {
         Manager.ChangeScreen(screen);
         Assert.True(Until(() => Manager.currentScreen?.screenType == screen && !Manager.isChangingScreen));
+    }
+
+    /// <summary>The player's cards as the next start reads them.</summary>
+    protected void ReadCardsAnew()
+    {
+        var cards = Game.instance.inventoryManager;
+        InventoryReply? stored = null;
+        PlayFabUtils.Ask(new GetInventoryRequest(), reply => stored = reply);
+        Assert.True(Until(() => stored != null));
+        cards.LoadInventoryData(stored!.Inventory, stored.VirtualCurrency);
+        cards.ParseInventoryData();
     }
 
     /// <summary>A component on a page of its own.</summary>

@@ -146,7 +146,7 @@ public sealed class UIPart : PictureCard
 
     public void Setup(Machine part, string name, int partLevel, IReadOnlyList<CardFact> facts)
     {
-        stage.Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, partLevel / 5);
+        stage.ShowOwn(part, partLevel);
         title.Say(name);
         level.Setup(partLevel);
         Fill(facts);

@@ -74,6 +74,9 @@ public sealed class MachineStage : UIElement
         return material;
     }
 
+    /// <summary>A part of the player's team, in its colour; it changes its shape every five levels.</summary>
+    public void ShowOwn(Machine part, int level = 0) => Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+
     /// <param name="look">One of its shapes, where it has several.</param>
     public void Show(Machine kind, SKColor first, SKColor second, int look = 0)
     {

@@ -27,7 +27,7 @@ public class BuildPartsChoiceDialog : UIDialogBox
     public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost, Action build, Action build_and_rush)
     {
         (mBuildAction, mBuildAndRushAction) = (build, build_and_rush);
-        partSprite.Show(Workshop.PictureOf(part_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+        partSprite.ShowOwn(Workshop.PictureOf(part_type), level);
         partName.Say(Workshop.NameOf(part_type));
         (usualTime.Text, halfTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
         buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => Do(mBuildAction), true);

@@ -99,7 +99,7 @@ public class FitPartsScreen : UIScreen
         foreach (var car in cars) car.toggle.SetQuietly(false);
         if (mPart is { } part)
         {
-            newPart.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
+            newPart.ShowOwn(Workshop.PictureOf(part.partType), part.level);
             mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(part.level));
             partName.Say(Workshop.NameOf(part.partType));
             partLevel.Setup(part.level);

@@ -38,7 +38,7 @@ public class PartDecayDialogBox : UIDialogBox
     public void Show(Part part, int driver_index, Action on_part_improved)
     {
         (mPart, mOnPartImproved) = (part, on_part_improved);
-        wornPart.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
+        wornPart.ShowOwn(Workshop.PictureOf(part.partType), part.level);
         partName.Text = $"{Localisation.Localise(Workshop.NameOf(part.partType))}, {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.Say(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();

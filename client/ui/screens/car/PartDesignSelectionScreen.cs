@@ -218,7 +218,7 @@ public class UIBuildPartWidget : Component
         departmentName.Say(Workshop.NameOf(type));
 
         var part = mBuildingPart?.Part ?? PartsRules.Built(Live.titleDataManager.career, type, level, Live.headquarters.bonuses);
-        buildingImage.Show(Workshop.PictureOf(type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
+        buildingImage.ShowOwn(Workshop.PictureOf(type), part.level);
         ShowPart(part);
         ShowState(level);
         ShowDepartment(level);

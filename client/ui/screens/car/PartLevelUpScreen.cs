@@ -57,7 +57,7 @@ public class PartLevelUpScreen : UIScreen
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } before || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
         mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(level));
-        newPart.Show(Workshop.PictureOf(mPartType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+        newPart.ShowOwn(Workshop.PictureOf(mPartType), level);
         partName.Say(Workshop.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);

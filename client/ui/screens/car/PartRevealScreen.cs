@@ -49,7 +49,7 @@ public class PartRevealScreen : UIScreen
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } made) return;
         _light.Colours = Theme.Quality(UIPartLevelColour.QualityOf(made.level));
-        part.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, made.level / 5);
+        part.ShowOwn(Workshop.PictureOf(_type), made.level);
         partName.Say(Workshop.NameOf(_type));
         partLevel.Setup(made.level);
         var weaker = Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => parts.carParts.GetPart(car, _type)?.performance ?? 0);

@@ -39,7 +39,7 @@ public class PartUnlockedDialogBox : UIDialogBox
         var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
         _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
         partName.Say(Workshop.NameOf(_type));
-        partSprite.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone);
+        partSprite.ShowOwn(Workshop.PictureOf(_type));
         AudioManager.instance.rewardingJingle.Play();
         Open();
         return true;

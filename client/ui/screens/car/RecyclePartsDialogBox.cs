@@ -53,7 +53,7 @@ public class RecyclePartsDialogBox : UIDialogBox
 
         // Each department has its own three materials, so what came back tells whose part it was.
         var part = gain?.Part ?? bench?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
-        picture.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
+        picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
         gainObject.SetActive(gain != null);
         if (gain is { } better)
         {

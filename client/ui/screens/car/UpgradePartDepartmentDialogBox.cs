@@ -77,7 +77,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         var level = Parts.GetBuilderData(mType)?.Level ?? 0;
         if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
-        part.Show(Workshop.PictureOf(mType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, (level + steps) / 5);
+        part.ShowOwn(Workshop.PictureOf(mType), level + steps);
         upgradeText.Say(Texts.Level, level + steps + 1);
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;

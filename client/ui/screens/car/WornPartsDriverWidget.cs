@@ -73,7 +73,7 @@ public sealed class UIWornPart : UIElement
         specText.SetActive(part.isSpecPart);
         improvePartButton.Interactable = !part.isSpecPart;
         var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
-        picture.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
+        picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
         partName.Say(Workshop.NameOf(part.partType));
         partName.Color = worn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);

@@ -38,31 +38,14 @@ public class MastersEventScreen : UIScreen
         }, 12).At(24, 92, 400, 24);
         page.Ui.Numeral(out trackName).At(24, 116, 820, 84).Shrinks(56);
         page.Ui.Column(results => todaysResults = results.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).At(24, 236, 288, 200);
-        page.Ui.Row(days =>
+        dayEntries = page.Ui.WeekDays(TournamentClock.RaceDays);
+        page.Ui.WeekStanding(out leaderboardButton, out points, out position);
+        page.Ui.WeekPrize(out carRender, out prizeName, prize =>
         {
-            dayEntries = days.Many<UIDayEntry>(TournamentClock.RaceDays);
-            foreach (var day in dayEntries) new Placed(day.Node).Grow();
-        }, 12, stretch: true).AlongFoot(132, 24, 24, 400);
-
-        page.Ui.Press(out leaderboardButton, standing =>
-        {
-            standing.Words(Texts.YourPoints).At(24, 18, 200, 23);
-            standing.Numeral(out points).At(24, 40, 190, 84);
-            standing.Put<TrophyPicture>("Trophy", out var trophy).Right(24, 14, 100, 82);
-            trophy.Cup = "GoldCup";
-            standing.Text(out position, "", Cut.NameM, align: Align.Centre).Right(14, 100, 120, 22);
-        }).Right(24, 88, 352, 140).On(Surface.Panel);
-        page.Ui.Box(prize =>
-        {
-            prize.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 76);
-            (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 50, .8f);
-            prize.Add(out carRender).Fill(0, 18, 0, 66);
-            carRender.presetAngle = SideCamera.Angles.RivalB;
             prize.Plate(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).As(out saleBanner);
-            prize.Heading(out prizeName).AlongFoot(26, 46, 24, 150).Shrinks(16);
             prize.Name(out tournamentTokens, "", Ink.Soft).AlongFoot(22, 20, 24, 150);
             prize.Button(out storeButton, Texts.Store).FootRight(16, 18, 108, 48);
-        }, "Prize").AlongRight(352, 24, 244, 120).On(Surface.Panel);
+        });
         page.Ui.Row(next =>
         {
             next.Icon("clock", 16, Ink.Soft);

@@ -74,15 +74,17 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
 
     protected override void OnDeactivate() => mChampionship = null;
 
-    public override void OnContinueButton()
-    {
-        if (mChampionship is { } championship) Game.instance.player.playerChampionshipData.JoinChampionship(championship, OnJoined);
-    }
+    public override void OnContinueButton() => Join(mChampionship, this);
 
-    private void OnJoined()
+    /// <summary>The dialog in which the player said so stays until he has joined.</summary>
+    public static void Join(ChampionshipData? championship, UIDialogBox asked)
     {
-        UIManager.instance.dialogBoxManager.GetDialog<PleaseWaitDialogBox>()?.Show(OnWaitComplete);
-        Hide();
+        if (championship == null) return;
+        Game.instance.player.playerChampionshipData.JoinChampionship(championship, () =>
+        {
+            UIManager.instance.dialogBoxManager.GetDialog<PleaseWaitDialogBox>()?.Show(OnWaitComplete);
+            asked.Hide();
+        });
     }
 
     /// <summary>In a new championship one first picks the car.</summary>

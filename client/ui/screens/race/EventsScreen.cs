@@ -52,31 +52,14 @@ public class EventsScreen : UIScreen
                 featureBoxes = about.Many<UIEventFeatureBoxEntry>(MostFeatures);
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             }, 4).At(24, 216, 400, 300);
-            hub.Row(days =>
+            dayEntries = hub.WeekDays(MostDays);
+            hub.WeekStanding(out leaderboardButton, out points, out position);
+            hub.WeekPrize(out carRender, out prizeName, prize =>
             {
-                dayEntries = days.Many<UIDayEntry>(MostDays);
-                foreach (var day in dayEntries) new Placed(day.Node).Grow();
-            }, 12, stretch: true).AlongFoot(132, 24, 24, 400);
-
-            hub.Press(out leaderboardButton, standing =>
-            {
-                standing.Words(Texts.YourPoints).At(24, 18, 200, 23);
-                standing.Numeral(out points).At(24, 40, 190, 84);
-                standing.Put<TrophyPicture>("Trophy", out var trophy).Right(24, 14, 100, 82);
-                trophy.Cup = "GoldCup";
-                standing.Text(out position, "", Cut.NameM, align: Align.Centre).Right(14, 100, 120, 22);
-            }).Right(24, 88, 352, 140).On(Surface.Panel);
-            hub.Box(prize =>
-            {
-                prize.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 76);
-                (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 50, .8f);
-                prize.Add(out carRender).Fill(0, 18, 0, 66);
-                carRender.presetAngle = SideCamera.Angles.RivalB;
-                prize.Heading(out prizeName).AlongFoot(26, 46, 24, 150).Shrinks(16);
                 prize.Name(out prizeProgress, "", Ink.Soft).AlongFoot(22, 20, 24, 150).Shrinks(13);
                 prize.Button(out prizesButton, Texts.TournamentPrizes).FootRight(16, 18, 108, 48);
                 prize.Button(out storeButton, Texts.Store).FootRight(16, 18, 108, 48);
-            }, "Prize").AlongRight(352, 24, 244, 120).On(Surface.Panel);
+            });
             hub.Row(team =>
             {
                 team.Icon("clock", 16, Ink.Soft);

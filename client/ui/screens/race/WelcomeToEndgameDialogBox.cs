@@ -49,16 +49,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
 
     protected override void OnDeactivate() => mChampionship = null;
 
-    public override void OnContinueButton()
-    {
-        if (mChampionship is { } championship) Game.instance.player.playerChampionshipData.JoinChampionship(championship, OnJoined);
-    }
-
-    private void OnJoined()
-    {
-        UIManager.instance.dialogBoxManager.GetDialog<PleaseWaitDialogBox>()?.Show(OnWaitComplete);
-        Hide();
-    }
+    public override void OnContinueButton() => ConfirmChampionshipDialogBox.Join(mChampionship, this);
 
     public static void OnWaitComplete() => ConfirmChampionshipDialogBox.OnWaitComplete();
 
