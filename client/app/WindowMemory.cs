@@ -3,7 +3,6 @@ using Engine;
 /// <summary>The window opens where it was closed.</summary>
 public static class WindowMemory
 {
-
     public static GameWindow.Place? Read()
     {
         int[] numbers = [.. Preferences.GetText(PreferenceKeys.Window).Split(' ').Select(word => int.TryParse(word, out var number) ? number : -1)];

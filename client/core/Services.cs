@@ -33,12 +33,14 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
         set => SimContext.Current = _simulation = value;
     }
 
+    private int Seed { get; } = seed ?? (clock ?? new GameClock()).UtcNow.Ticks.GetHashCode();
+
     /// <summary>The run's chance. The same seed repeats the run.</summary>
-    public Random Random { get; } = new(seed ?? (clock ?? new GameClock()).UtcNow.Ticks.GetHashCode());
+    public Random Random => field ??= new(Seed);
 
     /// <summary>
     /// Draws the field, the weather and the luck of races. Pages and pictures draw from the other one with every frame that
     /// passes, and how many do depends on the machine.
     /// </summary>
-    public Random RaceRandom { get; } = new(~(seed ?? (clock ?? new GameClock()).UtcNow.Ticks.GetHashCode()));
+    public Random RaceRandom => field ??= new(~Seed);
 }

@@ -61,14 +61,11 @@ public static class SampleCareer
         SampleShop.RaceTournament();
         // One that lends teams fills both of its pages, whatever day it is.
         Game.instance.eventManager.Take(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
-        var drivers = new List<DriverInventoryItem>();
-        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
-        drivers.Sort((x, y) => y.GetOverallStat().CompareTo(x.GetOverallStat()));
-        if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(drivers[0]);
+        if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(BestCandidate());
         else if (type == UIScreenType.ReplaceStaffScreen)
         {
             DriverContracts.SetContractOptions(1, 2, 1, 2);
-            ReplaceStaffScreen.OpenWithDriver(drivers[0]);
+            ReplaceStaffScreen.OpenWithDriver(BestCandidate());
         }
         else if (SampleFactory.IsBusy && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
         else if (SampleFactory.IsBusy && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
@@ -79,6 +76,13 @@ public static class SampleCareer
             if (type == UIScreenType.SessionHUD) SampleRace.Show();
             UIManager.instance.ChangeScreen(type);
         }
+    }
+
+    private static DriverInventoryItem BestCandidate()
+    {
+        var drivers = new List<DriverInventoryItem>();
+        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
+        return drivers.MaxBy(driver => driver.GetOverallStat())!;
     }
 
     /// <returns>Whether it was a dialog of the career.</returns>
@@ -104,9 +108,7 @@ public static class SampleCareer
                 start.Show();
                 return true;
             case ContractNegotiationDialogBox answer:
-                var candidates = new List<DriverInventoryItem>();
-                game.inventoryManager.GetAllValidUnhiredDrivers(candidates);
-                var candidate = candidates.MaxBy(card => card.GetOverallStat())!;
+                var candidate = BestCandidate();
                 candidate.UpdateContractData(new() { Patience = 4, DealPoint = 45, DealOffer = [52, 1, 2, 2, 2] });
                 answer.Show(candidate, $"{ContractLooks.Money(450)}   {ContractLooks.Staff(4)}   {ContractLooks.Races(14)}", () => { });
                 answer.AcceptedOffer();

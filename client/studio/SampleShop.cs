@@ -5,19 +5,16 @@ public static class SampleShop
 {
     public static void Fill()
     {
-        if (Game.IsActive()) Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
+        Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
         LeaderboardPanel.Rows = Board;
         LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueGold, Theme.Gold) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
         LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
-        if (Game.IsActive())
-        {
-            var rank = Game.instance.playerRank;
-            (rank.wins, rank.podiums, rank.polePositions, rank.points, rank.moneySpent) = (31, 88, 25, 2_140, 212_000);
-            (rank.pitstops, rank.partsBuilt, rank.numTotalRaces, rank.totalPlacements) = (306, 64, 174, 765);
-            var levels = new PlayerAchievementLevels();
-            foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
-            Game.instance.userDataManager.achievementLevels = levels;
-        }
+        var rank = Game.instance.playerRank;
+        (rank.wins, rank.podiums, rank.polePositions, rank.points, rank.moneySpent) = (31, 88, 25, 2_140, 212_000);
+        (rank.pitstops, rank.partsBuilt, rank.numTotalRaces, rank.totalPlacements) = (306, 64, 174, 765);
+        var levels = new PlayerAchievementLevels();
+        foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
+        Game.instance.userDataManager.achievementLevels = levels;
     }
 
     public static void Show(PurchaseCompleteDialogBox yours) => yours.Show(Payout.Take(new PurchaseReply

@@ -19,14 +19,7 @@ public static class Samples
         Services.Current.UIGame = game;
         SampleTalk.Fill();
 
-        LeaderboardPanel.Rows = type => [.. Enumerable.Range(0, 40).Select(i =>
-        {
-            var team = TeamLooks.Names.ElementAt((i * 7 + (int)type) % 10);
-            var mine = i == (3 + (int)type * 9) % 40;
-            return new LeaderboardTableEntry(i, mine ? "Corvane" : i < 10 && team != "Corvane" ? team : $"{team} {(char)('A' + i % 26)}", TeamLooks.Of(mine ? "Corvane" : team), 9_840 - i * 213 - i * i, mine) { PlayerId = $"team-Silver-{i}" };
-        })];
-        LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { Looks = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { Looks = "Logo" }]
-            : 
+        LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { Looks = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { Looks = "Logo" }] :
             [
                 new(Texts.First, 4000, false, 1), new(Texts.Second, 2500, false, 1), new(Texts.Third, 1500, false, 1), new(Texts.Top10, 900, true, 1),
                 new(Texts.Top30, 500, false, 0), new(Texts.Top50, 250, false, 0), new(Texts.Top75, 100, false, 0), new(Texts.Bottom25, 0, false, -1),

@@ -60,9 +60,9 @@ public static partial class Gallery
         page.Heading("Stat bars").At(664, 20, 200, 26);
         page.Column(column =>
         {
-            Stat(column, "overtake", "Overtaking", 84, 3, "84");
-            Stat(column, "stopwatch", "Qualifying", 74, -2, "74");
-            Stat(column, "spanner", "Reliability", 62, 0, "62%");
+            Stat(column, "Overtaking", 84, 3, "84");
+            Stat(column, "Qualifying", 74, -2, "74");
+            Stat(column, "Reliability", 62, 0, "62%");
             column.Segments(out var races, 8);
             races.Filled = 6;
             column.Small("Races left on a contract", Ink.Faint);
@@ -124,7 +124,7 @@ public static partial class Gallery
         page.Small(hint, Ink.Faint).At(x, 476, 200, 18);
     }
 
-    private static void Stat(Ui column, string icon, string name, int value, int change, string text)
+    private static void Stat(Ui column, string name, int value, int change, string text)
     {
         column.Add(out UIFrontendStatBar bar).Tall(33);
         bar.instantSet = true;
@@ -133,7 +133,6 @@ public static partial class Gallery
         bar.Setup(value, 0, 100);
         bar.ShowChange(change);
         bar.Text = text;
-        _ = icon;
     }
 
     private static void RaceControl(Ui page, float y, SKColor colour, string icon, string title, string text, bool striped = false)
