@@ -8,7 +8,6 @@ public sealed class AnalyticsManager
 {
     private const int maxLogs = 100;
     private const double intervalSec = 10;
-    private const string Analytics_Log = "Analytics_Log_2024.1.0";
 
     private readonly List<AnalyticsLog> mPendingLogs = [];
     private double mNextCheckTime = -1;
@@ -35,7 +34,7 @@ public sealed class AnalyticsManager
     {
         if (!mIsActive || !Game.IsActive() || mPendingLogs.Count == 0 || (!force && Clock.RealTime <= mNextCheckTime)) return;
         mNextCheckTime = Clock.RealTime + intervalSec;
-        PlayFabUtils.ExecuteCloudScript(Analytics_Log, new RequestLogAnalytics { logs = [.. mPendingLogs] }, null);
+        BackendCalls.Send(server => server.Analytics_Log(new() { logs = [.. mPendingLogs] }), error: _ => { });
         mPendingLogs.Clear();
     }
 }

@@ -18,9 +18,6 @@ public sealed class BootAppState : AppState
     public enum AssetsLoadState { None, LoadBootScreens, LoadLoginScreens, LoadCoreScreens, HQSceneLoad, CarSceneLoad, LoadFrontScreens, Done }
 
     public const string SHOW_LOGIN_BUTTONS_KEY = PreferenceKeys.ShowLoginButtons;
-    public const string Validate_TitleDataPart1 = "Validate_TitleDataPart1_2024.1.0";
-    public const string Validate_TitleDataPart2 = "Validate_TitleDataPart2_2024.1.0";
-    public const string PushNotifications_SendLoginNotificationToFriends = "PushNotifications_SendLoginNotificationToFriends_2024.1.0";
 
     /// <summary>So long the legal notice stands, and so long the loading bar is seen after it, however fast the machine is.</summary>
     public const float LegalNoticeSeconds = 3, LoadingBarSeconds = .8f;
@@ -158,11 +155,11 @@ public sealed class BootAppState : AppState
                 return PlayfabState.None;
 
             case PlayfabState.ValidateTitleDataPt1:
-                Validate(Validate_TitleDataPart1, PlayfabState.ValidateTitleDataPt2);
+                Validate(server => server.Validate_TitleDataPart1(), PlayfabState.ValidateTitleDataPt2);
                 return PlayfabState.None;
 
             case PlayfabState.ValidateTitleDataPt2:
-                Validate(Validate_TitleDataPart2, PlayfabState.LoadPlayfabData);
+                Validate(server => server.Validate_TitleDataPart2(), PlayfabState.LoadPlayfabData);
                 return PlayfabState.None;
 
             case PlayfabState.LoadPlayfabData:
@@ -226,10 +223,10 @@ public sealed class BootAppState : AppState
 
     private Action Continue(PlayfabState next) => InThisRun(() => SetPlayfabState(next));
 
-    private void Validate(string function, PlayfabState next)
+    private void Validate(Action<IServerFunctions> function, PlayfabState next)
     {
         var go = Continue(next);
-        PlayFabUtils.ExecuteCloudScript(function, _ => go(), PlayFabUtils.OnErrorCallback);
+        BackendCalls.Send(function, _ => go());
     }
 
     private void UpdatePlayfab()
@@ -305,8 +302,7 @@ public sealed class BootAppState : AppState
 
     private static void SendLoginNotificationToFriends()
     {
-        if (SignInService.Current.IsLoggedIn)
-            PlayFabUtils.ExecuteCloudScript(PushNotifications_SendLoginNotificationToFriends, null, PlayFabUtils.OnErrorCallback);
+        if (SignInService.Current.IsLoggedIn) BackendCalls.Send(server => server.PushNotifications_SendLoginNotificationToFriends());
     }
 
     // ---- What the login screen's buttons do ----

@@ -8,7 +8,6 @@ using Career;
 /// </summary>
 public sealed class AppPushNotifications
 {
-    public const string PushNotifications_GetGroupInvitations = "PushNotifications_GetGroupInvitations_2024.1.0";
     private const float AsksEvery = 5, LooksEvery = 60;
 
     /// <summary>Each is told once.</summary>
@@ -36,11 +35,11 @@ public sealed class AppPushNotifications
         LookForFriends();
         if (_isAsking || (_time += Clock.RealDelta) < AsksEvery || !IsWanted()) return;
         (_time, _isAsking) = (0, true);
-        PlayFabUtils.ExecuteCloudScript<RequestBase>(PushNotifications_GetGroupInvitations, null, reply =>
+        BackendCalls.Send(server => server.PushNotifications_GetGroupInvitations(), open =>
         {
             _isAsking = false;
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<PWFInviteData>>(reply, out var open)) open.ForEach(Receive);
-        }, _ => _isAsking = false, playstream_event: false, skip_queue: true);
+            open.ForEach(Receive);
+        }, () => _isAsking = false, error: _ => _isAsking = false, skip_queue: true);
     }
 
     private void LookForFriends()

@@ -1,7 +1,6 @@
 /// <summary>The settings page's way to sound, picture, account and backend of the running game.</summary>
 public sealed class LivePreferences : PreferencesBackend
 {
-    public const string ResetProgressFunction = "ResetProgress_2024.1.0";
 
     private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
 
@@ -57,13 +56,8 @@ public sealed class LivePreferences : PreferencesBackend
     public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, done);
     public override void RequestDeleteAccount(string email, Action done) => App.instance.playfabAccountManager.RequestDeleteAccount(email, done);
 
-    public override void ResetProgress()
+    public override void ResetProgress() => BackendCalls.Send(server => server.ResetProgress(), reply =>
     {
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(ResetProgressFunction, reply =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            if (!PlayFabUtils.CheckForError(reply)) App.instance.RestartGame(false, true);
-        }, PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
-    }
+        if (!PlayFabUtils.CheckForError(reply)) App.instance.RestartGame(false, true);
+    }, waits: true, priority: PlayFabUtils.Priority.High);
 }

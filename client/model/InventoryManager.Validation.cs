@@ -6,28 +6,23 @@ using Career;
 /// </summary>
 public sealed partial class InventoryManager
 {
-    public const string Validate_PlayerCards = "Validate_PlayerCards_2024.1.0", Validate_RemoveDuplicates = "Validate_RemoveDuplicates_2024.1.0",
-        Engines_MergeDuplicates = "Engines_MergeDuplicates_2024.1.0";
-
     public bool hasBeenValidated { get; private set; }
     public bool mHasBeenValidated => hasBeenValidated;
 
     public void ValidatePlayerCards()
     {
         hasBeenValidated = false;
-        PlayFabUtils.ExecuteCloudScript(Validate_PlayerCards, OnValidated, PlayFabUtils.OnErrorCallback);
-    }
-
-    private void OnValidated(FunctionReply reply)
-    {
-        if (!isReady) return;
-        if (PlayFabUtils.TryDeserializeCloudScriptResult<ValidateCardsResult>(reply, out var result))
+        BackendCalls.Send(server => server.Validate_PlayerCards(), result =>
         {
+            if (!isReady) return;
             AddInventoryItems(result.Items);
             if (result.HasBeenUpdated) ReplaceUnusableCards();
             if (result.SponsorData != null) Game.instance.userDataManager.SetSponsorData(result.SponsorData);
-        }
-        FindAndRemoveDuplicateCards();
+            FindAndRemoveDuplicateCards();
+        }, () =>
+        {
+            if (isReady) FindAndRemoveDuplicateCards();
+        }, error: PlayFabUtils.OnErrorCallback);
     }
 
     private void ReplaceUnusableCards()
@@ -86,8 +81,7 @@ public sealed partial class InventoryManager
         }
 
         if (removed.Count == 0) FindAndMergeDuplicateEngines();
-        else PlayFabUtils.ExecuteCloudScript(Validate_RemoveDuplicates, new RemoveDuplicatesRequest { duplicates = removed },
-            _ => FindAndMergeDuplicateEngines(), PlayFabUtils.OnErrorCallback);
+        else BackendCalls.Send(server => server.Validate_RemoveDuplicates(new() { duplicates = removed }), _ => FindAndMergeDuplicateEngines());
     }
 
     private void FindAndMergeDuplicateEngines()
@@ -98,15 +92,14 @@ public sealed partial class InventoryManager
             hasBeenValidated = true;
             return;
         }
-        PlayFabUtils.ExecuteCloudScript(Engines_MergeDuplicates, new RemoveDuplicatesRequest { duplicates = doubles }, reply =>
+        BackendCalls.Send(server => server.Engines_MergeDuplicates(new() { duplicates = doubles }), merged =>
         {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<ItemInstance>>(reply, out var merged))
-                foreach (var engine in merged)
-                {
-                    mEngines.RemoveAll(card => card.itemId == engine.ItemId);
-                    mEngines.Add(new(engine));
-                }
+            foreach (var engine in merged)
+            {
+                mEngines.RemoveAll(card => card.itemId == engine.ItemId);
+                mEngines.Add(new(engine));
+            }
             hasBeenValidated = true;
-        }, PlayFabUtils.OnErrorCallback);
+        }, () => hasBeenValidated = true, error: PlayFabUtils.OnErrorCallback);
     }
 }

@@ -6,9 +6,6 @@ using Career;
 /// </summary>
 public sealed class DilemmaManager
 {
-    public const string Dilemmas_GetDilemma = "Dilemmas_GetDilemma_2024.1.0", Dilemmas_GetTutorialDilemma = "Dilemmas_GetTutorialDilemma_2024.1.0",
-        Dilemmas_SelectOutcome = "Dilemmas_SelectOutcome_2024.1.0", Dilemmas_InterviewOutcome = "Dilemmas_InterviewOutcome_2024.1.0";
-
     /// <summary>Races until the next question, and whether one waits for its answer.</summary>
     public sealed class HasDilemmaData
     {
@@ -31,15 +28,15 @@ public sealed class DilemmaManager
     public void SetDilemmaRaces(int races) => mData.Races = races;
 
     /// <param name="onComplete">Runs when the question has been answered.</param>
-    public void ShowDilemma(Action? onComplete = null) => Fetch(Dilemmas_GetDilemma, onComplete);
+    public void ShowDilemma(Action? onComplete = null) => Fetch(server => server.Dilemmas_GetDilemma(), onComplete);
 
     /// <param name="nobody">Runs when there is no question, or no more: it was answered before the game was closed.</param>
-    public void ShowTutorialDilemma(Action nobody) => Fetch(Dilemmas_GetTutorialDilemma, null, nobody);
+    public void ShowTutorialDilemma(Action nobody) => Fetch(server => server.Dilemmas_GetTutorialDilemma()!, null, nobody);
 
     /// <summary>Without an answer nobody is kept from racing: the backend says again after the next race when one is due.</summary>
-    private void Fetch(string function, Action? onComplete, Action? nobody = null)
+    private void Fetch(Func<IServerFunctions, DilemmaToRun> function, Action? onComplete, Action? nobody = null)
     {
-        BackendCalls.Send<DilemmaToRun>(function, new RequestBase(), question =>
+        BackendCalls.Send(function, question =>
         {
             if (question.Dilemma.options.Count > 0) UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false);
             else GoOn();
@@ -60,13 +57,15 @@ public sealed class DilemmaManager
         return true;
     }
 
-    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? applied, bool isInterview) =>
-        BackendCalls.Send<SelectOutcomeData>(isInterview ? Dilemmas_InterviewOutcome : Dilemmas_SelectOutcome,
-            new RequestDilemmaOutcome { outcome = option, driverID = driver?.itemInstanceId }, result =>
-            {
-                Apply(result);
-                applied?.Invoke();
-            }, waits: true);
+    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? applied, bool isInterview)
+    {
+        var answer = new RequestDilemmaOutcome { outcome = option, driverID = driver?.itemInstanceId };
+        BackendCalls.Send(server => isInterview ? server.Dilemmas_InterviewOutcome(answer) : server.Dilemmas_SelectOutcome(answer), result =>
+        {
+            Apply(result);
+            applied?.Invoke();
+        }, waits: true);
+    }
 
     private void Apply(SelectOutcomeData result)
     {

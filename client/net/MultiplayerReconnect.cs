@@ -13,8 +13,6 @@ public sealed class MultiplayerReconnect
 {
     public enum ReconnectStatus { None, NormalReconnect, GroupReconnect }
 
-    public const string RaceSetup_SetPlayersInRaceFlag = "RaceSetup_SetPlayersInRaceFlag_2024.1.0";
-    public const string Servers_ClearGroupDataSingle = "Servers_ClearGroupDataSingle_2024.1.0";
     private const string playerInRaceFlag = "PlayerInRace", groupFlag = "GroupData";
 
     private PlayerReconnectNormalData? mNormalReconnectData;
@@ -66,11 +64,11 @@ public sealed class MultiplayerReconnect
         return true;
     }
 
-    public void ResetNormalReconnectPlayerFlag(Action? callback) => PlayFabUtils.ExecuteCloudScript(RaceSetup_SetPlayersInRaceFlag,
-        new RequestSetPlayersInRaceFlag { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }, _ => callback?.Invoke(), PlayFabUtils.OnErrorCallback);
+    public void ResetNormalReconnectPlayerFlag(Action? callback) =>
+        BackendCalls.Send(server => server.RaceSetup_SetPlayersInRaceFlag(new() { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }), _ => callback?.Invoke());
 
-    public void ResetGroupReconnectPlayerFlag(Action? callback) => PlayFabUtils.ExecuteCloudScript(Servers_ClearGroupDataSingle,
-        new RequestClearGroupDataSingle { id = MultiplayerClient.instance.data.mPlayfabPlayerID }, _ => callback?.Invoke(), error =>
+    public void ResetGroupReconnectPlayerFlag(Action? callback) => BackendCalls.Send(
+        server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }), _ => callback?.Invoke(), error: error =>
         {
             // Nobody stays on a loading page for that.
             PlayFabUtils.OnErrorCallback(error);

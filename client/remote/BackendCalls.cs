@@ -1,23 +1,45 @@
 using Career;
 
-/// <summary>What calls about the player's cards have in common.</summary>
-internal static class BackendCalls
+/// <summary>Calls of server functions, and what their answers have in common.</summary>
+public static class BackendCalls
 {
+    /// <summary>Calls a server function: <c>Send(server => server.Driver_SkipCooldown(new() { DriverID = id }), result => …)</c>.</summary>
+    /// <param name="done">Gets the reply when what was asked has been granted.</param>
+    /// <param name="failed">It was refused, or there was no answer; the player has been told.</param>
     /// <param name="waits">Nothing else can be pressed until the answer is there.</param>
-    public static void Send<T>(string function, RequestBase request, Action<T> done, Action? failed = null, bool waits = false) where T : class
+    /// <param name="error">Takes a call without an answer in place of the player and of <paramref name="failed"/>.</param>
+    /// <param name="skip_queue">Sends it now, however many went out just before.</param>
+    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> done, Action? failed = null, bool waits = false,
+        Action<BackendError>? error = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
+        Send(FunctionCall.Of(server => function(server)), reply =>
+        {
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) done(result);
+            else failed?.Invoke();
+        }, waits, error ?? (broken =>
+        {
+            PlayFabUtils.OnErrorCallback(broken);
+            failed?.Invoke();
+        }), priority, skip_queue);
+
+    /// <summary>Calls a server function that answers nothing.</summary>
+    /// <param name="answered">Also after a refusal, of which nobody has been told: <see cref="PlayFabUtils.CheckForError"/> does.</param>
+    /// <param name="error">Takes a call without an answer; else the player is told.</param>
+    public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? answered = null, bool waits = false, Action<BackendError>? error = null,
+        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
+        Send(FunctionCall.Of(function), answered, waits, error ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
+
+    private static void Send(FunctionCall call, Action<FunctionReply>? answered, bool waits, Action<BackendError> error, PlayFabUtils.Priority priority, bool skip_queue)
     {
         if (waits) TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(function, request, reply =>
+        PlayFabUtils.ExecuteCloudScript(call.Function, call.Request, reply =>
         {
             if (waits) TalkingToPlayfabDialogBox.HideModal();
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<T>(reply, out var result)) done(result);
-            else failed?.Invoke();
-        }, error =>
+            answered?.Invoke(reply);
+        }, broken =>
         {
-            PlayFabUtils.OnErrorCallback(error);
             if (waits) TalkingToPlayfabDialogBox.HideModal();
-            failed?.Invoke();
-        });
+            error(broken);
+        }, priority: priority, skip_queue: skip_queue);
     }
 
     /// <summary>The backend has taken the price and says what is left.</summary>
@@ -29,10 +51,10 @@ internal static class BackendCalls
     }
 
     /// <summary>The same for a function that may bring something as well as cost it.</summary>
-    public static void Settle(CurrencyType currency, int balance, string function)
+    public static void Settle<TReply>(CurrencyType currency, int balance, Func<IServerFunctions, TReply> function)
     {
         TallyhornManager.SaveCurrencyDataSnapshot();
         Game.instance.financeManager.Set(currency, balance, forceUpdate: false, sendEvent: true);
-        TallyhornManager.OnVirtualCurrencyEvent(function, currency, balance, true);
+        TallyhornManager.OnVirtualCurrencyEvent(FunctionCall.Of(server => function(server)).Function, currency, balance, true);
     }
 }

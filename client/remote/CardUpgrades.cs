@@ -3,8 +3,6 @@ using Career;
 /// <summary>Drivers get better by levels, and share out their skill points anew.</summary>
 public static class UpgradeCard
 {
-    public const string Driver_UpgradeDriver = "Driver_UpgradeDriver_2024.1.0", Driver_RespecDriver = "Driver_RespecDriver_2024.1.0";
-
     private const int MostPerSkill = 100;
 
     /// <summary>The last call has been answered.</summary>
@@ -14,7 +12,7 @@ public static class UpgradeCard
     public static void Upgrade(DriverInventoryItem driver, int[] stats, Action? failed = null)
     {
         Clear();
-        BackendCalls.Send<UpgradeResponse>(Driver_UpgradeDriver, new RequestUpgradeDriver { cardID = driver.itemInstanceId, stats = stats }, result =>
+        BackendCalls.Send(server => server.Driver_UpgradeDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
         {
             Game.instance.inventoryManager.UpgradeCard(result);
             BackendCalls.Pay(CurrencyType.Money, result.Money, TallyhornManager.VCPurchaseEvent.CardUpgrade);
@@ -25,7 +23,7 @@ public static class UpgradeCard
     public static void RespecDriver(DriverInventoryItem driver, int[] stats, Action? on_respec)
     {
         Clear();
-        BackendCalls.Send<RespecResponse>(Driver_RespecDriver, new RequestUpgradeDriver { cardID = driver.itemInstanceId, stats = stats }, result =>
+        BackendCalls.Send(server => server.Driver_RespecDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
         {
             Game.instance.inventoryManager.RespecDriver(result);
             BackendCalls.Pay(CurrencyType.Tokens, result.Tokens, TallyhornManager.VCPurchaseEvent.DriverRespec);
@@ -60,11 +58,6 @@ public static class UpgradeEngine
 {
     public enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode, None }
 
-    public const string Engines_UpgradeEngineTopSpeed = "Engines_UpgradeEngineTopSpeed_2024.1.0", Engines_UpgradeEngineReliability = "Engines_UpgradeEngineReliability_2024.1.0",
-        Engines_UpgradeEngineFuelEfficiency = "Engines_UpgradeEngineFuelEfficiency_2024.1.0", Engines_UpgradeEngineTrait = "Engines_UpgradeEngineTrait_2024.1.0",
-        Engines_UnlockEngineMode = "Engines_UnlockEngineMode_2024.1.0", Engines_ChooseEngineMode = "Engines_ChooseEngineMode_2024.1.0",
-        Engines_ChooseAllEngineModes = "Engines_ChooseAllEngineModes_2024.1.0", Engines_ChooseAllEnginesModes = "Engines_ChooseAllEnginesModes_2024.1.0";
-
     public static bool IsReady() => Services.Current.OpenEngineCalls == 0;
 
     /// <summary>An upgrade has come in: which card, and what got better.</summary>
@@ -72,16 +65,15 @@ public static class UpgradeEngine
 
     // ---- Upgrades ----
 
-    public static void UpgradeTopSpeed(EngineInventoryItem engine) => Upgrade(Engines_UpgradeEngineTopSpeed, new RequestStartEngineTopSpeedUpgrade { CardID = engine.itemInstanceId });
-    public static void UpgradeReliability(EngineInventoryItem engine) => Upgrade(Engines_UpgradeEngineReliability, new RequestStartEngineReliabilityUpgrade { CardID = engine.itemInstanceId });
-    public static void UpgradeFuelEfficiency(EngineInventoryItem engine) =>
-        Upgrade(Engines_UpgradeEngineFuelEfficiency, new RequestStartEngineFuelEfficiencyUpgrade { CardID = engine.itemInstanceId });
+    public static void UpgradeTopSpeed(EngineInventoryItem engine) => Upgrade(server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.itemInstanceId }));
+    public static void UpgradeReliability(EngineInventoryItem engine) => Upgrade(server => server.Engines_UpgradeEngineReliability(new() { CardID = engine.itemInstanceId }));
+    public static void UpgradeFuelEfficiency(EngineInventoryItem engine) => Upgrade(server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = engine.itemInstanceId }));
     public static void UpgradeEngineTrait(EngineInventoryItem engine, int trait_id) =>
-        Upgrade(Engines_UpgradeEngineTrait, new RequestUpgradeEngineTrait { CardID = engine.itemInstanceId, TraitID = trait_id });
+        Upgrade(server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.itemInstanceId, TraitID = trait_id }));
     public static void UpgradeEngineMode(EngineInventoryItem engine, int slot, int index_in_slot) =>
-        Upgrade(Engines_UnlockEngineMode, new RequestUnlockEngineMode { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot });
+        Upgrade(server => server.Engines_UnlockEngineMode(new() { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot }));
 
-    private static void Upgrade(string function, RequestBase request) => Send<EngineUpgradeFinishedResponse>(function, request, true, result =>
+    private static void Upgrade(Func<IServerFunctions, EngineUpgradeFinishedResponse> function) => Send(function, true, result =>
     {
         var game = Game.instance;
         game.userDataManager.engineUpgradeInProgress = null;
@@ -126,26 +118,26 @@ public static class UpgradeEngine
     // ---- Modes ----
 
     public static void SetEngineMode(EngineInventoryItem engine, int slot, int index_in_slot, int car) =>
-        Send<EngineModeUpgradeResponse>(Engines_ChooseEngineMode, new RequestChooseEngineMode { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot, CarId = car }, false,
+        Send(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot, CarId = car }), false,
             result => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.OnEngineModeSet(result.SlotIndex, result.ModeIndex, result.CarId));
 
     public static void SetAllEngineModes(EngineInventoryItem engine, int?[] modes, int car) =>
-        Send<AllEngineModeSelectedResponse>(Engines_ChooseAllEngineModes, new RequestChooseAllEngineModes { ItemId = engine.itemId, AllSelectedModes = modes, CarId = car }, true,
+        Send(server => server.Engines_ChooseAllEngineModes(new() { ItemId = engine.itemId, AllSelectedModes = modes, CarId = car }), true,
             result => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.SetAllModes(result.ModeArray, result.CarId));
 
     public static void SetAllEnginesModes(EngineInventoryItem engine, int?[] modes_1, int?[] modes_2) =>
-        Send<AllEnginesModesSelectedResponse>(Engines_ChooseAllEnginesModes, new RequestChooseAllEnginesModes { ItemId = engine.itemId, Modes1 = modes_1, Modes2 = modes_2 }, true, result =>
+        Send(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.itemId, Modes1 = modes_1, Modes2 = modes_2 }), true, result =>
         {
             var card = Game.instance.inventoryManager.GetEngineCard(result.ItemId);
             card?.SetAllModes(result.Modes1, 0);
             card?.SetAllModes(result.Modes2, 1);
         });
 
-    private static void Send<T>(string function, RequestBase request, bool waits, Action<T> done) where T : class
+    private static void Send<T>(Func<IServerFunctions, T> function, bool waits, Action<T> done)
     {
         var services = Services.Current;
         services.OpenEngineCalls++;
-        BackendCalls.Send<T>(function, request, result =>
+        BackendCalls.Send(function, result =>
         {
             services.OpenEngineCalls--;
             done(result);

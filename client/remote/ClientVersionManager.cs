@@ -3,9 +3,6 @@ using Career;
 /// <summary>Decides at every start whether this version of the game may play.</summary>
 public sealed class ClientVersionManager
 {
-    public const string Version_UpdateUserVersionData = "Version_UpdateUserVersionData_2024.1.0";
-    public const string Version_UpdateUserVersionDataAndCheckForReward = "Version_UpdateUserVersionDataAndCheckForReward_2024.1.0";
-
     /// <summary>Where newer versions can be had: whoever keeps the service publishes the page, or there is none.</summary>
     public static string StorePage => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
 
@@ -31,7 +28,7 @@ public sealed class ClientVersionManager
         if (userVersionData == null)
         {
             userVersionData = new() { userClientVersion = PlayFabUtils.GetClientVersion() };
-            Tell(Version_UpdateUserVersionData);
+            BackendCalls.Send(server => server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
         }
         else if (PlayFabUtils.IsVersionYounger(userVersionData.userClientVersion)) mode = UpdateClientDialogBox.Mode.HardUpdate;
         else if (PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
@@ -56,12 +53,9 @@ public sealed class ClientVersionManager
     public bool UpdateUserVersionDataAndCheckForReward()
     {
         var until = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
-        Tell(Version_UpdateUserVersionDataAndCheckForReward);
+        BackendCalls.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }));
         return until > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(until);
     }
-
-    private void Tell(string function) => PlayFabUtils.ExecuteCloudScript(function,
-        new RequestUserVersionDataUpdate { userVersionData = userVersionData! }, null, PlayFabUtils.OnErrorCallback);
 
     public bool OpenAppStore() => Platform.OpenPage(StorePage);
 }

@@ -4,9 +4,6 @@ using Career;
 /// <summary>What the player owns to look like himself, and what he chose of it.</summary>
 public sealed partial class UserDataManager
 {
-    public const string Cosmetics_SetupDefaultCosmetics = "Cosmetics_SetupDefaultCosmetics_2024.1.0";
-    public const string Cosmetics_SelectMultipleCosmetic = "Cosmetics_SelectMultipleCosmetic_2024.1.0";
-
     /// <summary>The kinds in the order of their numbers: the keys of what is owned and chosen.</summary>
     public static readonly string[] itemTypes = ["logo", "logobackground", "livery", "cardbacking", "banner", "motto"];
 
@@ -30,13 +27,11 @@ public sealed partial class UserDataManager
         unlockedCosmeticsList = [];
         foreach (var (key, type) in OwnedLists)
             if (HasCachedKey(key)) unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
-        if (unlockedCosmeticsList.Count == 0)
-            PlayFabUtils.ExecuteCloudScript(Cosmetics_SetupDefaultCosmetics, OnDefaultCosmetics, PlayFabUtils.OnErrorCallback);
+        if (unlockedCosmeticsList.Count == 0) BackendCalls.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmetics);
     }
 
-    private void OnDefaultCosmetics(FunctionReply reply)
+    private void OnDefaultCosmetics(Dictionary<string, List<string>> owned)
     {
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<Dictionary<string, List<string>>>(reply, out var owned)) return;
         foreach (var (key, type) in OwnedLists) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
         playerSelectedCosmetics = new() { ["banner"] = "60", ["motto"] = "47", ["logo"] = "1", ["logobackground"] = "1" };
     }
@@ -47,8 +42,8 @@ public sealed partial class UserDataManager
 
     public void SetCosmeticData(CosmeticType inType, string inCosmeticID) => playerSelectedCosmetics[Name(inType)] = inCosmeticID;
 
-    public void SetMultipleCosmeticData(int[] types, string[] cosmeticIDs) => PlayFabUtils.ExecuteCloudScript(Cosmetics_SelectMultipleCosmetic,
-        new RequestSelectMultipleCosmetic { cosmeticType = types, cosmeticID = cosmeticIDs }, null, PlayFabUtils.OnErrorCallback);
+    public void SetMultipleCosmeticData(int[] types, string[] cosmeticIDs) =>
+        BackendCalls.Send(server => server.Cosmetics_SelectMultipleCosmetic(new() { cosmeticType = types, cosmeticID = cosmeticIDs }));
 
     public bool IsCosmeticOwned(CosmeticType inType, string inCosmeticID) => inType == CosmeticType.livery
         ? vehicleOwnership.IsLiveryOwned(int.Parse(inCosmeticID, CultureInfo.InvariantCulture))

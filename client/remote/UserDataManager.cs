@@ -22,9 +22,6 @@ public sealed partial class UserDataManager : RemoteCache
         CLAIMED_COLLECTION_DATA = "CollectionClaims", CUSTOM_ENGINE = "CustomEngine", TOURNAMENT_DATA = "TournamentData",
         GMA_DATA = "GMAData", SEASON_PASS_DATA = "SeasonPassData", AD_REWARD_DATA = "AdRewardData";
 
-    public const string Team_SetHideTeamInfo = "Team_SetHideTeamInfo_2024.1.0", NewUser_SetNewUserFlag = "NewUser_SetNewUserFlag_2024.1.0",
-        Notify_SetNotifyFriendsOnline = "PushNotifications_SetNotifyFriendsOnline_2024.1.0";
-
     private bool mIsReady;
     private Action<TeamSerialized?>? mOnRefreshTeamData;
     private PlayerEventData mEventData = new();
@@ -198,19 +195,19 @@ public sealed partial class UserDataManager : RemoteCache
     public void SetHideTeamInfo(bool hide)
     {
         hideTeamInfo = hide;
-        PlayFabUtils.ExecuteCloudScript(Team_SetHideTeamInfo, new RequestUpdateDisplayFBPic { Display = hide }, null, PlayFabUtils.OnErrorCallback);
+        BackendCalls.Send(server => server.Team_SetHideTeamInfo(new() { Display = hide }));
     }
 
     public void SetNotifyFriendsOnline(bool notify)
     {
         notifyFriendsOnline = notify;
-        PlayFabUtils.ExecuteCloudScript(Notify_SetNotifyFriendsOnline, new RequestUpdateNotifyFriendsOnline { Notify = notify }, null, PlayFabUtils.OnErrorCallback);
+        BackendCalls.Send(server => server.Notify_SetNotifyFriendsOnline(new() { Notify = notify }));
     }
 
     public void SetNewUserFlag()
     {
         NewUser = true;
-        PlayFabUtils.ExecuteCloudScript(NewUser_SetNewUserFlag, new RequestUpdateNewUserFlag { NewUser = true }, null, PlayFabUtils.OnErrorCallback);
+        BackendCalls.Send(server => server.NewUser_SetNewUserFlag(new() { NewUser = true }));
     }
 
     public static bool UsesFacebookPicture() => Game.IsActive() && Game.instance.userDataManager is { isLinkedToFriends: true };

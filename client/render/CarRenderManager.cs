@@ -6,7 +6,6 @@ public sealed class CarRenderManager
 {
     public const string FRONTEND_CAR_SCENE = "FrontendCar", PLAYER_LIVERY_PREF = PreferenceKeys.PlayerLivery;
     public const int PLAYER_LIVERY_DEFAULT = LiveryPropertiesEntry.DefaultLivery, shadowDownsample = 4, antiAliasing = 2;
-    public const string Liveries_EquipLivery = "Liveries_EquipLivery_2024.1.0", Liveries_SetLiverySelection = "Liveries_SetLiverySelection_2024.1.0";
 
     public static readonly LiveryDatabaseFile[] databaseFiles =
     [
@@ -258,7 +257,7 @@ public sealed class CarRenderManager
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
         var before = mCachedLivery;
         SetPlayerLiveryLocal(GetLiveryProperties(inLiveryID));
-        Ask(Liveries_EquipLivery, new RequestEquipLivery { liveryID = inLiveryID }, onResponse, onError, () => SetPlayerLiveryLocal(before));
+        Ask(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, () => SetPlayerLiveryLocal(before));
     }
 
     public void SetLiverySelection(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
@@ -268,14 +267,14 @@ public sealed class CarRenderManager
         var livery = GetLivery(inLiveryID);
         var before = livery == null ? null : GetLivery(selections.GetLiveryIDForVehicle(livery.VehicleID));
         if (livery != null) selections.SetLiverySelection(livery);
-        Ask(Liveries_SetLiverySelection, new RequestSetLiverySelection { livID = inLiveryID }, onResponse, onError, () =>
+        Ask(server => server.Liveries_SetLiverySelection(new() { livID = inLiveryID }), onResponse, onError, () =>
         {
             if (before != null) selections.SetLiverySelection(before);
         });
     }
 
-    private static void Ask<T>(string function, T request, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action takeBack) where T : RequestBase =>
-        PlayFabUtils.ExecuteCloudScript(function, request, reply => onResponse?.Invoke(reply), error =>
+    private static void Ask(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action takeBack) =>
+        BackendCalls.Send(function, onResponse, error: error =>
         {
             takeBack();
             PlayFabUtils.OnErrorCallback(error);

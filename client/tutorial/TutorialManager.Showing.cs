@@ -143,7 +143,6 @@ public sealed partial class TutorialManager
     public void UploadTooltipData()
     {
         if (Run.userDataManager is { isReady: true } data)
-            PlayFabUtils.ExecuteCloudScript(Tutorials_OnTooltipSeen, new RequestOnTooltipSeen { tooltips = [.. data.tooltips] }, null,
-                PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
+            BackendCalls.Send(server => server.Tutorials_OnTooltipSeen(new() { tooltips = [.. data.tooltips] }), priority: PlayFabUtils.Priority.High);
     }
 }

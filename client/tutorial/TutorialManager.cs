@@ -10,7 +10,6 @@ public sealed partial class TutorialManager
 
     public enum TutorialSessionEventTriggered { None, NeedTyres, Count }
 
-    public const string Tutorials_OnTooltipSeen = "Tutorials_OnTooltipSeen_2024.1.0";
     public const string CHECKPOINT_DATA_KEY = UserDataManager.CHECKPOINT_DATA_KEY, TUTORIALS_FINISHED_FLAG = UserDataManager.TUTORIALS_FINISHED_FLAG;
 
     /// <summary>What <see cref="sessionTutorialId"/> says.</summary>

@@ -18,7 +18,6 @@ public enum SandboxStateCompletionRequirement { None, CompleteTier1, CompleteTie
 /// </summary>
 public class TutorialStep : Tutorial
 {
-    public const string Tutorials_OnTutorialSeen = "Tutorials_OnTutorialSeen_2024.1.0";
 
     public List<OnCompleteAction> optionalOnCompleteActions = [];
     public string screenToChangeTo = "";
@@ -221,12 +220,16 @@ public class TutorialStep : Tutorial
         }
         mTutorialData.isSeen = true;
         mCanMoveToNextShutdownState = false;
-        PlayFabUtils.ExecuteCloudScript(Tutorials_OnTutorialSeen, new RequestOnTutorialSeen { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }, reply =>
+        BackendCalls.Send(server => server.Tutorials_OnTutorialSeen(new() { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }), seen =>
         {
             mCanMoveToNextShutdownState = true;
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<TutorialSeenResponse>(reply, out var seen)) Take(seen);
+            Take(seen);
             GoToNextShutdownState();
-        }, error =>
+        }, () =>
+        {
+            mCanMoveToNextShutdownState = true;
+            GoToNextShutdownState();
+        }, error: error =>
         {
             mCanMoveToNextShutdownState = true;
             mTutorialData.isSeen = false;

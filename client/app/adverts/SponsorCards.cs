@@ -10,7 +10,6 @@ public sealed class SponsorCards
 {
     public enum Moment { Loaded, Opened, Clicked, Rewarded, Closed, Failed }
 
-    private const string NextCard = "Advert_NextCard_2024.1.0";
 
     /// <summary>For whom, what, and in which words.</summary>
     public event Action<object, Moment, string> Told = (_, _, _) => { };
@@ -44,7 +43,7 @@ public sealed class SponsorCards
     public void Show(object owner, string placement, IReadOnlyDictionary<string, string> parameters)
     {
         IsShowing = true;
-        BackendCalls.Send<AdvertCard>(NextCard, new RequestBase(), card =>
+        BackendCalls.Send(server => server.Advert_NextCard(), card =>
         {
             if (card.sponsor < 0 || UIManager.instance.dialogBoxManager.GetDialog<SponsorCardDialogBox>() is not { } dialog)
             {

@@ -25,9 +25,6 @@ public sealed class LocalisationState
     public Dictionary<string, ParsedLocalisationEntry>? Entries;
     public SpecialStringsGenderTable GenderTable = new();
     public Action? OnLanguageChange;
-
-    /// <summary>Sends the name of the chosen language to the backend; set while a player is logged in.</summary>
-    public Action<string>? SaveWithAccount;
     public readonly StringVariableParser.Slots Slots = new();
     public readonly HashSet<UILocaliseLabel> LabelsInView = [];
 }
@@ -45,7 +42,6 @@ public static class Localisation
 {
     public enum LapTimeFormatting { English, Spanish, Other }
 
-    public const string Language_SetPlayerLanguage = "Language_SetPlayerLanguage_2024.1.0";
     public const string LapTimeFormatEnglishShort = "0.000", LapTimeFormatEnglishLong = "0:00.000";
     public const string LapTimeFormatSpanishShort = "0,000", LapTimeFormatSpanishLong = "0:00:000";
     public const string LapTimeFormatOtherShort = "0,000", LapTimeFormatOtherLong = "0:00,000";
@@ -145,8 +141,11 @@ public static class Localisation
         SaveLanguageDataOnPlayfab();
     }
 
-    /// <summary>Tells the player's account, once somebody is logged in.</summary>
-    public static void SaveLanguageDataOnPlayfab() => State.SaveWithAccount?.Invoke(State.Language.ToString());
+    /// <summary>Tells the player's account; whoever isn't logged in yet tells it by logging in.</summary>
+    public static void SaveLanguageDataOnPlayfab()
+    {
+        if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendCalls.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
+    }
 
     public static string GetCurrentLanguageColumnName() => GetLanguageColumnName(currentLanguage);
     public static string GetLanguageColumnName(DeviceLanguage language) => Info(language).Column;

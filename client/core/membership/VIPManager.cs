@@ -9,16 +9,8 @@ public interface IMembershipAccount
     void ShowWaiting(bool on);
     void ApplyRewards(PlayerRewardResult rewards);
 
-    /// <summary>Calls a server function without arguments. A reply that cannot be read fails.</summary>
-    void Execute<TReply>(string function, Action<TReply> onReply, Action onFailure) where TReply : class;
-}
-
-/// <summary>The answer to collecting the day's reward.</summary>
-public class VIPCollectResults
-{
-    public bool Success;
-    public PlayerRewardResult Rewards = new();
-    public int Day = -1;
+    /// <summary>Asks for the day's reward.</summary>
+    void CollectReward(Action<MembershipReward> onReply, Action onFailure);
 }
 
 /// <summary>
@@ -28,7 +20,6 @@ public class VIPCollectResults
 public class VIPManager(IMembershipAccount account)
 {
     public const string VIP_Gold_ID = "viptoken", VIP_Silver_ID = "viptoken_silver", VIP_Gold_Infinite_ID = "viptoken_infinite";
-    public const string VIP_CollectReward = "VIP_CollectReward_2024.1.0";
 
     private Dictionary<string, VIPData>? mVIPData;
     private int mVIPDayCollected = int.MaxValue;
@@ -89,7 +80,7 @@ public class VIPManager(IMembershipAccount account)
     public void CollectVIP(Action? onSuccess, Action? onFail)
     {
         account.ShowWaiting(true);
-        account.Execute<VIPCollectResults>(VIP_CollectReward, result =>
+        account.CollectReward(result =>
         {
             account.ShowWaiting(false);
             if (result.Success) account.ApplyRewards(result.Rewards);

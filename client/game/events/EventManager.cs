@@ -8,8 +8,7 @@ using BoardEntry = Career.LeaderboardEntry;
 /// </summary>
 public sealed class EventManager
 {
-    public const string EVENT_STAT_NAME = "EventPoints", LOCAL_EVENTS_PREF = "LocalEventRaces", Event_CollectRewards = "Event_CollectRewards_2024.1.0",
-        Event_SelectTeam = "Event_SelectTeam_2024.1.0";
+    public const string EVENT_STAT_NAME = "EventPoints", LOCAL_EVENTS_PREF = "LocalEventRaces";
     public const double leaderboard_duration_interval_sec = 60;
 
     private const int BoardLength = 50;
@@ -95,7 +94,7 @@ public sealed class EventManager
         bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : StoreOffer.Say(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
-    public static void CollectRewards(Action<EventCosmeticRewards?> done) => BackendCalls.Send<EventCosmeticRewards>(Event_CollectRewards, new RequestBase(), granted =>
+    public static void CollectRewards(Action<EventCosmeticRewards?> done) => BackendCalls.Send(server => server.Event_CollectRewards(), granted =>
     {
         Game.instance.userDataManager.SetEventRewardCollected();
         done(granted);
@@ -111,12 +110,12 @@ public sealed class EventManager
 
     /// <param name="done">Runs when the team is the player's for this event.</param>
     public void SelectTeam(EventSelectTeamData team, Action done) =>
-        BackendCalls.Send<TeamSerialized>(Event_SelectTeam, new RequestSelectEventTeam { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }, _ =>
+        BackendCalls.Send(server => server.Event_SelectTeam(new() { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }), _ =>
         {
             mSelectedTeamID = team.teamID;
             CarRenderManager.instance.SetEventLivery(CarRenderManager.instance.GetLivery(team.liveryID));
             done();
-        }, () => { }, waits: true);
+        }, waits: true);
 
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;

@@ -19,9 +19,6 @@ public sealed partial class GmaManager
         public VoteState VoteState;
     }
 
-    public const string GMA_CAST_PUBLIC_VOTE = "GMA_CastPublicVote_2024.1.0", GMA_SUBMIT_BANNED_STRAT = "GMA_SubmitStratBan_2024.1.0",
-        GMA_MARK_BAN_TYPE_OBSERVED = "GMA_MarkBanTypeObserved_2024.1.0",
-        GMA_TICK = "Debug_GMAPublicTick_2024.1.0", GMA_VALIDATE_T7 = "Debug_GMAValidateT7_2024.1.0";
 
     private const int PublicBansFrom = 1, T7BansFrom = 6;
 
@@ -247,28 +244,24 @@ public sealed partial class GmaManager
 
     public void SubmitStratToBan(string? stratId)
     {
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(GMA_SUBMIT_BANNED_STRAT, new RequestSetBannedStrat { StratId = stratId! }, reply =>
+        BackendCalls.Send(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = stratId }), reply =>
         {
-            TalkingToPlayfabDialogBox.HideModal();
             if (Refused(reply)) return;
             mPlayerGmaData ??= new();
             (mPlayerGmaData.LastSubmittedT7BanEnd, mPlayerGmaData.LastSubmittedT7Strat) = (mNextT7BanEvent?.BanEndTime ?? 0, stratId ?? "");
             mPlayerCanSelectT7Stat = false;
-        }, PlayFabUtils.OnErrorCallback);
+        }, waits: true);
     }
 
     public void CastPublicVote(int option)
     {
         if (mVoteCasted != null) return;
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(GMA_CAST_PUBLIC_VOTE, new RequestCastPublicVote { ChoiceIndex = option }, reply =>
+        BackendCalls.Send(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = option }), reply =>
         {
-            TalkingToPlayfabDialogBox.HideModal();
             if (Refused(reply)) return;
             mVoteCasted = option;
             PlayerCastPublicVote?.Invoke(option);
-        }, PlayFabUtils.OnErrorCallback);
+        }, waits: true);
     }
 
     public void SetBanObserved(BanType kind)
@@ -277,25 +270,17 @@ public sealed partial class GmaManager
         var end = Current(kind)?.BanEndTime ?? 0;
         if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
         else mPlayerGmaData.LastObservedT7BanEnd = end;
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(GMA_MARK_BAN_TYPE_OBSERVED, new RequestSetBanTypeObserved { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }, _ =>
+        BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), _ =>
         {
-            TalkingToPlayfabDialogBox.HideModal();
             Run.popupNotificationQueue.ShowNextNotification();
-        }, PlayFabUtils.OnErrorCallback);
+        }, waits: true);
     }
 
     /// <summary>A vote that the server turned down has not been cast. What it says has nothing in it otherwise.</summary>
     private static bool Refused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
 
-    public static void DebugTick() => Debug(GMA_TICK);
-    public static void DebugValidateT7() => Debug(GMA_VALIDATE_T7);
-
-    private static void Debug(string function)
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(function, _ => TalkingToPlayfabDialogBox.HideModal(), PlayFabUtils.OnErrorCallback);
-    }
+    public static void DebugTick() => BackendCalls.Send(server => server.GMA_TICK(), waits: true);
+    public static void DebugValidateT7() => BackendCalls.Send(server => server.GMA_VALIDATE_T7(), waits: true);
 
     // ---- Notices ----
 

@@ -5,11 +5,6 @@ using NotificationType = PopupNotificationQueue.NotificationType;
 /// <summary>The player's place on the ladder. The server owns it; results and promotions are noted here at once.</summary>
 public sealed class PlayerChampionship
 {
-    public const string Championship_JoinChampionship = "Championship_JoinChampionship_2024.1.0",
-        Championship_GoRacing = "Championship_GoRacing_2024.1.0",
-        Championship_GetJoinChampionshipInterview = "Championship_GetJoinChampionshipInterview_2024.1.0",
-        Championship_JoinInitialSeries = "Championship_JoinInitialSeries_2024.1.0",
-        Championship_JoinPostTutorialChampionship = "Championship_JoinPostTutorialChampionship_2024.1.0";
     public const string NEED_TO_SHOW_END_GAME = PreferenceKeys.ShowEndGame, HAS_SHOWN_END_GAME = PreferenceKeys.HasShownEndGame;
 
     private PlayerChampionshipData? mChampionshipData;
@@ -61,30 +56,29 @@ public sealed class PlayerChampionship
         }
         RefreshCachedChampionshipData();
         if (mChampionshipData.Championship != mChampionshipData.ChampInterview)
-            PlayFabUtils.ExecuteCloudScript(Championship_GetJoinChampionshipInterview, OnPlayerChampionshipCallback, PlayFabUtils.OnErrorCallback);
+            BackendCalls.Send(server => server.Championship_GetJoinChampionshipInterview(), OnPlayerChampionshipCallback);
         isReady = true;
     }
 
-    public void JoinInitialSeries() => PlayFabUtils.ExecuteCloudScript(Championship_JoinInitialSeries, reply =>
+    public void JoinInitialSeries() => BackendCalls.Send(server => server.Championship_JoinInitialSeries(), result =>
     {
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayfabPlayerChampionshipResult>(reply, out mPlayfabResult)) return;
+        mPlayfabResult = result;
         ProcessPlayfabResult();
         isReady = true;
-    }, PlayFabUtils.OnErrorCallback);
+    });
 
     public void JoinChampionship(ChampionshipData? championship, Action? callback)
     {
         if (championship == null) return;
         mCallback = callback;
         TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(Championship_JoinChampionship, new RequestJoinChampionship { ChampionshipID = championship.ID },
-            OnPlayerChampionshipCallback, PlayFabUtils.OnErrorCallback);
+        BackendCalls.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), OnPlayerChampionshipCallback);
     }
 
-    private void OnPlayerChampionshipCallback(FunctionReply reply)
+    private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result)
     {
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayfabPlayerChampionshipResult>(reply, out mPlayfabResult)) return;
-        if (mPlayfabResult.RankPoints is { } points) Run.playerRank.SetEndGameRankPoints(points);
+        mPlayfabResult = result;
+        if (result.RankPoints is { } points) Run.playerRank.SetEndGameRankPoints(points);
         ProcessPlayfabResult();
         TalkingToPlayfabDialogBox.HideModal();
         var callback = mCallback;
@@ -138,10 +132,10 @@ public sealed class PlayerChampionship
     }
 
     /// <summary>Tells the server that a race starts. It may be told twice.</summary>
-    public void GoRacing() => PlayFabUtils.ExecuteCloudScript(Championship_GoRacing, new RequestGoRacing
+    public void GoRacing() => BackendCalls.Send(server => server.Championship_GoRacing(new()
     {
         ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
-    }, null, PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
+    }), priority: PlayFabUtils.Priority.High);
 
     /// <summary>The entry fee of the trial is due when it ends.</summary>
     public void LeaveTutorialChampionship(Action? callback)
@@ -152,7 +146,7 @@ public sealed class PlayerChampionship
             Run.financeManager.ModifyCurrency(-Math.Min(Run.financeManager.money, trial.RaceEntryFee), CurrencyType.Money);
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, -trial.RaceEntryFee);
         }
-        PlayFabUtils.ExecuteCloudScript(Championship_JoinPostTutorialChampionship, OnPlayerChampionshipCallback, PlayFabUtils.OnErrorCallback);
+        BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), OnPlayerChampionshipCallback);
     }
 
     public void ShowJoinChampionshipInterview()

@@ -9,10 +9,6 @@ public sealed class RaceQueueManager
 {
     public enum TournamentNotifyState { NotSet, Set, Notifying }
 
-    public const string Championship_PayForRace = "Championship_PayForRace_2024.1.0",
-        Championship_RefundRaceFees = "Championship_RefundRaceFees_2024.1.0",
-        Championship_HasRaceFeesToRefund = "Championship_HasRaceFeesToRefund_2024.1.0";
-
     private static readonly TimeSpan ShowsCountdownBefore = TimeSpan.FromSeconds(5);
 
     public event Action? OnNextRaceUpdated, OnNextExhibitionUpdated, OnNextEventRaceUpdated, OnNextMastersTournamentUpdated, OnMastersTournamentAutoJoined;
@@ -248,17 +244,13 @@ public sealed class RaceQueueManager
         // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
         var lent = gameMode == GameModes.Event && Run.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
-        TalkingToPlayfabDialogBox.ShowModal();
         mOnRaceFeePaidAction = onPaid;
-        PlayFabUtils.ExecuteCloudScript(Championship_PayForRace, new RequestPayForRace { GameMode = (int)gameMode }, OnPayForRaceCallback,
-            PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
+        BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
         if (gameMode == GameModes.Exhibition) Run.userDataManager.exhibitionData.Index = Run.titleDataManager.GetDailyIndex();
     }
 
-    private void OnPayForRaceCallback(FunctionReply reply)
+    private void OnPayForRaceCallback(PayForRaceResult result)
     {
-        TalkingToPlayfabDialogBox.HideModal();
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PayForRaceResult>(reply, out var result)) return;
         Take(result);
         if (result.UsingBannedStrats)
         {
@@ -298,15 +290,12 @@ public sealed class RaceQueueManager
     public void GetRaceRefund()
     {
         if (isInQueue) return;
-        TalkingToPlayfabDialogBox.ShowModal();
         mOnRaceFeePaidAction = null;
-        PlayFabUtils.ExecuteCloudScript(Championship_RefundRaceFees, OnGetRaceRefundCallback, PlayFabUtils.OnErrorCallback);
+        BackendCalls.Send(server => server.Championship_RefundRaceFees(), OnGetRaceRefundCallback, waits: true);
     }
 
-    private void OnGetRaceRefundCallback(FunctionReply reply)
+    private void OnGetRaceRefundCallback(PayForRaceResult result)
     {
-        TalkingToPlayfabDialogBox.HideModal();
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PayForRaceResult>(reply, out var result)) return;
         Take(result);
         var waiting = mOnRaceFeePaidAction;
         mOnRaceFeePaidAction = null;
@@ -314,11 +303,10 @@ public sealed class RaceQueueManager
         else if (UI?.IsScreenOpen(UIScreenType.HomeScreen) == true) Run.popupNotificationQueue.ShowNextNotification();
     }
 
-    public void CheckForRaceRefund() => PlayFabUtils.ExecuteCloudScript(Championship_HasRaceFeesToRefund, reply =>
+    public void CheckForRaceRefund() => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
     {
-        if (reply.FunctionResult?.Trim() == "true")
-            Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
-    }, PlayFabUtils.OnErrorCallback);
+        if (hasFee) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+    });
 
     // ---- Tournaments call their players ----
 

@@ -5,8 +5,6 @@ public enum AdvertRewardState { Unavailable, Ready, Locked, Collected }
 /// <summary>A ladder of rewards for looking at sponsors' cards. After a while it begins again.</summary>
 public sealed class AdvertRewardsManager
 {
-    private const string ClaimAdvert = "Retention_OnRewardAdvertWatched_2024.1.0";
-
     private static string Series => $"{Game.instance.player.playerChampionshipData.currentSeriesID}";
     private static bool IsQueued => Game.instance.raceQueueManager.isInQueue;
 
@@ -45,11 +43,10 @@ public sealed class AdvertRewardsManager
         else done(null);
     });
 
-    private void ClaimAdvertReward(int index, Action<Payout?> done) => BackendCalls.Send<RetentionAdvertWatchResponse>(ClaimAdvert,
-        new RequestRetentionAdvertWatch { adIndex = index }, reply =>
-        {
-            (playerData ??= new()).adIndex = reply.adIndex;
-            playerData.nextResetTimeUTCMS = reply.nextResetTimeUTCMS;
-            done(reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.AdRewards) : null);
-        }, () => done(null), waits: true);
+    private void ClaimAdvertReward(int index, Action<Payout?> done) => BackendCalls.Send(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = index }), reply =>
+    {
+        (playerData ??= new()).adIndex = reply.adIndex;
+        playerData.nextResetTimeUTCMS = reply.nextResetTimeUTCMS;
+        done(reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.AdRewards) : null);
+    }, () => done(null), waits: true);
 }

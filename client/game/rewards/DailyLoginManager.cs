@@ -7,7 +7,6 @@ public enum DailyLoginFreeRewardState { Normal, Active, Locked, Complete }
 public sealed class DailyLoginManager
 {
     private const float checkIntervalSec = 360;
-    private const string CheckStatus = "DailyLogin_CheckStatus_2024.1.0", ClaimToday = "DailyLogin_Claim_2024.1.0";
 
     private DailyLoginCheckStatusResult? mData;
     private double mLastCheck = -1;
@@ -36,7 +35,7 @@ public sealed class DailyLoginManager
         if (!CanCheckStatus(force)) return;
         mLastCheck = Clock.Time;
         var answered = Run.popupNotificationQueue.Expect();
-        BackendCalls.Send<DailyLoginCheckStatusResult>(CheckStatus, new RequestBase(), status =>
+        BackendCalls.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;
             if (status.readyToClaim && !Run.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
@@ -48,7 +47,7 @@ public sealed class DailyLoginManager
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
     public void Claim(Action<Payout?> done)
     {
-        BackendCalls.Send<DailyLoginDataClaimResult>(ClaimToday, new DailyLoginDataClaimRequest { dayIndex = mData?.currentDailyIndex ?? 0 }, reply =>
+        BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }), reply =>
         {
             var payout = reply is { claimed: true, reward: { } reward } ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
             Run.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
@@ -77,7 +76,7 @@ public sealed class DailyLoginManager
             done(null);
             return;
         }
-        BackendCalls.Send<DailyLoginDataClaimResult>(ClaimToday, new DailyLoginDataClaimRequest { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }, reply =>
+        BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }), reply =>
         {
             mData!.currentAdsDailyIndex = reply.currentDailyAdsIndex;
             done(reply is { claimed: true, reward: { } reward } ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);

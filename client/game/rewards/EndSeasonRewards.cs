@@ -4,8 +4,6 @@ using Notification = PopupNotificationQueue.NotificationType;
 /// <summary>How the player's last week on the boards ended, and its prizes. They wait until he comes back.</summary>
 public sealed class EndSeasonRewards
 {
-    private const string GetResults = "Season_GetResults_2024.1.0", CollectRewards = "Season_CollectRewards_2024.1.0";
-
     private bool mIsRunning;
     private int? _askedWeek;
 
@@ -25,19 +23,14 @@ public sealed class EndSeasonRewards
         mIsRunning = true;
         _askedWeek = ThisWeek;
         var answered = Game.instance.popupNotificationQueue.Expect();
-        PlayFabUtils.ExecuteCloudScript(GetResults, Request, reply =>
+        BackendCalls.Send(server => server.Season_GetResults(Request), ended =>
         {
-            if (!PlayFabUtils.TryDeserializeCloudScriptResult<EndSeasonResults>(reply, out var ended))
-            {
-                Finish(false);
-                return;
-            }
             results = ended;
             if (Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) Game.instance.userDataManager.leaderboardLeague = league;
             var (queue, waits) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
             if (waits && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards, true);
             Finish(waits);
-        }, _ => Finish(false));
+        }, () => Finish(false), error: _ => Finish(false));
 
         void Finish(bool found)
         {
@@ -48,7 +41,7 @@ public sealed class EndSeasonRewards
     }
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
-    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> done, bool waits = true) => BackendCalls.Send<EndSeasonCosmeticRewards>(CollectRewards, Request, reply =>
+    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> done, bool waits = true) => BackendCalls.Send(server => server.Season_CollectRewards(Request), reply =>
     {
         if (Enum.TryParse<LeaderboardTier>(reply.PlayerLeagueTier, out var league)) Game.instance.userDataManager.leaderboardLeague = league;
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;

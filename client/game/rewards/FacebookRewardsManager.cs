@@ -3,7 +3,6 @@ using Career;
 /// <summary>Shows the player to those he races with, or no longer, and brings what is given for the first time.</summary>
 public sealed class FacebookRewardsManager
 {
-    private const string ClaimLink = "Retention_ClaimFacebookLinkReward_2024.1.0";
 
     private static UserDataManager User => Game.instance.userDataManager;
     private static FacebookDialogBox? Dialog => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>() : null;
@@ -60,7 +59,7 @@ public sealed class FacebookRewardsManager
     });
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
-    public void ClaimRewardPlayFab(Action<Payout?> done) => BackendCalls.Send<FacebookLinkClaimResult>(ClaimLink, new RequestBase(), reply =>
+    public void ClaimRewardPlayFab(Action<Payout?> done) => BackendCalls.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
     {
         if (reply.claimed) User.hasPreviouslyLinkedFacebook = true;
         done(reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);

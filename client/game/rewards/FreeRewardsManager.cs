@@ -5,8 +5,6 @@ public enum FreeRewardState { Unavailable, Ready, Collected }
 /// <summary>A little something that can be had again and again, after a wait that the backend sets.</summary>
 public sealed class FreeRewardsManager
 {
-    private const string ClaimFree = "Retention_ClaimFreeReward_2024.1.0";
-
     public PlayerFreeRewardsData? playerData { get; private set; }
 
     public void ProcessPlayerTitleData() => playerData = Game.instance.userDataManager.GetDataOrDefault(UserDataManager.FREE_REWARD_DATA, new PlayerFreeRewardsData());
@@ -24,7 +22,7 @@ public sealed class FreeRewardsManager
         Game.instance.retentionRewards.rewardsData?.freeRewards.GetValueOrDefault($"{Game.instance.player.playerChampionshipData.currentSeriesID}")?.rewards ?? [];
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
-    public void ClaimFreeReward(Action<Payout?> done) => BackendCalls.Send<RetentionFreeClaimResponse>(ClaimFree, new RequestBase(), reply =>
+    public void ClaimFreeReward(Action<Payout?> done) => BackendCalls.Send(server => server.Retention_ClaimFreeReward(), reply =>
     {
         var payout = reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.FreeRewards) : null;
         (playerData ??= new()).nextCollectTimeUTCMS = reply.nextCollectTimeUTCMS;

@@ -11,7 +11,6 @@ public enum SeasonPassRewardState { None, ReadyToClaim, Claimed, Locked }
 /// </summary>
 public sealed class SeasonPassManager
 {
-    public const string SeasonPass_Claim = "SeasonPass_Claim_2024.1.0";
 
     private DateTime mStartTime = DateTime.MinValue, mEndTime = DateTime.MinValue;
 
@@ -105,11 +104,9 @@ public sealed class SeasonPassManager
     /// <param name="done">Told once what came of it, with what was paid.</param>
     public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> done)
     {
-        var request = new RequestSeasonPassClaim { seasonPassID = mSeasonPassData!.data.id, level = level, path = (int)path };
-        SeasonPassClaimResult Failed() => new() { response = ClaimResponse.Failed_InternalError, seasonPassID = request.seasonPassID, level = level, path = (int)path };
-        PlayFabUtils.ExecuteCloudScript(SeasonPass_Claim, request, reply =>
+        var pass = mSeasonPassData!.data.id;
+        BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = pass, level = level, path = (int)path }), result =>
         {
-            var result = PlayFabUtils.TryDeserializeCloudScriptResult<SeasonPassClaimResult>(reply, out var read) && read != null ? read : Failed();
             if (result.response != ClaimResponse.Success)
             {
                 done(result, new());
@@ -117,10 +114,6 @@ public sealed class SeasonPassManager
             }
             Claims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
             done(result, Payout.Take(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
-        }, error =>
-        {
-            done(Failed(), new());
-            PlayFabUtils.OnErrorCallback(error);
-        });
+        }, () => done(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = pass, level = level, path = (int)path }, new()));
     }
 }

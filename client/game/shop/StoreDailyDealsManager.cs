@@ -3,8 +3,6 @@ using Career;
 /// <summary>Which offers run today, until when, and which of them the player has had.</summary>
 public sealed class StoreDailyDealsManager
 {
-    public const string Store_GetDailyDeals = "Store_GetDailyDeals_2024.1.0";
-
     private static readonly DateTime Never = new(3000, 1, 1, 0, 0, 0, DateTimeKind.Utc);
 
     private List<StoreDeal> mStoreDeals = [];
@@ -26,17 +24,21 @@ public sealed class StoreDailyDealsManager
     {
         if (mUpdating) return;
         mUpdating = true;
-        PlayFabUtils.ExecuteCloudScript(Store_GetDailyDeals, reply =>
+        BackendCalls.Send(server => server.Store_GetDailyDeals(), deals =>
         {
-            mUpdating = false;
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<StoreDeal>>(reply, out var deals) && deals.Count > 0) Take(deals);
-            done?.Invoke();
-        }, error =>
+            if (deals.Count > 0) Take(deals);
+            Finish();
+        }, Finish, error: error =>
         {
-            mUpdating = false;
             Debug.LogWarning($"Today's deals could not be read: {error}");
-            done?.Invoke();
+            Finish();
         });
+
+        void Finish()
+        {
+            mUpdating = false;
+            done?.Invoke();
+        }
     }
 
     private StoreDeal? Find(StoreItem? item) => item == null ? null : mStoreDeals.Find(deal => deal.ItemID == item.itemId && deal.StoreID == item.storeID);

@@ -38,16 +38,16 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     {
         if (Clock.RealTime < _asksAgain) return;
         _asksAgain = Clock.RealTime + AsksEvery;
-        PlayFabUtils.ExecuteCloudScript(RaceQueueManager.Championship_HasRaceFeesToRefund, reply =>
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
         {
             if (Run.stateManager.currentState != this) return;
-            if (reply.FunctionResult?.Trim() == "true") GoHome();
+            if (hasFee) GoHome();
             else if (isOver) App.instance.RestartGame(false, true);
             else MultiplayerReconnect.AskWhereMatchIs(address =>
             {
                 if (Run.stateManager.currentState == this && !MultiplayerClient.instance.network.IsTarget(address)) App.instance.RestartGame(false, true);
             });
-        }, _ => { });
+        }, error: _ => { });
     }
 
     public override void SimulationUpdate()

@@ -4,8 +4,6 @@ using Notification = PopupNotificationQueue.NotificationType;
 /// <summary>How the player's last tournament ended, and its prizes. They wait until he comes back.</summary>
 public sealed class EndTournamentRewards
 {
-    public const string Tournament_GetResults = "Tournament_GetResults_2024.1.0", Tournament_CollectRewards = "Tournament_CollectRewards_2024.1.0";
-
     /// <summary>The last races are still being counted: the game looks again after so many seconds.</summary>
     private const float Pause = 60;
 
@@ -24,7 +22,7 @@ public sealed class EndTournamentRewards
     {
         if (mIsRunning) return;
         (mIsRunning, mLooksAgain) = (true, DateTime.MaxValue);
-        BackendCalls.Send<EndTournamentResults>(Tournament_GetResults, new RequestBase(), ended =>
+        BackendCalls.Send(server => server.Tournament_GetResults(), ended =>
         {
             results = ended;
             if (ended.RewardsToCollect == EndSeasonRewardsStatus.Calculating) mLooksAgain = Services.Current.Clock.UtcNow.AddSeconds(Pause);
@@ -50,8 +48,8 @@ public sealed class EndTournamentRewards
     }
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
-    public void CollectTournamentEndAwards(Action<Payout?> done) => BackendCalls.Send<TournamentReward>(Tournament_CollectRewards,
-        new RequestCollectEndSeasonLeaderboardRewards { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }, reply =>
+    public void CollectTournamentEndAwards(Action<Payout?> done) => BackendCalls.Send(
+        server => server.Tournament_CollectRewards(new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }), reply =>
         {
             results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
             done(Payout.Take(reply));

@@ -7,12 +7,6 @@ using SkiaSharp;
 /// </summary>
 public sealed class CustomEngineManager
 {
-    public const string CustomEngine_ResearchUpgrade = "CustomEngine_ResearchUpgrade_2024.1.0", CustomEngine_Rush = "CustomEngine_Rush_2024.1.0",
-        CustomEngine_TryFinishBuild = "CustomEngine_TryFinishBuild_2024.1.0", CustomEngine_SetTrait = "CustomEngine_SetTrait_2024.1.0",
-        CustomEngine_SetMode = "CustomEngine_SetMode_2024.1.0", CustomEngine_SetName = "CustomEngine_SetName_2024.1.0",
-        CustomEngine_SetColour = "CustomEngine_SetColour_2024.1.0", CustomEngine_MarkAsSeen = "CustomEngine_MarkAsSeen_2024.1.0",
-        CustomEngine_Reset = "CustomEngine_Reset_2024.1.0", CustomEngine_ResetWithData = "CustomEngine_ResetWithData_2024.1.0";
-
     private CustomEngineTechTree[]? mCustomEngineTechTrees;
     private Dictionary<int, CustomEngineBonus>? mCustomEngineBonuses;
     private TournamentRosterData[]? mRosters;
@@ -107,19 +101,19 @@ public sealed class CustomEngineManager
 
     // ---- Asking the backend ----
 
-    public void BuildEngineUpgrade(int column, int index, Action? done = null) => Call(CustomEngine_ResearchUpgrade, new CustomEngineUpgradeRequest { column = column, index = index }, done);
-    public void RushEngineUpgrade(Action? done = null) => Call(CustomEngine_Rush, new RequestBase(), done);
-    public void TryAndFinishBuild(Action? done = null) => Call(CustomEngine_TryFinishBuild, new RequestBase(), done);
-    public void SetEngineTrait(int slot, int trait, Action? done = null) => Call(CustomEngine_SetTrait, new CustomEngineTraitRequest { index = slot, traitID = trait }, done);
-    public void RemoveEngineTrait(int slot, Action? done = null) => Call(CustomEngine_SetTrait, new CustomEngineTraitRequest { index = slot }, done);
-    public void SetEngineMode(int car, int slot, int mode, Action? done = null) => Call(CustomEngine_SetMode, new CustomEngineModeRequest { CarId = car, index = slot, mode = mode }, done);
-    public void SetEngineName(string name, Action? done = null) => Call(CustomEngine_SetName, new CustomEngineNameRequest { Name = name }, done);
-    public void SetEngineColour(int colour1, int colour2, Action? done = null) => Call(CustomEngine_SetColour, new CustomEngineColourRequest { Colour1 = colour1, Colour2 = colour2 }, done);
-    public void MarkAsSeen(Action? done = null) => Call(CustomEngine_MarkAsSeen, new RequestBase(), done);
-    public void ResetCustomEngine() => Call(CustomEngine_Reset, new RequestBase());
-    public void ResetCustomEngine(int tournamentID, int rosterID) => Call(CustomEngine_ResetWithData, new CustomEngineResetRequest { TournamentID = tournamentID, RosterID = rosterID });
+    public void BuildEngineUpgrade(int column, int index, Action? done = null) => Call(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), done);
+    public void RushEngineUpgrade(Action? done = null) => Call(server => server.CustomEngine_Rush(), done);
+    public void TryAndFinishBuild(Action? done = null) => Call(server => server.CustomEngine_TryFinishBuild(), done);
+    public void SetEngineTrait(int slot, int trait, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), done);
+    public void RemoveEngineTrait(int slot, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot }), done);
+    public void SetEngineMode(int car, int slot, int mode, Action? done = null) => Call(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), done);
+    public void SetEngineName(string name, Action? done = null) => Call(server => server.CustomEngine_SetName(new() { Name = name }), done);
+    public void SetEngineColour(int colour1, int colour2, Action? done = null) => Call(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), done);
+    public void MarkAsSeen(Action? done = null) => Call(server => server.CustomEngine_MarkAsSeen(), done);
+    public void ResetCustomEngine() => Call(server => server.CustomEngine_Reset());
+    public void ResetCustomEngine(int tournamentID, int rosterID) => Call(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }));
 
-    private void Call(string function, RequestBase request, Action? done = null) => BackendCalls.Send<CustomEngineResponse>(function, request, result =>
+    private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? done = null) => BackendCalls.Send(function, result =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
         if (result.MN is { } money) BackendCalls.Settle(CurrencyType.Money, money, function);

@@ -7,10 +7,6 @@ using Career;
 public sealed class PartsManager
 {
     public const int PERF_MIN = 190, PERF_MAX = 500;
-    public const string Parts_SwapParts = "Parts_SwapParts_2024.1.0", Parts_FitPart = "Parts_FitPart_2024.1.0", Parts_RecycleNewPart = "Parts_RecycleNewPart_2024.1.0",
-        Parts_EngineerImprovePart = "Parts_EngineerImprovePart_2024.1.0", Parts_BuildPart = "Parts_BuildPart_2024.1.0", Parts_LevelUpPart = "Parts_LevelUpPart_2024.1.0",
-        Parts_RushPart = "Parts_RushPart_2024.1.0", Parts_AddBasicParts = "Parts_AddBasicParts_2024.1.0", Parts_MigrateParts = "Parts_MigrateParts_2024.1.0";
-
     private CarPartsPlayer? mCarParts;
     private bool mIsRecyclingNewPart;
 
@@ -38,7 +34,7 @@ public sealed class PartsManager
             SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
             isReady = true;
         }
-        else Call(Parts_AddBasicParts, new RequestBase(), () => isReady = true, waits: false);
+        else Call(server => server.Parts_AddBasicParts(), () => isReady = true, waits: false);
     }
 
     private static int EngineerPreview(CarStat stat)
@@ -52,25 +48,23 @@ public sealed class PartsManager
     public void OnTitleDataLoaded()
     {
         if (!isReady || partsData.Version >= Game.instance.titleDataManager.balanceDataTable.partsVersion) return;
-        Call(Parts_MigrateParts, new RequestBase(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true), waits: false);
+        Call(server => server.Parts_MigrateParts(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true), waits: false);
     }
 
     public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
 
-    /// <returns>Whether the answer could be taken over.</returns>
-    public bool ProcessPartsReply(FunctionReply reply)
+    /// <param name="function">That has answered it.</param>
+    public void Take<TReply>(PlayfabPartsResult result, Func<IServerFunctions, TReply> function)
     {
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayfabPartsResult>(reply, out var result)) return false;
         var game = Game.instance;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        if (result.MN is { } money) BackendCalls.Settle(CurrencyType.Money, money, reply.FunctionName);
-        if (result.PT is { } tokens) BackendCalls.Settle(CurrencyType.Tokens, tokens, reply.FunctionName);
+        if (result.MN is { } money) BackendCalls.Settle(CurrencyType.Money, money, function);
+        if (result.PT is { } tokens) BackendCalls.Settle(CurrencyType.Tokens, tokens, function);
         if (result.carParts != null) SetPartsData(result.carParts);
         if (result.recycled != null) Workshop.ShowRecycled(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;
         game.player.team.RefreshTraits();
         OnPartDataUpdated?.Invoke();
-        return true;
     }
 
     // ---- Departments ----
@@ -132,7 +126,7 @@ public sealed class PartsManager
     public void SwapCarParts(PartType car_part)
     {
         if (car_part >= PartType.Count) return;
-        Call(Parts_SwapParts, new RequestSwapParts { PartId = (int)car_part }, waits: false, failed: () =>
+        Call(server => server.Parts_SwapParts(new() { PartId = (int)car_part }), waits: false, failed: () =>
         {
             carParts.SwapParts((int)car_part);
             Game.instance.player.team.RefreshTraits();
@@ -143,7 +137,7 @@ public sealed class PartsManager
     public void FitNewPart(Part? part, int car_index, bool swap_parts)
     {
         if (part == null) return;
-        Call(Parts_FitPart, new RequestFitPart { Part = part, CarIndex = car_index, SwapParts = swap_parts }, () =>
+        Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = car_index, SwapParts = swap_parts }), () =>
         {
             if (Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built) is > 0 and var xp && Game.instance.player.team.GetCar(car_index).driver is { } driver)
                 driver.SetXP(driver.XP + xp);
@@ -154,45 +148,33 @@ public sealed class PartsManager
     {
         if (part == null) return;
         mIsRecyclingNewPart = true;
-        Call(Parts_RecycleNewPart, new RequestFitPart { Part = part, SwapParts = swap_parts });
+        Call(server => server.Parts_RecycleNewPart(new() { Part = part, SwapParts = swap_parts }));
     }
 
-    public void BuildPart(PartType part, Action? done = null) => Call(Parts_BuildPart, new RequestBuildPart { PartId = (int)part }, done);
+    public void BuildPart(PartType part, Action? done = null) => Call(server => server.Parts_BuildPart(new() { PartId = (int)part }), done);
     public void LevelUpPart(PartType part, int number_of_levels, Action? done = null) =>
-        Call(Parts_LevelUpPart, new RequestLevelUpPart { PartId = (int)part, NumberOfLevels = number_of_levels }, done);
-    public void RushPart(PartType part, bool watch_ad) => Call(Parts_RushPart, new RequestRushPart { PartId = (int)part, WatchAd = watch_ad });
+        Call(server => server.Parts_LevelUpPart(new() { PartId = (int)part, NumberOfLevels = number_of_levels }), done);
+    public void RushPart(PartType part, bool watch_ad) => Call(server => server.Parts_RushPart(new() { PartId = (int)part, WatchAd = watch_ad }));
 
     public void EngineerImprovePart(Action? failed = null)
     {
         var marked = carParts.EngineerImprovedPart();
         isImprovingPart = true;
-        Call(Parts_EngineerImprovePart, new RequestImprovePart
+        Call(server => server.Parts_EngineerImprovePart(new()
         {
             PartId = (int)(marked?.Part.partType ?? PartType.Count), CarIndex = marked?.Car ?? 0,
             IsPerformance = marked?.Part.engineerImprovedStat is null or CarStat.Performance,
-        }, failed: failed);
+        }), failed: failed);
     }
 
-    private void Call<T>(string function, T request, Action? done = null, bool waits = true, Action? failed = null) where T : RequestBase
+    private void Call(Func<IServerFunctions, PlayfabPartsResult> function, Action? done = null, bool waits = true, Action? failed = null) => BackendCalls.Send(function, result =>
     {
-        var waiting = waits && UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() : null;
-        waiting?.Show();
-        PlayFabUtils.ExecuteCloudScript(function, request, reply =>
-        {
-            waiting?.Hide();
-            isImprovingPart = false;
-            if (ProcessPartsReply(reply))
-            {
-                done?.Invoke();
-                return;
-            }
-            mIsRecyclingNewPart = false;
-            failed?.Invoke();
-        }, error =>
-        {
-            (isImprovingPart, mIsRecyclingNewPart) = (false, false);
-            PlayFabUtils.OnErrorCallback(error);
-            failed?.Invoke();
-        });
-    }
+        isImprovingPart = false;
+        Take(result, function);
+        done?.Invoke();
+    }, () =>
+    {
+        (isImprovingPart, mIsRecyclingNewPart) = (false, false);
+        failed?.Invoke();
+    }, waits);
 }

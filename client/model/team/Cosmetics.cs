@@ -31,8 +31,6 @@ public sealed class CosmeticContainer
 /// <summary>Looks that a long career earns: eight ladders, and one call that collects every step that has been reached.</summary>
 public sealed class PlayerCareerRewards
 {
-    public const string CosmeticRewards_CollectAllAchievements = "CosmeticRewards_CollectAllAchievements_2024.1.0";
-
     private StatAchievementsRewardsAsset? mBalanceData;
 
     public void OnAssetBundlesLoaded() =>
@@ -42,28 +40,17 @@ public sealed class PlayerCareerRewards
     public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) => mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
 
     /// <param name="inAction">Told whether anything could be collected, also when the call failed.</param>
-    public void CollectAllAchievements(Action<bool>? inAction) => PlayFabUtils.ExecuteCloudScript(CosmeticRewards_CollectAllAchievements,
-        reply => OnCollectResponse(reply, inAction), error =>
-        {
-            inAction?.Invoke(false);
-            PlayFabUtils.OnErrorCallback(error);
-        });
-
-    public void OnCollectResponse(FunctionReply? inResult, Action<bool>? inAction)
+    public void CollectAllAchievements(Action<bool>? inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
     {
-        var collected = inResult != null && PlayFabUtils.TryDeserializeCloudScriptResult<AcheivementRewardResponse>(inResult, out var response) ? response : null;
-        if (collected != null)
+        var user = Game.instance.userDataManager;
+        user.achievementLevels = collected.levels;
+        foreach (var reward in collected.rewards)
         {
-            var user = Game.instance.userDataManager;
-            user.achievementLevels = collected.levels;
-            foreach (var reward in collected.rewards)
-            {
-                user.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
-                Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
-            }
+            user.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+            Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
         }
-        inAction?.Invoke(collected != null);
-    }
+        inAction?.Invoke(true);
+    }, () => inAction?.Invoke(false));
 }
 
 /// <summary>Looks that have come since the game was started, in their order; whoever shows them marks them as new.</summary>

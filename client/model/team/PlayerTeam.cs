@@ -3,7 +3,6 @@ using Career;
 /// <summary>The player's own team. It lives as long as the game and drives race after race.</summary>
 public sealed class PlayerTeam : Team
 {
-    public const string Team_SubmitTeam = "Team_SubmitTeam_2024.1.0", Team_SetRaceTeam = "Team_SetRaceTeam_2024.1.0";
 
     /// <summary>The driver whom the tutorial gives for the first race.</summary>
     private const string FirstRaceDriver = "DC25";
@@ -92,10 +91,10 @@ public sealed class PlayerTeam : Team
         var deck = new TeamSerialized();
         deck.Populate(this);
         deck.RefreshCachedIds();
-        PlayFabUtils.ExecuteCloudScript(Team_SubmitTeam, new RequestSubmitTeam
+        BackendCalls.Send(server => server.Team_SubmitTeam(new()
         {
             isRaceStart = isRaceStart, Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache,
-        }, OnTeamSubmitted, error =>
+        }), OnTeamSubmitted, error: error =>
         {
             mIsSubmittingTeamToPlayFab = false;
             PlayFabUtils.OnErrorCallback(error);
@@ -115,19 +114,12 @@ public sealed class PlayerTeam : Team
     public void SetRaceStatsPlayFab()
     {
         mIsSubmittingRaceTeamToPlayFab = true;
-        PlayFabUtils.ExecuteCloudScript(Team_SetRaceTeam, OnRaceDeckSelected, error =>
+        BackendCalls.Send(server => server.Team_SetRaceTeam(), result =>
         {
             mIsSubmittingRaceTeamToPlayFab = false;
-            PlayFabUtils.OnErrorCallback(error);
-        }, priority: PlayFabUtils.Priority.High);
-    }
-
-    private void OnRaceDeckSelected(FunctionReply reply)
-    {
-        mIsSubmittingRaceTeamToPlayFab = false;
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<RaceStatsSerialized>(reply, out var result)) return;
-        (Q1, Q2) = (result.RaceStats.Q1, result.RaceStats.Q2);
-        Debug.Log($"Q1: {Q1} Q2: {Q2}");
+            (Q1, Q2) = (result.RaceStats.Q1, result.RaceStats.Q2);
+            Debug.Log($"Q1: {Q1} Q2: {Q2}");
+        }, () => mIsSubmittingRaceTeamToPlayFab = false, priority: PlayFabUtils.Priority.High);
     }
 
     // ---- The race ----

@@ -4,7 +4,6 @@ using Career;
 public sealed class TeamManager
 {
     public const int TEAM_COUNT = 10;
-    public const string RaceSetup_FetchAllOpponentData = "RaceSetup_FetchAllOpponentData_2024.1.0";
 
     private Team?[] mFrontendTeams = new Team?[TEAM_COUNT];
     private int mRivalTeamIndex = -1;
@@ -78,15 +77,14 @@ public sealed class TeamManager
         return "";
     }
 
-    private void FetchAllOpponentData() => PlayFabUtils.ExecuteCloudScript(RaceSetup_FetchAllOpponentData, new RequestFetchOpponentDecks
+    private void FetchAllOpponentData() => BackendCalls.Send(server => server.RaceSetup_FetchAllOpponentData(new()
     {
         PlayFabIds = [.. mFrontendTeams.Where(team => team is { isPlayersTeam: false }).Select(team => team!.GetPlayfabID())],
         isEvent = MultiplayerClient.instance.data.mGameMode == GameModes.Event,
-    }, OnFetchAllOpponentDataCallback, PlayFabUtils.OnErrorCallback);
+    }), OnFetchAllOpponentDataCallback);
 
-    private void OnFetchAllOpponentDataCallback(FunctionReply result)
+    private void OnFetchAllOpponentDataCallback(List<OpponentData> opponents)
     {
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<List<OpponentData>>(result, out var opponents)) return;
         foreach (var data in opponents)
         {
             if (GetTeamByPlayfabID(data.PlayFabId) is not OpponentTeam team) continue;

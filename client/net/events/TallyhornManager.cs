@@ -130,7 +130,7 @@ public static class TallyhornManager
     public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool useSnapshot)
     {
         if (useSnapshot) amount = GetCurrencyDiffFromSnapshot(currency, amount);
-        var product = string.IsNullOrEmpty(function) ? "NA" : function.Replace("_2024.1.0", "");
+        var product = string.IsNullOrEmpty(function) ? "NA" : function.Replace(FunctionCall.Version, "");
         QueueTallyhornEvent(() => Fill(amount >= 1 ? new VirtualCurrencyEarning() : new VirtualCurrencyPurchase(), product, product, currency, amount));
     }
 

@@ -11,7 +11,6 @@ public sealed record PWFInviteSentEntry(FriendData data, long sentDateUTCMS)
 /// <summary>Invites friends into the player's room, and shows him theirs, one at a time.</summary>
 public sealed class PlayWithFriends_InvitesManager
 {
-    public const string PushNotifications_SendGroupInvitationNotification = "PushNotifications_SendGroupInvitationNotification_2024.1.0";
 
     private readonly List<PWFInviteData> mQueue = [];
     private readonly List<PWFInviteSentEntry> mSentInvites = [];
@@ -51,10 +50,10 @@ public sealed class PlayWithFriends_InvitesManager
     public void InviteFriend(FriendData friend, Action<FunctionReply>? onResult, Action<BackendError>? onError)
     {
         mSentInvites.Add(new(friend, Now));
-        PlayFabUtils.ExecuteCloudScript(PushNotifications_SendGroupInvitationNotification, new PushInvitationRequest
+        BackendCalls.Send(server => server.PushNotifications_SendGroupInvitationNotification(new()
         {
             groupUniqueCode = mManager.dataManager.GetUniqueCode(), gameVersion = PlayFabUtils.GetClientVersion(), targetPlayfabID = friend.PlayfabID,
-        }, onResult, onError);
+        }), onResult, error: onError);
     }
 
     public void OnInvitationReceived(string json)

@@ -23,10 +23,6 @@ public interface ILocalRaceField
 /// <summary>The career's field: the backend knows who is how good, and rolls the grid.</summary>
 public sealed class BackendRaceField : ILocalRaceField
 {
-    public const string Servers_GetAllMatchPlayersSimStats = "Servers_GetAllMatchPlayersSimStats_2024.1.0";
-    public const string Servers_GetAllMatchPlayerQualifyingStats = "Servers_GetAllMatchPlayerQualifyingStats_2024.1.0";
-    public const string Qualifying_GetQualifyingResults = "Qualifying_GetQualifyingResults_2024.1.0";
-
     public IReadOnlyList<string>? GetOpponents()
     {
         var place = Game.instance.player.playerChampionshipData;
@@ -39,30 +35,20 @@ public sealed class BackendRaceField : ILocalRaceField
     {
         // The backend judges the team that it knows.
         Game.instance.player.team.SubmitTeamToPlayfab(false);
-        Ask(Servers_GetAllMatchPlayerQualifyingStats, new RequestGetAllMatchPlayerQualifyingStats { players = teams }, onReply, onFailure);
+        Ask(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = teams }), onReply, onFailure);
     }
 
-    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => PlayFabUtils.ExecuteCloudScript(
-        Servers_GetAllMatchPlayersSimStats, new RequestGetAllMatchPlayersSimStats { players = teams }, reply =>
-        {
-            // The simulation reads the text itself; here it only has to be one.
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<PlayFabTeamStats.JsonEntry>>(reply, out _)) onReply(reply.FunctionResult!);
-            else onFailure($"{Servers_GetAllMatchPlayersSimStats} was refused.");
-        }, error => Refuse(error, onFailure));
+    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) =>
+        // The simulation reads it as text.
+        Ask(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = teams }), stats => onReply(Json.Write(stats)), onFailure);
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
-        Ask(Qualifying_GetQualifyingResults, request, onReply, onFailure);
+        Ask(server => server.Qualifying_GetQualifyingResults(request), onReply, onFailure);
 
-    private static void Ask<TRequest, TReply>(string function, TRequest request, Action<TReply> onReply, Action<string> onFailure)
-        where TRequest : RequestBase => PlayFabUtils.ExecuteCloudScript(function, request, reply =>
+    private static void Ask<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onReply, Action<string> onFailure) =>
+        BackendCalls.Send(function, onReply, () => onFailure("The backend refused."), error: error =>
         {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onReply(result);
-            else onFailure($"{function} was refused.");
-        }, error => Refuse(error, onFailure));
-
-    private static void Refuse(BackendError error, Action<string> onFailure)
-    {
-        PlayFabUtils.OnErrorCallback(error);
-        onFailure(error.Message);
-    }
+            PlayFabUtils.OnErrorCallback(error);
+            onFailure(error.Message);
+        });
 }

@@ -19,14 +19,5 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
         if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<RewardPopupDialogBox>()?.Show(pay, Texts.Membership);
     }
 
-    public void Execute<TReply>(string function, Action<TReply> onReply, Action onFailure) where TReply : class =>
-        PlayFabUtils.ExecuteCloudScript(function, reply =>
-        {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onReply(result);
-            else onFailure();
-        }, error =>
-        {
-            PlayFabUtils.OnErrorCallback(error);
-            onFailure();
-        });
+    public void CollectReward(Action<MembershipReward> onReply, Action onFailure) => BackendCalls.Send(server => server.VIP_CollectReward(), onReply, onFailure);
 }

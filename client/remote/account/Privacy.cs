@@ -3,7 +3,6 @@ using Career;
 /// <summary>An account that is about to be deleted stays closed until the player takes the request back.</summary>
 public static class DeletionRequest
 {
-    public const string GDPR_RemoveDeletionRequest = "GDPR_RemoveDeletionRequest_2024.1.0";
     private const string Mark = "GDPR_DELETE";
 
     public static bool hasRequestedDelete
@@ -21,46 +20,37 @@ public static class DeletionRequest
     public static void ShowDeletionBlocker() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?
         .Show(null, null, RemoveDeletoionRequest, Texts.KeepAccount, Texts.DeletionPendingInfo, Texts.DeletionPendingTitle);
 
-    public static void RemoveDeletoionRequest()
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(GDPR_RemoveDeletionRequest, _ => TalkingToPlayfabDialogBox.HideModal(), PlayFabUtils.OnErrorCallback);
-    }
+    public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), waits: true);
 }
 
 public static class ClientReports
 {
-    private const string Player_ReportName = "Player_ReportName_2024.1.0";
-
-    public static void ReportPlayerName(string inPlayfabID) =>
-        PlayFabUtils.ExecuteCloudScript(Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = inPlayfabID }, null, PlayFabUtils.OnErrorCallback);
+    public static void ReportPlayerName(string inPlayfabID) => BackendCalls.Send(server => server.Player_ReportName(new() { ReportedPlayfabID = inPlayfabID }));
 }
 
 public sealed partial class PlayFabAccountManager
 {
-    public const string GDPR_ExportAccount = "GDPR_ExportAccount_2024.1.0", GDPR_DeleteAccount = "GDPR_DeleteAccount_2024.1.0";
-
     /// <param name="file">Where all that is kept of the player is written.</param>
-    public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => FilePrivacyRequest(GDPR_ExportAccount, inEmailAddress, reply =>
+    public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => FilePrivacyRequest(server => server.GDPR_ExportAccount(), inEmailAddress, reply =>
     {
         File.WriteAllText(file, System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true }));
         inOnCompleteAction?.Invoke();
     });
 
     public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) =>
-        FilePrivacyRequest(GDPR_DeleteAccount, inEmailAddress, _ => inOnCompleteAction?.Invoke());
+        FilePrivacyRequest(server => server.GDPR_DeleteAccount(), inEmailAddress, _ => inOnCompleteAction?.Invoke());
 
     /// <summary>The caller goes on only after the request was taken: he tells the player that it was.</summary>
-    private static void FilePrivacyRequest(string function, string email, Action<FunctionReply> done)
+    private static void FilePrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> done)
     {
         TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.Ask(new UpdateContactEmailRequest(email), _ =>
-            PlayFabUtils.ExecuteCloudScript(function, reply =>
+            BackendCalls.Send(function, reply =>
             {
                 if (PlayFabUtils.CheckForError(reply)) return;
                 TalkingToPlayfabDialogBox.HideModal();
                 done(reply);
-            }, PlayFabUtils.OnErrorCallback));
+            }));
     }
 }
 

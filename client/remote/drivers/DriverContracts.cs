@@ -6,11 +6,6 @@ using Career;
 /// </summary>
 public static class DriverContracts
 {
-    public const string Driver_InitContract = "Driver_InitContract_2024.1.0", Driver_ResetContract = "Driver_ResetContract_2024.1.0",
-        Driver_OfferContract = "Driver_OfferContract_2024.1.0", Tutorials_OfferContract = "Tutorials_OfferContract_2024.1.0", Driver_HireDriver = "Driver_HireDriver_2024.1.0",
-        Driver_PissOffDriver = "Driver_PissOffDriver_2024.1.0", Driver_RenewContract = "Driver_RenewContract_2024.1.0",
-        Driver_SkipCooldown = "Driver_SkipCooldown_2024.1.0";
-
     /// <summary>The terms last offered, as places in their lists. Whoever signs somebody needs them once more.</summary>
     public readonly record struct Options(int CarQuality, int Cost, int Staff, int Length);
 
@@ -28,11 +23,11 @@ public static class DriverContracts
     // ---- Calls ----
 
     public static void InitDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
-        Ask(Driver_InitContract, new RequestDriverContract { DriverID = driver.itemId }, driver, _ => finished?.Invoke(), failed);
+        Ask(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed);
 
     /// <summary>Talks begin anew, with all the patience he has.</summary>
     public static void ResetDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
-        Ask(Driver_ResetContract, new RequestDriverContract { DriverID = driver.itemId }, driver, _ => finished?.Invoke(), failed);
+        Ask(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => finished?.Invoke(), failed);
 
     /// <summary>The first signing of a career: nobody refuses while this step of the tutorial lies ahead.</summary>
     public const int ContractStep = -1627436612;
@@ -41,7 +36,9 @@ public static class DriverContracts
     public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action accepted, Action refused, Action? failed = null)
     {
         SetContractOptions(car_quality, cost, staff, length);
-        Ask(Game.instance.tutorialManager.IsInTutorialQueue(ContractStep, StepsAhead) ? Tutorials_OfferContract : Driver_OfferContract, new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length }, driver,
+        var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length };
+        var isFirst = Game.instance.tutorialManager.IsInTutorialQueue(ContractStep, StepsAhead);
+        Ask(server => isFirst ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
             result => (result.driverContract?.Success == false ? refused : accepted)(), failed);
     }
 
@@ -57,7 +54,7 @@ public static class DriverContracts
             finished?.Invoke();
             return;
         }
-        Ask(Driver_HireDriver, new RequestHireDriver { DriverID = driver.itemId, DriverToReplaceID = replaced.itemId }, driver, result =>
+        Ask(server => server.Driver_HireDriver(new() { DriverID = driver.itemId, DriverToReplaceID = replaced.itemId }), driver, result =>
         {
             if (result.replaced_driver_traits != null) replaced.UpdateTemporaryTraits(result.replaced_driver_traits);
             driver.state.InHire = false;
@@ -69,14 +66,14 @@ public static class DriverContracts
 
     /// <summary>Breaks the talks off when he had said yes already.</summary>
     public static void PissOffDriver(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
-        Ask(Driver_PissOffDriver, new RequestDriverContract { DriverID = driver.itemId }, driver, _ =>
+        Ask(server => server.Driver_PissOffDriver(new() { DriverID = driver.itemId }), driver, _ =>
         {
             driver.state.InHire = false;
             finished?.Invoke();
         }, failed);
 
     public static void RenewDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
-        BackendCalls.Send<RenewResult>(Driver_RenewContract, new RequestDriverContract { DriverID = driver.itemId }, result =>
+        BackendCalls.Send(server => server.Driver_RenewContract(new() { DriverID = driver.itemId }), result =>
         {
             driver.SetContractRaceCount(driver.contractDetails?.Length is > 0 and var length ? length : defaultDriverContractLength);
             BackendCalls.Pay(CurrencyType.Money, result.MN, TallyhornManager.VCPurchaseEvent.DriverRenewal);
@@ -86,15 +83,15 @@ public static class DriverContracts
 
     /// <param name="skip_cost">What the player was shown; the backend takes its own price.</param>
     public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? finished, int skip_cost, Action? failed = null) =>
-        BackendCalls.Send<PlayfabSkipCooldownResult>(Driver_SkipCooldown, new RequestSkipCooldown { DriverID = driver.itemId, SkipCost = skip_cost }, result =>
+        BackendCalls.Send(server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
         {
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverSkipCooldown);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
             finished?.Invoke();
         }, failed);
 
-    private static void Ask(string function, RequestBase request, DriverInventoryItem driver, Action<PlayfabContractResult> done, Action? failed) =>
-        BackendCalls.Send<PlayfabContractResult>(function, request, result =>
+    private static void Ask(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver, Action<PlayfabContractResult> done, Action? failed) =>
+        BackendCalls.Send(function, result =>
         {
             if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);
             if (result.driverContract is { } contract)
@@ -111,10 +108,8 @@ public static class DriverContracts
 /// <summary>Experience for one of the team's drivers, against tokens.</summary>
 public static class DriverXP
 {
-    public const string Driver_PurchaseXP = "Driver_PurchaseXP_2024.1.0";
-
     public static void PurchaseDriverXP(int car_index, Action? finished) =>
-        BackendCalls.Send<DriverXPResults>(Driver_PurchaseXP, new RequestPurchaseDriverXP { DriverIndex = car_index }, result =>
+        BackendCalls.Send(server => server.Driver_PurchaseXP(new() { DriverIndex = car_index }), result =>
         {
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverXP);
             Game.instance.player.team.GetCar(car_index).driver?.SetXP(result.XP);
@@ -125,9 +120,6 @@ public static class DriverXP
 /// <summary>Drivers who are no longer in the game: whoever had built one up gets that back in tokens.</summary>
 public static class RemovedDrivers
 {
-    public const string Driver_CollectDriverCompensation = "Driver_CollectDriverCompensation_2024.1.0",
-        Driver_UpdateRemovedDriverLevel = "Driver_UpdateRemovedDriverLevel_2024.1.0";
-
     public static int CompensationAmount { get => Services.Current.RemovedDriversCompensation; set => Services.Current.RemovedDriversCompensation = value; }
 
     public static void CheckForRemovedDrivers()
@@ -157,7 +149,7 @@ public static class RemovedDrivers
             return;
         }
         title.removedDrivers = [];
-        if (newest > game.userDataManager.removedDriversVersion) PlayFabUtils.ExecuteCloudScript(Driver_UpdateRemovedDriverLevel);
+        if (newest > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), error: _ => { });
     }
 
     /// <summary>The price of his levels, and how often he would have needed bought experience for them.</summary>
@@ -179,7 +171,7 @@ public static class RemovedDrivers
     }
 
     public static void CollectCompensation(Action? callback, Action? failed = null) =>
-        BackendCalls.Send<PlayerRewardResult>(Driver_CollectDriverCompensation, new RequestDriverCompensation { Amount = CompensationAmount }, result =>
+        BackendCalls.Send(server => server.Driver_CollectDriverCompensation(new() { Amount = CompensationAmount }), result =>
         {
             Game.instance.financeManager.ParsePlayerRewardResult(result);
             Game.instance.titleDataManager.removedDrivers = [];

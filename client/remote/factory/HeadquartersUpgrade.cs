@@ -3,24 +3,17 @@ using Career;
 /// <summary>Asks the factory for something. Each answer brings it whole.</summary>
 public static class HeadquartersUpgrade
 {
-    public const string Engineer_RenewEngineer = "Engineer_RenewEngineer_2024.1.0", Engineer_HireEngineer = "Engineer_HireEngineer_2024.1.0",
-        Engineer_RejectEngineer = "Engineer_RejectEngineer_2024.1.0", Engineer_FillApplicantSlot = "Engineer_FillApplicantSlot_2024.1.0",
-        HQ_UpgradeHQLevel = "HQ_UpgradeHQLevel_2024.1.0", HQ_RushHQ = "HQ_RushHQ_2024.1.0",
-        HQ_UpgradeStaffLevel = "HQ_UpgradeStaffLevel_2024.1.0", HQ_CheckForHQUpdate = "HQ_CheckForHQUpdate_2024.1.0",
-        Projects_StartProject = "Projects_StartProject_2024.1.0", Projects_RushProject = "Projects_RushProject_2024.1.0";
-
     private const int SecondsBetweenChecks = 3;
 
-    public static void UpgradeHQ(Action? finished) => Ask(HQ_UpgradeHQLevel, new RequestBase(), finished);
-    public static void RushHQ(Action? finished) => Ask(HQ_RushHQ, new RequestRushProject(), finished);
-    public static void UpgradeStaff(int staff_multiplier, Action? finished) => Ask(HQ_UpgradeStaffLevel, new RequestUpgradeStaff { staffMultiplier = staff_multiplier }, finished);
-    public static void BuildProject(int project_id, Action? finished) => Ask(Projects_StartProject, new RequestStartProject { ProjectID = project_id }, finished);
-    public static void RushProject(Action? finished) => Ask(Projects_RushProject, new RequestRushProject(), finished);
+    public static void UpgradeHQ(Action? finished) => Ask(server => server.HQ_UpgradeHQLevel(), finished);
+    public static void RushHQ(Action? finished) => Ask(server => server.HQ_RushHQ(new()), finished);
+    public static void UpgradeStaff(int staff_multiplier, Action? finished) => Ask(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = staff_multiplier }), finished);
+    public static void BuildProject(int project_id, Action? finished) => Ask(server => server.Projects_StartProject(new() { ProjectID = project_id }), finished);
+    public static void RushProject(Action? finished) => Ask(server => server.Projects_RushProject(new()), finished);
 
-    public static void HireEngineer(int slot, Action? finished) => Ask(Engineer_HireEngineer, new RequestHireEngineer { ApplicantSlot = slot }, finished);
-    public static void RejectEngineer(int slot, Action? finished) => Ask(Engineer_RejectEngineer, new RequestRejectEngineer { ApplicantSlot = slot }, finished);
-    public static void FillApplicantSlot(int slot, Action? finished) => Ask(Engineer_FillApplicantSlot,
-        new RequestFillApplicantSlot { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }, finished);
+    public static void HireEngineer(int slot, Action? finished) => Ask(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot }), finished);
+    public static void RejectEngineer(int slot, Action? finished) => Ask(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot }), finished);
+    public static void FillApplicantSlot(int slot, Action? finished) => Ask(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), finished);
 
     /// <summary>Something should be finished: asks the backend, though not in every frame.</summary>
     public static void OnTimerExpired(Action? finished)
@@ -28,7 +21,7 @@ public static class HeadquartersUpgrade
         var now = Services.Current.Clock.UtcNow;
         if (now < Services.Current.NextHeadquartersCheck) return;
         Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
-        Ask(HQ_CheckForHQUpdate, new RequestCheckForHQUpdate { EngineerCreationData = NewApplicants() }, finished, blocks: false);
+        Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), finished, blocks: false);
     }
 
     /// <summary>Settles with the server what ended a moment ago: applicants, an extension, research.</summary>
@@ -43,7 +36,7 @@ public static class HeadquartersUpgrade
     private const long SettledAfter = 3000;
 
     /// <summary>Without a race engineer's contract nothing can be built.</summary>
-    public static void RenewEngineer(Action? finished) => Ask(Engineer_RenewEngineer, new RequestBase(), finished);
+    public static void RenewEngineer(Action? finished) => Ask(server => server.Engineer_RenewEngineer(), finished);
 
     /// <summary>Applicants are invented here, as soon as the backend takes new ones.</summary>
     private static string NewApplicants()
@@ -52,8 +45,8 @@ public static class HeadquartersUpgrade
         return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlots).Select(_ => new EngineerCreationData().RollData()).ToArray());
     }
 
-    private static void Ask(string function, RequestBase request, Action? finished, bool blocks = true) =>
-        BackendCalls.Send<HeadquartersResponse>(function, request, result =>
+    private static void Ask(Func<IServerFunctions, HeadquartersResponse> function, Action? finished, bool blocks = true) =>
+        BackendCalls.Send(function, result =>
         {
             var game = Game.instance;
             if (result.HQData != null) game.headquarters.Setup(result.HQData);

@@ -8,11 +8,6 @@ public static class PostRaceRewards
 {
     public enum State { None, GettingResultState, ProcessingResults, Finished }
 
-    public const string PostRace_LocalSimPlayerResult = "PostRace_LocalSimPlayerResult_2024.1.0", PostRace_GetResultState = "PostRace_GetResultState_2024.1.0",
-        PostRace_ProcessResults = "PostRace_ProcessResults_2024.1.0", PostRace_SinglePlayerResult = "PostRace_SinglePlayerResult_2024.1.0",
-        PostRace_DoPostRaceStatsAndRewards = "PostRace_DoPostRaceStatsAndRewards_2024.1.0", PostRace_ProcessDrivers = "PostRace_ProcessDrivers_2024.1.0",
-        PostRace_DoPostRaceTicks = "PostRace_DoPostRaceTicks_2024.1.0", PostRace_SetResultStateToProcessed = "PostRace_SetResultStateToProcessed_2024.1.0";
-
     private const int MostTries = 30, Championship = 1, WithFriends = 3, Event = 4, Tournament = 6;
 
     /// <summary>A call that has no answer after so many seconds will get none.</summary>
@@ -54,11 +49,11 @@ public static class PostRaceRewards
     private static bool SendUnsentResult()
     {
         if (Preferences.GetText(PreferenceKeys.UnsentRaceResult) is not { Length: > 0 } message) return false;
-        PlayFabUtils.ExecuteCloudScript(PostRace_LocalSimPlayerResult, new RequestPostRaceResults { message = message }, _ =>
+        BackendCalls.Send(server => server.PostRace_LocalSimPlayerResult(new() { message = message }), _ =>
         {
             Preferences.Delete(PreferenceKeys.UnsentRaceResult);
             Preferences.Save();
-        }, PlayFabUtils.OnErrorCallback);
+        });
         return true;
     }
 
@@ -85,7 +80,7 @@ public static class PostRaceRewards
             else result.D1Pos = i + 1;
             if (session.GetVehicleWithFastestLap() == vehicle) result.FL = second ? 2 : 1;
         }
-        PlayFabUtils.ExecuteCloudScript(PostRace_SinglePlayerResult, result, null, PlayFabUtils.OnErrorCallback);
+        BackendCalls.Send(server => server.PostRace_SinglePlayerResult(result));
     }
 
     // ---- Down ----
@@ -100,11 +95,9 @@ public static class PostRaceRewards
     {
         var flow = Current;
         flow.mState = State.GettingResultState;
-        PlayFabUtils.ExecuteCloudScript(PostRace_GetResultState, reply =>
-        {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceResultState>(reply, out var result)) OnGetPostRaceResultStateCallback((RaceResultState)result.State, result.HasImprovedParts);
-            else flow.mState = State.None;
-        }, _ => flow.mState = State.None);    // one try that came to nothing; the wait asks again
+        // One try that comes to nothing is no matter: the wait asks again.
+        BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, result.HasImprovedParts),
+            () => flow.mState = State.None, error: _ => flow.mState = State.None);
     }
 
     /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
@@ -129,49 +122,46 @@ public static class PostRaceRewards
         else ProcessRewardsFirst(Current);
     }
 
-    private static void Ask(Flow flow, string function, Action<FunctionReply> then) => PlayFabUtils.ExecuteCloudScript(function, then, error =>
+    /// <param name="then">Runs also when the backend had nothing to give.</param>
+    private static void Ask<TReply>(Flow flow, Func<IServerFunctions, TReply> function, Action<TReply> done, Action then) => BackendCalls.Send(function, result =>
+    {
+        done(result);
+        then();
+    }, then, error: error =>
     {
         flow.mState = State.None;
         PlayFabUtils.OnErrorCallback(error);
     }, priority: PlayFabUtils.Priority.High);
 
-    private static void ProcessAtOnce(Flow flow) => Ask(flow, PostRace_ProcessResults, reply =>
+    private static void ProcessAtOnce(Flow flow) => Ask(flow, server => server.PostRace_ProcessResults(), result =>
     {
-        if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceProcessingResult>(reply, out var result))
-        {
-            (flow.mPostRaceReward, flow.mDriverData) = (result.RewardsResult, result.DriverResults);
-            flow.Game.player.playerChampionshipData.raceIndex = result.RewardsResult.RaceIndex;
-            ApplyTicks(result.TicksResult);
-            if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-        }
-        flow.mState = State.Finished;
-    });
+        (flow.mPostRaceReward, flow.mDriverData) = (result.RewardsResult, result.DriverResults);
+        flow.Game.player.playerChampionshipData.raceIndex = result.RewardsResult.RaceIndex;
+        ApplyTicks(result.TicksResult);
+        if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
+    }, () => flow.mState = State.Finished);
 
     // The same in four calls, each after the answer to the last one.
 
-    private static void ProcessRewardsFirst(Flow flow) => Ask(flow, PostRace_DoPostRaceStatsAndRewards, reply =>
+    private static void ProcessRewardsFirst(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards =>
     {
-        if (PlayFabUtils.TryDeserializeCloudScriptResult<RewardsResult>(reply, out var rewards))
-        {
-            flow.mPostRaceReward = rewards;
-            flow.Game.player.playerChampionshipData.raceIndex = rewards.RaceIndex;
-        }
-        Ask(flow, PostRace_ProcessDrivers, drivers =>
-        {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<PostRaceDriverResult>>(drivers, out var results)) flow.mDriverData = results;
-            Ask(flow, PostRace_DoPostRaceTicks, ticks =>
-            {
-                flow.Game.partsManager.ProcessPartsReply(ticks);
-                if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceTicksResult>(ticks, out var result)) ApplyTicks(result);
-                Finish(flow);
-            });
-        });
-    });
+        flow.mPostRaceReward = rewards;
+        flow.Game.player.playerChampionshipData.raceIndex = rewards.RaceIndex;
+    }, () => ProcessDrivers(flow));
+
+    private static void ProcessDrivers(Flow flow) =>
+        Ask(flow, server => server.PostRace_ProcessDrivers(), drivers => flow.mDriverData = drivers, () => ProcessTicks(flow));
+
+    private static void ProcessTicks(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceTicks(), ticks =>
+    {
+        flow.Game.partsManager.Take(new() { carParts = ticks.carParts, MN = ticks.MN, PT = ticks.PT }, server => server.PostRace_DoPostRaceTicks());
+        ApplyTicks(ticks);
+    }, () => Finish(flow));
 
     private static void Finish(Flow flow)
     {
         flow.mState = State.Finished;
-        Ask(flow, PostRace_SetResultStateToProcessed, _ => { });
+        BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), priority: PlayFabUtils.Priority.High);
         if (flow.mPostRaceReward is not { } reward) return;
         var notification = PopupNotificationQueue.NotificationType.RaceResults;
         if (reward.DQ)

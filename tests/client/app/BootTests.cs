@@ -204,7 +204,7 @@ public sealed class BootTests : IDisposable
 
         service.Dispose();
         var answered = false;
-        PlayFabUtils.ExecuteCloudScript("Championship_HasRaceFeesToRefund_2024.1.0", _ => answered = true);
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => answered = true);
         var notice = UIManager.instance.dialogBoxManager.GetDialog<NoInternetConnectionDialogBox>()!;
         Pass(notice.IsActive);
         Assert.False(answered);

@@ -15,11 +15,8 @@ public class TeamGrowthTests : InterfaceTest
     private TeamRaceStats RaceDeck()
     {
         TeamRaceStats? deck = null;
-        PlayFabUtils.ExecuteCloudScript("Servers_GetAllMatchPlayersSimStats_2024.1.0", new RequestGetAllMatchPlayersSimStats { players = [new() { id = Team.GetPlayfabID() }] }, reply =>
-        {
-            PlayFabUtils.TryDeserializeCloudScriptResult<List<PlayFabTeamStats.JsonEntry>>(reply, out var entries);
-            deck = Json.Read<TeamRaceStats>(entries![0].RaceDeck);
-        });
+        BackendCalls.Send(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = Team.GetPlayfabID() }] }),
+            entries => deck = Json.Read<TeamRaceStats>(entries[0].RaceDeck));
         Assert.True(Until(() => deck != null));
         return deck!;
     }

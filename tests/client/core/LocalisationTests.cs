@@ -41,8 +41,7 @@ public class LocalisationTests : TestRun
     [Fact]
     public void Another_language_changes_a_live_screen_once()
     {
-        var (label, changes, sent) = (NewLabel(), 0, new List<string>());
-        Services.Current.Localisation.SaveWithAccount = sent.Add;
+        var (label, changes) = (NewLabel(), 0);
         void Refresh() => GameUtility.SetOptionalTextLocalise(label, Texts.Continue);
         Localisation.OnLanguageChange += Refresh;
         Localisation.OnLanguageChange += () => changes++;
@@ -53,7 +52,6 @@ public class LocalisationTests : TestRun
 
         Assert.Equal("Weiter", label.Text);
         Assert.Equal(1, changes);
-        Assert.Equal(["German", "German"], sent);
         Assert.Equal("German", Preferences.GetText("Language"));
     }
 

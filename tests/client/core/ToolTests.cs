@@ -182,14 +182,14 @@ public class ToolTests : TestRun
 
     private sealed class SampleAccount : IMembershipAccount
     {
-        public VIPCollectResults? Reply;
+        public MembershipReward? Reply;
         public ItemInstance? Token { get; set; }
         public void ShowWaiting(bool on) { }
         public void ApplyRewards(PlayerRewardResult rewards) { }
 
-        public void Execute<TReply>(string function, Action<TReply> onReply, Action onFailure) where TReply : class
+        public void CollectReward(Action<MembershipReward> onReply, Action onFailure)
         {
-            if (Reply is TReply reply) onReply(reply);
+            if (Reply != null) onReply(Reply);
             else onFailure();
         }
     }

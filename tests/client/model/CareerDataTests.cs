@@ -18,12 +18,12 @@ public class CareerDataTests : TestRun
     }
 
     /// <summary>The team as the backend would race it, by its own functions.</summary>
-    private T Ask<T>(string function, RequestBase request) where T : class
+    private T Ask<T>(Func<IServerFunctions, T> function) where T : class
     {
         T? answer = null;
-        PlayFabUtils.ExecuteCloudScript(function, request, reply => PlayFabUtils.TryDeserializeCloudScriptResult(reply, out answer));
+        BackendCalls.Send(function, reply => answer = reply);
         _sample.Answer();
-        return answer ?? throw new InvalidOperationException($"{function} gave no answer.");
+        return answer ?? throw new InvalidOperationException("There was no answer.");
     }
 
     [Fact]
@@ -86,8 +86,7 @@ public class CareerDataTests : TestRun
 
     private void CompareWithBackend(PlayerTeam team)
     {
-        var stats = Ask<List<VLTShared.PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats_2024.1.0",
-            new RequestGetAllMatchPlayersSimStats { players = [new() { id = team.GetPlayfabID() }] });
+        var stats = Ask(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = team.GetPlayfabID() }] }));
         var backend = VLTShared.Json.Read<VLTShared.TeamRaceStats>(stats[0].RaceDeck);
         foreach (var (car, driver, index) in new[] { (backend.Car1Stats!, backend.Driver1Stats!, 0), (backend.Car2Stats!, backend.Driver2Stats!, 1) })
         {
@@ -101,6 +100,14 @@ public class CareerDataTests : TestRun
             int Stat(DriverStats stat) => card.GetStat(stat, filterOutRaceTraits: true);
         }
         Assert.Equal((backend.Q1, backend.Q2), (team.GetQualifyingPower(0), team.GetQualifyingPower(1)));
+    }
+
+    [Fact]
+    public void Another_language_is_kept_with_the_account()
+    {
+        Localisation.SetCurrentLanguage(DeviceLanguage.German, load: false);
+        _sample.Answer();
+        _sample.Arrange(call => Assert.Equal("German", call.Player.Get("$language", () => "")));
     }
 
     [Fact]
@@ -140,7 +147,7 @@ public class CareerDataTests : TestRun
     {
         var place = Game.player.playerChampionshipData;
         var ids = Game.titleDataManager.GetBotIds(place.currentSeriesID, place.currentChampionship!.ID)!;
-        var opponents = Ask<List<OpponentData>>(TeamManager.RaceSetup_FetchAllOpponentData, new RequestFetchOpponentDecks { PlayFabIds = ids });
+        var opponents = Ask(server => server.RaceSetup_FetchAllOpponentData(new() { PlayFabIds = ids }));
 
         var teams = opponents.Select((data, i) =>
         {

@@ -127,7 +127,7 @@ public class TrialRaceTests
         // The same news again is no second race.
         PostRaceRewards.SendTutorialSimRaceResults();
         PostRaceResultState? state = null;
-        PlayFabUtils.ExecuteCloudScript(PostRaceRewards.PostRace_GetResultState, reply => PlayFabUtils.TryDeserializeCloudScriptResult(reply, out state), _ => { });
+        BackendCalls.Send(server => server.PostRace_GetResultState(), reply => state = reply);
         run.Until(() => state != null);
         Assert.NotEqual((int)RaceResultState.HasResult, state!.State);
     }

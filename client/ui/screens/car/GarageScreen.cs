@@ -286,7 +286,6 @@ public class GarageVehicleWidget : UIElement
 {
     public enum States { Open, LockedByChampionship, Buy, AvailableInStore, Collect }
 
-    public const string Liveries_PurchaseVehicle = "Liveries_PurchaseVehicle_2024.1.0";
 
     public Toggle toggle;
     public Label vehicleNameLbl, note, liveryCountLbl;
@@ -395,7 +394,7 @@ public class GarageVehicleWidget : UIElement
     /// <summary>Buys the car, or collects it once the career has paid for it. The price is the backend's.</summary>
     public void OnCanBuy()
     {
-        BackendCalls.Send<PurchaseVehicleResult>(Liveries_PurchaseVehicle, new RequestPurchaseVehicle { vehicleID = mVehicleData.id }, result =>
+        BackendCalls.Send(server => server.Liveries_PurchaseVehicle(new() { vehicleID = mVehicleData.id }), result =>
         {
             Payout.Take(result);
             Payout.TakeVehicle(result.VehicleId);

@@ -77,11 +77,16 @@ public class ConstructorScreen : UIScreen
 
     // ---- What it asks ----
 
-    internal void Ask<T>(string function, RequestBase request, Action<T> then) => PlayFabUtils.ExecuteCloudScript(function + "_2024.1.0", request, reply =>
+    internal void Ask<T>(Func<IServerFunctions, T> function, Action<T> then) =>
+        BackendCalls.Send(function, then, OnRefused, error: OnError);
+
+    private void Tell(Action<IServerFunctions> function, Action then) => BackendCalls.Send(function, reply =>
     {
-        if (PlayFabUtils.TryDeserializeCloudScriptResult<T>(reply, out var result)) then(result);
-        else OnError(new() { Message = function });
-    }, OnError);
+        if (PlayFabUtils.CheckForError(reply)) OnRefused();
+        else then();
+    }, error: OnError);
+
+    private void OnRefused() => OnError(new() { Message = "The group has refused." });
 
     private void OnError(BackendError error)
     {
@@ -92,7 +97,7 @@ public class ConstructorScreen : UIScreen
 
     private RequestGroup Current => new() { GroupId = mCurrentGroupWithRoles.GroupId };
 
-    public void RequestPlayerGroup() => Ask<List<GroupWithRoles>>("Groups_ListMembership", new RequestBase(), groups =>
+    public void RequestPlayerGroup() => Ask(server => server.Groups_ListMembership(), groups =>
     {
         Take(groups);
         Switch(mHasGroup ? State.RequestGroupData : State.CreateOrJoinGroup);
@@ -105,15 +110,15 @@ public class ConstructorScreen : UIScreen
         groupNameLabel.Text = mHasGroup ? mCurrentGroupWithRoles.GroupName : Localisation.Localise(Texts.GroupTitle);
     }
 
-    public void RequestOutstandingInvites() => Ask<List<GroupInvitation>>("Groups_ListMembershipOpportunities", new RequestBase(), createOrJoinGroupWidget.PopulateInvites);
+    public void RequestOutstandingInvites() => Ask(server => server.Groups_ListMembershipOpportunities(), createOrJoinGroupWidget.PopulateInvites);
 
-    public void RequestPlayerGroupData() => Ask<Group>("Groups_GetGroup", Current, group =>
+    public void RequestPlayerGroupData() => Ask(server => server.Groups_GetGroup(Current), group =>
     {
         manageGroupWidget.ShowGroup(group);
         Switch(State.ManageGroup);
     });
 
-    public void RequestMemberList() => Ask<List<GroupRole>>("Groups_ListGroupMembers", Current, roles =>
+    public void RequestMemberList() => Ask(server => server.Groups_ListGroupMembers(Current), roles =>
     {
         mIsAdmin = IsPlayerAdmin(roles);
         manageGroupWidget.ShowMembers(roles);
@@ -122,7 +127,7 @@ public class ConstructorScreen : UIScreen
     public void RequestCreateGroup(string name)
     {
         Switch(State.RequestCreateGroup);
-        Ask<Group>("Groups_CreateGroup", new RequestCreateGroup { GroupName = name }, group =>
+        Ask(server => server.Groups_CreateGroup(new() { GroupName = name }), group =>
         {
             groupNameLabel.Text = group.GroupName;
             Switch(State.RequestPlayerGroup);
@@ -130,7 +135,7 @@ public class ConstructorScreen : UIScreen
     }
 
     /// <summary>Perhaps he has a group by now.</summary>
-    public void RequestAcceptInvite(string group) => Ask<List<GroupWithRoles>>("Groups_ListMembership", new RequestBase(), groups =>
+    public void RequestAcceptInvite(string group) => Ask(server => server.Groups_ListMembership(), groups =>
     {
         Take(groups);
         if (mHasGroup)
@@ -139,7 +144,7 @@ public class ConstructorScreen : UIScreen
             return;
         }
         Switch(State.RequestAcceptInvite);
-        Ask<object>("Groups_AcceptGroupInvitation", new RequestGroup { GroupId = group }, _ => Switch(State.RequestPlayerGroup));
+        Tell(server => server.Groups_AcceptGroupInvitation(new() { GroupId = group }), () => Switch(State.RequestPlayerGroup));
     });
 
     /// <summary>Whoever alone leads the group hands it on first.</summary>
@@ -147,22 +152,26 @@ public class ConstructorScreen : UIScreen
     {
         if (!mHasGroup) return;
         Switch(State.RequestLeaveGroup);
-        Ask<List<GroupRole>>("Groups_ListGroupMembers", Current, roles =>
+        Ask(server => server.Groups_ListGroupMembers(Current), roles =>
         {
             mIsAdmin = IsPlayerAdmin(roles);
             var isLast = GetTotalMemberCount(roles) == 1;
             if (mIsAdmin && !isLast && GetRoleMemberCount(adminRoleID, roles) <= 1) RequestChangeRole(GetNextAdminPlayer(roles), memberRoleID, adminRoleID, Leave);
             else Leave();
 
-            void Leave() => Ask<object>(isLast ? "Groups_DeleteGroup" : "Groups_RemoveMembers", Current, _ => Switch(State.RequestPlayerGroup));
+            void Leave()
+            {
+                if (isLast) Tell(server => server.Groups_DeleteGroup(Current), () => Switch(State.RequestPlayerGroup));
+                else Tell(server => server.Groups_RemoveMembers(Current), () => Switch(State.RequestPlayerGroup));
+            }
         });
     }
 
-    public void RequestChangeRole(string member, string current, string next, Action then) => Ask<object>("Groups_ChangeMemberRole",
-        new RequestGroupRole { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = member, OriginRoleId = current, DestinationRoleId = next }, _ => then());
+    public void RequestChangeRole(string member, string current, string next, Action then) => Tell(
+        server => server.Groups_ChangeMemberRole(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = member, OriginRoleId = current, DestinationRoleId = next }), then);
 
     public void RequestInviteToGroup(string entity) =>
-        Ask<object>("Groups_InviteToGroup", new RequestGroupMember { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = entity }, static _ => { });
+        Tell(server => server.Groups_InviteToGroup(new() { GroupId = mCurrentGroupWithRoles.GroupId, EntityId = entity }), static () => { });
 
     // ---- Who is who ----
 
@@ -221,7 +230,7 @@ public class CreateOrJoinGroupWidget : UIElement
             mInvites.Add(row);
             row.invite = invitations[i];
             row.button.Clicked.Add(() => Select(row));
-            if (i < maxInviteAPIRequests) mScreen.Ask<Group>("Groups_GetGroup", new RequestGroup { GroupId = row.invite.GroupId }, group => row.label.Text = group.GroupName);
+            if (i < maxInviteAPIRequests) mScreen.Ask(server => server.Groups_GetGroup(new() { GroupId = row.invite.GroupId }), group => row.label.Text = group.GroupName);
         }
     }
 

@@ -3,7 +3,6 @@ using Career;
 /// <summary>Who stands behind a name on a board: the team's card, its car, its drivers, and what it has done.</summary>
 public class LeaderboardPlayerDialogBox : UIDialogBox
 {
-    public const string Leaderboards_GetPlayerInfo = "Leaderboards_GetPlayerInfo_2024.1.0";
 
     public UIPlayerProfileCard profileWidget;
     public CarViewImage carRender;
@@ -106,8 +105,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament, string picture = "")
     {
         (mPlayfabId, mName, mAvatarURL, mOnPlayerDataLoaded, mIsTournament) = (id, name, picture, onPlayerDataLoaded, isTournament);
-        BackendCalls.Send<LeaderboardPlayerInfo>(Leaderboards_GetPlayerInfo,
-            new RequestPlayerLeaderboardInfo { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 },
+        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
             info =>
             {
                 // An answer about somebody else, or while a race is about to start, has come too late.

@@ -367,11 +367,11 @@ public class LeaderboardLastSeasonWinner : UIElement
         cashAmount.Text = $"{UIConstants.CASH_ICON} {last.Row.Value * 1000:N0}";
         carRender.Setup(last.Car);
         if (last.Car != null || last.Row.PlayerId.Length == 0) return;
-        BackendCalls.Send<LeaderboardPlayerInfo>(LeaderboardPlayerDialogBox.Leaderboards_GetPlayerInfo, new RequestPlayerLeaderboardInfo { playfabID = last.Row.PlayerId }, info =>
+        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = last.Row.PlayerId }), info =>
         {
             if (_row?.PlayerId == last.Row.PlayerId)
                 carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
-        }, () => { });
+        });
     }
 }
 

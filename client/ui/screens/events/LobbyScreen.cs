@@ -102,19 +102,17 @@ public static class LobbyWords
 /// <summary>The tier of the room's host, by which the field is balanced. Asked for once per host.</summary>
 internal static class LobbyHostTier
 {
-    private const string Leaderboards_GetPlayerInfo = "Leaderboards_GetPlayerInfo_2024.1.0";
-
     public static int Of(string host)
     {
         var known = Services.Current.LobbyHost;
         if (host.Length == 0 || known.Id == host) return known.Tier;
         Services.Current.LobbyHost = (host, 0);
-        PlayFabUtils.ExecuteCloudScript(Leaderboards_GetPlayerInfo, new RequestPlayerLeaderboardInfo { playfabID = host }, reply =>
+        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = host }), info =>
         {
-            if (!PlayFabUtils.TryDeserializeCloudScriptResult<LeaderboardPlayerInfo>(reply, out var info) || Services.Current.LobbyHost.Id != host) return;
+            if (Services.Current.LobbyHost.Id != host) return;
             Services.Current.LobbyHost = (host, info.Tier + 1);
             (UIManager.instance.currentScreen as LobbyScreen)?.UpdateWidgets();
-        }, PlayFabUtils.OnErrorCallback);
+        });
         return 0;
     }
 }

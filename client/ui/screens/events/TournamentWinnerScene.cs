@@ -7,7 +7,7 @@ using Entry = Career.LeaderboardEntry;
 /// </summary>
 public sealed class TournamentWinnerScene : UIElement
 {
-    private const string GetPlayerInfo = "Leaderboards_GetPlayerInfo_2024.1.0", Folder = "TournamentWinners";
+    private const string Folder = "TournamentWinners";
     private const int MostWinners = 5;
     private const float BetweenPictures = .2f, CarIsDrawn = 2;
 
@@ -82,8 +82,10 @@ public sealed class TournamentWinnerScene : UIElement
             Close();
             return;
         }
-        BackendCalls.Send<LeaderboardPlayerInfo>(GetPlayerInfo,
-            new RequestPlayerLeaderboardInfo { playfabID = mEntries[mIndex].PlayerId, isTournament = true, tournamentID = Game.instance.tournamentManager.TournamentID }, Show, Close);
+        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new()
+        {
+            playfabID = mEntries[mIndex].PlayerId, isTournament = true, tournamentID = Game.instance.tournamentManager.TournamentID,
+        }), Show, Close);
     }
 
     private void Show(LeaderboardPlayerInfo winner)

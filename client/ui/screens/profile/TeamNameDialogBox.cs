@@ -3,7 +3,6 @@ using Career;
 /// <summary>A new name for the team. It has to be free first; only then it is paid for.</summary>
 public class TeamNameDialogBox : UIElement
 {
-    public const string Player_CompleteNameChangePurchase = "Player_CompleteNameChangePurchase_2024.1.0";
 
     public TextInput nameInputField;
     public Label invalidNameReason;
@@ -61,13 +60,8 @@ public class TeamNameDialogBox : UIElement
         });
     }
 
-    private void Pay(string name, string before) => PlayFabUtils.ExecuteCloudScript(Player_CompleteNameChangePurchase, reply =>
+    private void Pay(string name, string before) => BackendCalls.Send(server => server.Player_CompleteNameChangePurchase(), balances =>
     {
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayerRewardResult>(reply, out var balances))
-        {
-            GiveBack(before);
-            return;
-        }
         if (Game.instance.financeManager.tokens - balances.PT is > 0 and var price)
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.TeamChangeName, Career.CurrencyType.Tokens, price);
         Payout.Take(balances);
@@ -76,11 +70,7 @@ public class TeamNameDialogBox : UIElement
         TalkingToPlayfabDialogBox.HideModal();
         Show();
         Renamed();
-    }, error =>
-    {
-        GiveBack(before);
-        PlayFabUtils.OnErrorCallback(error);
-    });
+    }, () => GiveBack(before));
 
     /// <summary>What could not be paid for is not kept.</summary>
     private void GiveBack(string before)

@@ -5,7 +5,6 @@ public class UpdateClientDialogBox : UIDialogBox
 {
     public enum Mode { NotRequired, SoftUpdate, SoftUpdateReward, HardUpdate }
 
-    public const string Version_SetSoftUpdateRewardData = "Version_SetSoftUpdateRewardData_2024.1.0";
 
     public Label title, text;
     public Button updateNowButton, skipButton;
@@ -45,7 +44,7 @@ public class UpdateClientDialogBox : UIDialogBox
     private void OnUpdateNow()
     {
         if (mMode != Mode.SoftUpdate) GoToStore();
-        else PlayFabUtils.ExecuteCloudScript(Version_SetSoftUpdateRewardData, _ => GoToStore(), PlayFabUtils.OnErrorCallback);
+        else BackendCalls.Send(server => server.Version_SetSoftUpdateRewardData(), _ => GoToStore());
     }
 
     /// <summary>Where no browser opens, the game goes on if it may.</summary>

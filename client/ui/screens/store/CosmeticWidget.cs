@@ -4,9 +4,6 @@ using SkiaSharp;
 /// <summary>A badge, a motto or a colour for the team's engine, sold for what tournaments pay.</summary>
 public class CosmeticWidget : UIElement
 {
-    public const string Cosmetics_PurchaseCosmetic = "Cosmetics_PurchaseCosmetic_2024.1.0",
-        CustomEngine_PurchaseColour = "CustomEngine_PurchaseColour_2024.1.0";
-
     public LogoSign iconImage;
     public Label kindText, mottoText;
     public Graphic colorImage;
@@ -112,7 +109,7 @@ public class CosmeticWidget : UIElement
         if (mIsEngineColour)
         {
             var colour = new CustomEnginePurchaseColourRequest { CosmeticID = mItemID };
-            return () => BackendCalls.Send<PlayfabPurchaseCustomEngineColourResult>(CustomEngine_PurchaseColour, colour, result =>
+            return () => BackendCalls.Send(server => server.CustomEngine_PurchaseColour(colour), result =>
             {
                 BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.EngineColor);
                 if (Now.userDataManager.customEngine is { } engine && !engine.Colours.Contains(result.CID))
@@ -124,7 +121,7 @@ public class CosmeticWidget : UIElement
             }, waits: true);
         }
         var look = new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost };
-        return () => BackendCalls.Send<PlayfabPurchaseCosmeticResult>(Cosmetics_PurchaseCosmetic, look, result =>
+        return () => BackendCalls.Send(server => server.Cosmetics_PurchaseCosmetic(look), result =>
         {
             BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
             if (!Now.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Now.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);

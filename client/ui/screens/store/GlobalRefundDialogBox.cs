@@ -3,10 +3,6 @@ using Career;
 /// <summary>A present of money from the makers of the game.</summary>
 public class GlobalRefundDialogBox : UIDialogBox
 {
-    public const string DeveloperGift_Collect = "DeveloperGift_Collect_2024.1.0";
-
-    public sealed class GiftResult : PlayerRewardResult { public List<string>? gifts; }
-
     public RewardCell gift;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
@@ -29,10 +25,10 @@ public class GlobalRefundDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        BackendCalls.Send<GiftResult>(DeveloperGift_Collect, new RequestBase(), result =>
+        BackendCalls.Send(server => server.DeveloperGift_Collect(), result =>
         {
             var money = Payout.Take(result);
-            if (result.gifts != null) Game.instance.userDataManager.SetDevGifts(result.gifts);
+            Game.instance.userDataManager.SetDevGifts(result.gifts);
             money.Fly(gift.Node, Close);
         }, Close, waits: true);
     }

@@ -5,9 +5,6 @@ public class LiveryStoreWidget : UIElement
 {
     public enum State { Available, VehicleNotOwned, Purchased, Refreshing }
 
-    public const string Liveries_PurchaseLivery = "Liveries_PurchaseLivery_2024.1.0",
-        Liveries_PurchaseTournamentLivery = "Liveries_PurchaseTournamentLivery_2024.1.0";
-
     public Toggle toggle;
     public CarViewImage carRender;
     public Label titleText, carText, price;
@@ -117,8 +114,8 @@ public class LiveryStoreWidget : UIElement
     /// <summary>Whoever shows it hears when it is the player's. It is named once: while he confirms the price, the day may put another one in its place.</summary>
     public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action bought)
     {
-        var function = currency == CurrencyType.TournamentTokens ? Liveries_PurchaseTournamentLivery : Liveries_PurchaseLivery;
-        BackendCalls.Send<PurchaseLiveryResult>(function, new RequestPurchaseLivery { liveryID = livery.ID }, result =>
+        var wanted = new RequestPurchaseLivery { liveryID = livery.ID };
+        BackendCalls.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(wanted) : server.Liveries_PurchaseLivery(wanted), result =>
         {
             var payout = Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Take(result);

@@ -218,7 +218,7 @@ public class SponsorObjectiveWidget : UIElement
         if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData)) SetState(AfterTheEnd);
     }
 
-    private void OnSign() => BackendCalls.Send<SponsorOptionResponse>("Sponsor_GetOptions_2024.1.0", new RequestBase(),
+    private void OnSign() => BackendCalls.Send(server => server.Sponsor_GetOptions(),
         offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), waits: true);
 
     /// <summary>There are no adverts, so nobody is asked whether he wants twice the money for one.</summary>
@@ -236,7 +236,7 @@ public class SponsorObjectiveWidget : UIElement
 
     /// <summary>The next sponsor comes once the money has arrived.</summary>
     public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? done, Action failed) =>
-        BackendCalls.Send<SponsorCollectionResponse>("Sponsor_Collect_2024.1.0", new RequestRushProject(), result =>
+        BackendCalls.Send(server => server.Sponsor_Collect(new()), result =>
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
             Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
@@ -313,7 +313,7 @@ public class SponsorSelectOption : UIElement
     private void OnSign()
     {
         mDialog?.Hide();
-        BackendCalls.Send<SponsorPlayerData>("Sponsor_SelectOption_2024.1.0", new RequestSponsorSelectOption { optionIndex = mObjectiveIndex }, signed =>
+        BackendCalls.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), signed =>
         {
             SponsorsScreen.Keep(signed);
             TeamNews.OfferReminder();

@@ -5,7 +5,6 @@ using SkiaSharp;
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
 public class TutorialChooseCarScreen : UIScreen
 {
-    public const string Liveries_TutorialLiveryPick = "Liveries_TutorialLiveryPick_2024.1.0";
 
     /// <summary>Once round takes so long; halfway the other car stands there.</summary>
     private const float TurnSeconds = .9f;
@@ -117,7 +116,7 @@ public class TutorialChooseCarScreen : UIScreen
         if (!PlayFabUtils.Backend.IsReachable || !continueButton.Interactable) return NavigationButtonEvent.HandledByScreen;
         SetInteractable(false);
         Tutorial.tutorialHolder?.ShowLoadingScreen();
-        PlayFabUtils.ExecuteCloudScript(Liveries_TutorialLiveryPick, new RequestTutorialLiveryPick { optionIndex = mCurrentOption }, _ =>
+        BackendCalls.Send(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = mCurrentOption }), _ =>
         {
             if (Livery(mCurrentOption) is { } livery)
             {
@@ -128,7 +127,7 @@ public class TutorialChooseCarScreen : UIScreen
             if (chooseCarTutorialStep == null) return;
             chooseCarTutorialStep.optionChoiceId = mCurrentOption;
             chooseCarTutorialStep.OnTutorialComplete();
-        }, error =>
+        }, error: error =>
         {
             Tutorial.tutorialHolder?.HideLoadingScreen();
             SetInteractable(true);
