@@ -31,7 +31,7 @@ public static class PlayFabUtils
         public int Open;
     }
 
-    public const string AZURE_VERSION_POSTFIX = "_2024.1.0", DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
+    public const string AZURE_VERSION_POSTFIX = FunctionCall.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
     public const float RETRY_WAIT = .5f;
     private const double Window = 15;
     private const int Limit = 7, LimitDuringBoot = 10;
@@ -194,13 +194,8 @@ public static class PlayFabUtils
     }
 
     /// <summary>Why the function refused or broke; none when it worked.</summary>
-    public static string? GetErrorMessage(FunctionReply response)
-    {
-        if (response.FunctionResult is not { } result) return response.Error?.StackTrace is { Length: > 0 } trace ? trace : "No Function Result";
-
-        // Numbers, lists and plain truths are results as well.
-        return result.AsSpan().TrimStart() is ['{', ..] && result.Contains("errorDetails") ? Json.Read<ErrorDetails>(result).errorDetails : null;
-    }
+    public static string? GetErrorMessage(FunctionReply response) => response.FunctionResult != null ? response.GetRefusal()
+        : response.Error?.StackTrace is { Length: > 0 } trace ? trace : "No Function Result";
 
     // ---- Failures ----
 

@@ -46,7 +46,7 @@ public class AccountTests
             career.Ask(new LinkProfileRequest(false));
         }
         Assert.Equal(tokens + 20, career.Tokens);
-        bool Claim() => career.Call<FacebookLinkClaimResult>("Retention_ClaimFacebookLinkReward").claimed;
+        bool Claim() => career.Call(server => server.Retention_ClaimFacebookLinkReward()).claimed;
     }
 
     [Fact]
@@ -56,7 +56,7 @@ public class AccountTests
         var first = career.Ask(new MakeRecoveryKeyRequest()).Key;
         var second = career.Ask(new MakeRecoveryKeyRequest()).Key;
         Assert.Throws<AskFailed>(() => career.Ask(new FindCareerRequest(first)));
-        career.Call<object>("ResetProgress");
+        career.Call(server => server.ResetProgress());
         Assert.Equal(career.Login.PlayerId, career.Ask(new FindCareerRequest(second)).PlayerId);
         Assert.True(career.Ask(new GetPlayerProfileRequest()).Secured);
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies WHERE reply LIKE $1", $"%{second}%"));

@@ -26,7 +26,7 @@ public class AnyWishTests
         var luck = new Dice("wishes", series);
         string[] words = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",
             .. career.Ask(new GetInventoryRequest()).Inventory.Take(7).Select(item => item.ItemInstanceId)];
-        var functions = FunctionTable.All.Values.Where(function => function.Name != "ResetProgress" + FunctionCall.Version).ToArray();
+        var functions = FunctionTable.All.Values.Where(function => function.Name != FunctionCall.Of(server => server.ResetProgress()).Function).ToArray();
 
         var faults = new Dictionary<string, string>();
         for (var wish = 0; wish < 2000; wish++)
@@ -47,9 +47,8 @@ public class AnyWishTests
         Assert.True(faults.Count == 0, string.Join("\n\n", faults.Values));
         Assert.All(career.Balances.Values, balance => Assert.InRange(balance, 0, int.MaxValue));
         career.Restart();
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
-        Assert.Single(career.Call<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
-            new RequestGetAllMatchPlayersSimStats { players = [new() { id = career.Login.PlayerId }] }));
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        Assert.Single(career.Call(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = career.Login.PlayerId }] })));
 
         object? Invent(Type type, int depth)
         {

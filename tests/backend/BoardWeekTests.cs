@@ -6,7 +6,7 @@ namespace Tests;
 /// <summary>The boards' week: it moves, it ends, it is counted, and its prizes wait.</summary>
 public class BoardWeekTests
 {
-    private static EndSeasonResults Results(TestCareer career) => career.Call<EndSeasonResults>("Season_GetResults", new RequestCollectEndSeasonLeaderboardRewards());
+    private static EndSeasonResults Results(TestCareer career) => career.Call(server => server.Season_GetResults(new()));
 
     [Fact]
     public void A_week_closes_with_sunday_is_counted_until_three_and_pays_once()
@@ -89,7 +89,7 @@ public class BoardWeekTests
         Assert.Equal(inside, BoardPlaces.IsInBracket(place, 121, -1, percent));
 
     private static EndSeasonCosmeticRewards Collect(TestCareer career) =>
-        career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards());
+        career.Call(server => server.Season_CollectRewards(new()));
 
     private static void Win(ServerCall call, int money)
     {

@@ -106,7 +106,7 @@ public class CareerFileTests
     public void A_game_that_dies_in_mid_call_finds_everything_as_it_was_before()
     {
         using var career = new TestCareer();
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var left = Directory.CreateTempSubdirectory("career-").FullName;
         career.Arrange(call =>
         {
@@ -123,7 +123,7 @@ public class CareerFileTests
             Assert.Null(backend.Server.Notice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
             // The race that never started is paid back.
-            TestCareer.Ask(backend, new ExecuteFunctionRequest("Championship_RefundRaceFees" + FunctionCall.Version, "{}"));
+            TestCareer.Ask(backend, FunctionCall.Of(server => server.Championship_RefundRaceFees()).AsRequest());
             Assert.Equal(300, TestCareer.Ask(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
         Directory.Delete(left, recursive: true);
@@ -138,8 +138,7 @@ public class CareerFileTests
         var full = Assert.Throws<AskFailed>(() =>
         {
             for (var i = 0; i < 200; i++)
-                career.Call("Tutorials_OnTooltipSeen",
-                    new RequestOnTooltipSeen { tooltips = [.. Enumerable.Range(1000 * i, 400)] });
+                career.Call(server => server.Tutorials_OnTooltipSeen(new() { tooltips = [.. Enumerable.Range(1000 * i, 400)] }));
             for (var i = 0; i < 200; i++) career.Race(1, 2);
         });
         Assert.Equal(BackendErrorCode.StorageFull, full.Error.Code);
@@ -147,7 +146,7 @@ public class CareerFileTests
 
         career.Query("PRAGMA max_page_count = 1000000");
         career.Log.Clear();
-        career.Call("Championship_RefundRaceFees");
+        career.Call(server => server.Championship_RefundRaceFees());
         career.Race(1, 2);
     }
 
@@ -264,7 +263,7 @@ public class CareerFileTests
     {
         using var career = new TestCareer();
         career.Damage("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
-        Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<AskFailed>(() => career.Call("Team_SetRaceTeam")).Error.Code);
+        Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<AskFailed>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
         career.Restart();
         Assert.Equal(-1, career.Login.RestoredHours);
         career.Race(1, 2);

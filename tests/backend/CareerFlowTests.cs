@@ -62,7 +62,7 @@ public class CareerFlowTests
         // Win and third place, no target reached as none was set.
         Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);
         Assert.Equal((300 - 8 + 170, 25 + 20), (result.RewardsResult.Rewards!.MN, result.RewardsResult.Pts));
-        var again = career.Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        var again = career.Call(server => server.PostRace_ProcessResults());
         Assert.Equal(Json.Write(result), Json.Write(again));
         Assert.Equal(462, career.Money);
     }
@@ -71,9 +71,9 @@ public class CareerFlowTests
     public void A_result_that_nobody_settled_still_pays_when_the_next_race_is_over()
     {
         using var career = new TestCareer();
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
-        career.Call("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(career.Result(1, 3)) });
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
+        career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 3)) }));
         career.Restart();
 
         career.Race(1, 3);
@@ -86,8 +86,7 @@ public class CareerFlowTests
     public void Wishes_that_would_break_a_team_are_refused()
     {
         using var career = new TestCareer();
-        career.Refused("Team_SubmitTeam",
-            new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] });
-        career.Refused("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = int.MaxValue });
+        career.Refused(server => server.Team_SubmitTeam(new() { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] }));
+        career.Refused(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = int.MaxValue }));
     }
 }

@@ -13,12 +13,12 @@ public class DailyLifeTests
         var tokens = new List<int>();
         for (var day = 0; day < 8; day++)
         {
-            var status = career.Call<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus");
+            var status = career.Call(server => server.DailyLogin_CheckStatus());
             Assert.Equal((true, day % 7), (status.readyToClaim, status.currentDailyIndex));
             var claim = new DailyLoginDataClaimRequest { dayIndex = status.currentDailyIndex };
-            Assert.True(career.Call<DailyLoginDataClaimResult>("DailyLogin_Claim", claim).claimed);
-            Assert.False(career.Call<DailyLoginDataClaimResult>("DailyLogin_Claim", claim).claimed);
-            Assert.True(career.Call<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus")
+            Assert.True(career.Call(server => server.DailyLogin_Claim(claim)).claimed);
+            Assert.False(career.Call(server => server.DailyLogin_Claim(claim)).claimed);
+            Assert.True(career.Call(server => server.DailyLogin_CheckStatus())
                 is { readyToClaim: false, claimedDay: true });
             tokens.Add(career.Tokens);
             career.Clock.Move(TimeSpan.FromDays(1));
@@ -41,14 +41,11 @@ public class DailyLifeTests
         var results = Results();
         Assert.Equal((EndSeasonRewardsStatus.Available, "Bronze", 3, 61),
             (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount));
-        var rewards = career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards",
-            new RequestCollectEndSeasonLeaderboardRewards());
+        var rewards = career.Call(server => server.Season_CollectRewards(new()));
         Assert.Equal(("Silver", 3000, 25), (rewards.PlayerLeagueTier, rewards.CurrenciesDelta!.MN, rewards.CurrenciesDelta.PT));
-        Assert.Null(career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards",
-            new RequestCollectEndSeasonLeaderboardRewards()).Currencies);
+        Assert.Null(career.Call(server => server.Season_CollectRewards(new())).Currencies);
 
-        EndSeasonResults Results() => career.Call<EndSeasonResults>("Season_GetResults",
-            new RequestCollectEndSeasonLeaderboardRewards());
+        EndSeasonResults Results() => career.Call(server => server.Season_GetResults(new()));
     }
 
     [Fact]
@@ -89,7 +86,7 @@ public class DailyLifeTests
         using var career = new TestCareer();
         career.Clock.Hold(Calendar.WeekStart(week).AddDays(3));
         var loser = forA >= forB ? 1 : 0;
-        career.Call("GMA_CastPublicVote", new RequestCastPublicVote { ChoiceIndex = loser });
+        career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = loser }));
         career.Clock.Move(TimeSpan.FromDays(7));
 
         Assert.Equal(loser, Schedule(career).PublicBanEvents[0].BannedPublicStratOptionIndex);
@@ -106,7 +103,7 @@ public class DailyLifeTests
         var own = Schedule(career).T7BanEvents[1].BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId);
         Assert.Equal("", own.BannedStratId);
 
-        career.Call("GMA_SubmitStratBan", new RequestSetBannedStrat { StratId = "MC7" });
+        career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC7" }));
         career.Clock.Move(TimeSpan.FromDays(7));
 
         Assert.Contains(Schedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");

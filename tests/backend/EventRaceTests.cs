@@ -18,7 +18,7 @@ public class EventRaceTests
         {
             career.Clock.Hold(Calendar.WeekStart(week).AddHours(8));
             Assert.Equal(EventData.State.Announcement, Now(career).state);
-            Assert.Contains("no event", career.Refused("Championship_PayForRace", Entry));
+            Assert.Contains("no event", career.Refused(server => server.Championship_PayForRace(Entry)));
             for (var day = 0; day < 6; day++)
             {
                 career.Clock.Hold(Calendar.WeekStart(week).AddDays(day + 1));
@@ -36,7 +36,7 @@ public class EventRaceTests
         GoTo(career, held => held.isEventCurrencyPayment);
         var (number, end) = (EventClock.NumberOf(Now(career)), Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6));
         career.Clock.Hold(end.AddMinutes(-1));
-        Assert.Contains("last race", career.Refused("Championship_PayForRace", Entry));
+        Assert.Contains("last race", career.Refused(server => server.Championship_PayForRace(Entry)));
         career.Clock.Hold(end.AddMinutes(-3));
         var plan = Enter(career);
         career.Clock.Hold(end.AddMinutes(2));
@@ -54,11 +54,11 @@ public class EventRaceTests
         // The day's first race is free, the next one takes stars, and gives them back when it isn't run.
         Finish(career, Enter(career), 19, 20);
         career.Clock.Move(TimeSpan.FromMinutes(3));
-        career.Call("Championship_PayForRace", Entry);
+        career.Call(server => server.Championship_PayForRace(Entry));
         Assert.Equal(2, career.Balances["EC"]);
-        career.Call("Championship_RefundRaceFees");
+        career.Call(server => server.Championship_RefundRaceFees());
         career.Clock.Move(TimeSpan.FromDays(1));
-        career.Call("Championship_PayForRace", Entry);
+        career.Call(server => server.Championship_PayForRace(Entry));
         Assert.Equal(12, career.Balances["EC"]);
     }
 
@@ -99,22 +99,22 @@ public class EventRaceTests
             Assert.Equal((EventData.State.Announcement, 2), (Now(career).state, Now(career).daysUntilStart));
             career.Clock.Hold(first.AddDays(1).AddHours(3));
             Assert.Equal((EventData.State.Running, 0), (Now(career).state, Now(career).daysUntilStart));
-            if (week == 0) Assert.Contains("team", career.Refused("Championship_PayForRace", Entry));
+            if (week == 0) Assert.Contains("team", career.Refused(server => server.Championship_PayForRace(Entry)));
 
-            var lent = career.Call<TeamSerialized>("Event_SelectTeam", new RequestSelectEventTeam { teamIndex = 1 });
+            var lent = career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             var plan = Enter(career);
             Assert.Equal(EventRaces.Find(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
             Assert.Equal(content.EventsTeamsData[1].driversCar1[0], lent.Drivers[0].ItemId);
             // Nobody of this series comes near the star in the lent car.
             Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.Powers, plan.Powers.MaxBy(cars => cars.Sum())));
             Finish(career, plan);
-            Assert.Null(career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies);
+            Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
             career.Clock.Hold(first.AddDays(3));
             Assert.Equal(EventData.State.Finished, Now(career).state);
             var tokens = career.Tokens;
-            var won = career.Call<EventCosmeticRewards>("Event_CollectRewards");
+            var won = career.Call(server => server.Event_CollectRewards());
             Assert.Equal(tokens + content.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == won.Bracket).tokens, won.Currencies!.PT);
-            Assert.Null(career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies);
+            Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
         }
     }
 
@@ -129,8 +129,8 @@ public class EventRaceTests
 
     private static MatchPlan Enter(TestCareer career)
     {
-        career.Call("Championship_PayForRace", Entry);
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Event });
+        career.Call(server => server.Championship_PayForRace(Entry));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Event }));
         return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
@@ -141,6 +141,6 @@ public class EventRaceTests
         {
             Results = [.. plan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
         });
-        return career.Call<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+        return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 }

@@ -46,7 +46,7 @@ public sealed class EventTests : IDisposable
         for (var i = 0; i < 20; i++)
         {
             _career.Clock.Move(TimeSpan.FromSeconds(1));
-            _career.Call("Analytics_Log", logs);
+            _career.Call(server => server.Analytics_Log(logs));
         }
         Assert.InRange(_career.Query("SELECT sum(length(body)) FROM events"), 5_000_000, 10_000_000);
     }
@@ -55,10 +55,10 @@ public sealed class EventTests : IDisposable
     public void The_copy_of_events_needs_the_same_consent()
     {
         var logs = new RequestLogAnalytics { logs = [new() { category = "Session", json = "{}" }] };
-        _career.Call("Analytics_Log", logs);
+        _career.Call(server => server.Analytics_Log(logs));
         Assert.Empty(Kept);
         _career.Ask(new StartEventsRequest(_source));
-        _career.Call("Analytics_Log", logs);
+        _career.Call(server => server.Analytics_Log(logs));
         Assert.Equal("log Session", Kept.Single().Type);
         _career.Ask(new ForgetEventsRequest(_source));
         Assert.Empty(Kept);

@@ -11,16 +11,15 @@ public class HonestyTests
     public void An_update_pays_once_and_only_when_there_was_one()
     {
         using var career = new TestCareer();
-        void Claim(string version) => career.Call("Version_UpdateUserVersionDataAndCheckForReward",
-            new RequestUserVersionDataUpdate { userVersionData = new() { userClientVersion = version } });
-        career.Call("Version_SetSoftUpdateRewardData");
+        void Claim(string version) => career.Call(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = new() { userClientVersion = version } }));
+        career.Call(server => server.Version_SetSoftUpdateRewardData());
         Claim("2099.1.0");
         Assert.Equal(25, career.Tokens);
 
         career.Arrange(call => call.Player.Set("$newestVersion", "2023.9.0"));
         for (var i = 0; i < 3; i++)
         {
-            career.Call("Version_SetSoftUpdateRewardData");
+            career.Call(server => server.Version_SetSoftUpdateRewardData());
             Claim("2024.1.0");
         }
         Assert.Equal(35, career.Tokens);
@@ -30,12 +29,12 @@ public class HonestyTests
     public void A_question_comes_after_so_many_races()
     {
         using var career = new TestCareer();
-        career.Refused("Dilemmas_GetDilemma");
-        career.Refused("Dilemmas_GetTutorialDilemma");
+        career.Refused(server => server.Dilemmas_GetDilemma());
+        career.Refused(server => server.Dilemmas_GetTutorialDilemma());
         for (var race = 0; race < Dilemmas.RacesBetween; race++) career.Race(5, 6);
-        career.Call<DilemmaToRun>("Dilemmas_GetDilemma");
-        career.Call<SelectOutcomeData>("Dilemmas_SelectOutcome", new RequestDilemmaOutcome());
-        career.Refused("Dilemmas_GetDilemma");
+        career.Call(server => server.Dilemmas_GetDilemma());
+        career.Call(server => server.Dilemmas_SelectOutcome(new()));
+        career.Refused(server => server.Dilemmas_GetDilemma());
     }
 
     /// <summary>Nobody asks about a slow stop that never was, and nothing comes back before the rest had its turn.</summary>
@@ -47,10 +46,10 @@ public class HonestyTests
         for (var i = 0; i < 2 * career.Server.Content.Dilemmas.Count; i++)
         {
             career.Arrange(call => (call.Player.Get<DilemmaState>("$dilemma").Races, call.Player.Get<DilemmaState>("$dilemma").Stops) = (0, 0));
-            var question = career.Call<DilemmaToRun>("Dilemmas_GetDilemma").Dilemma;
+            var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
             Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
             asked.Add(question.ID);
-            career.Call<SelectOutcomeData>("Dilemmas_SelectOutcome", new RequestDilemmaOutcome());
+            career.Call(server => server.Dilemmas_SelectOutcome(new()));
         }
         var kinds = asked.Distinct().Count();
         Assert.Equal(kinds, asked.Take(kinds).Distinct().Count());
@@ -62,18 +61,18 @@ public class HonestyTests
     {
         using var career = new TestCareer();
         var trial = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionship };
-        career.Refused("Championship_JoinChampionship", trial);
+        career.Refused(server => server.Championship_JoinChampionship(trial));
 
         career.Arrange(call => call.Player.Set("TutorialsFinished", false));
-        career.Call("Championship_JoinChampionship", trial);
-        career.Refused("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
+        career.Call(server => server.Championship_JoinChampionship(trial));
+        career.Refused(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var money = new List<int> { career.Money };
         for (var i = 0; i < 4; i++)
         {
             // The same race twice, started anew in between.
-            if (i % 2 == 0) career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Championship });
-            career.Call("PostRace_SinglePlayerResult", new SinglePlayerResultRequest { D1Pos = 1, D2Pos = 2 });
-            career.Call("PostRace_ProcessResults");
+            if (i % 2 == 0) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
+            career.Call(server => server.PostRace_SinglePlayerResult(new() { D1Pos = 1, D2Pos = 2 }));
+            career.Call(server => server.PostRace_ProcessResults());
             money.Add(career.Money);
         }
         Assert.Equal(2, money.Distinct().Count());
@@ -88,19 +87,19 @@ public class HonestyTests
     {
         using var career = new TestCareer();
         var money = career.Race(1, 2).RewardsResult.Rewards!.MN;
-        PayForRaceResult Pay() => career.Call<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        PayForRaceResult Pay() => career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
 
         Assert.Equal(40, Pay().RaceStillOn);
         Assert.Equal(money, career.Money);
-        career.Refused("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
+        career.Refused(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         // A clock that was set back holds nobody up, nor does a race that was given up.
         career.Clock.Move(TimeSpan.FromDays(-1));
         for (var i = 0; i < 2; i++)
         {
             Assert.Equal(0, Pay().RaceStillOn);
-            career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
-            career.Call("PostRace_ForfeitRace");
+            career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
+            career.Call(server => server.PostRace_ForfeitRace());
         }
     }
 
@@ -115,10 +114,10 @@ public class HonestyTests
         using var career = new TestCareer();
         career.Arrange(call => NewAccount.Season(call, 4));
         career.Clock.Hold(TournamentClock.RaceDay(TournamentClock.At(career.Clock.UtcNow).ID + 1, 0).AddHours(3));
-        if (mode != GameModes.PlayWithFriends) career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)mode });
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)mode });
+        if (mode != GameModes.PlayWithFriends) career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         career.Clock.Move(TimeSpan.FromSeconds(seconds));
-        var ticks = career.Call<PostRaceTicksResult>("PostRace_ForfeitRace");
+        var ticks = career.Call(server => server.PostRace_ForfeitRace());
         Assert.Equal((Dilemmas.RacesBetween - counted, 14 - counted), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
 
@@ -128,15 +127,15 @@ public class HonestyTests
         using var career = new TestCareer();
         var race = new RequestPayForRace { GameMode = 1 };
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC41"], Strategies = ["MC4", "MC20"], Engines = ["EC0", "EC0"] };
-        Assert.Contains("signed", career.Refused("Team_SubmitTeam", deck));
-        Assert.Contains("said yes", career.Refused("Driver_HireDriver", new RequestHireDriver { DriverID = "DC41", DriverToReplaceID = "DC40" }));
+        Assert.Contains("signed", career.Refused(server => server.Team_SubmitTeam(deck)));
+        Assert.Contains("said yes", career.Refused(server => server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
 
         career.Arrange(call => call.Driver("DC40").State.ContractRaceCount = 0);
         deck.Drivers[1] = "DC40";
-        career.Call("Team_SubmitTeam", deck);    // he may sit there, but not race
-        Assert.Contains("contract", career.Refused("Championship_PayForRace", race));
-        career.Call("Driver_RenewContract", new RequestDriverContract { DriverID = "DC40" });
-        career.Call("Championship_PayForRace", race);
+        career.Call(server => server.Team_SubmitTeam(deck));    // he may sit there, but not race
+        Assert.Contains("contract", career.Refused(server => server.Championship_PayForRace(race)));
+        career.Call(server => server.Driver_RenewContract(new() { DriverID = "DC40" }));
+        career.Call(server => server.Championship_PayForRace(race));
     }
 
     [Fact]
@@ -150,14 +149,14 @@ public class HonestyTests
             banned = GoverningBody.Banned(call, 2).First();
             call.GiveCard(banned);
         });
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [banned, "MC20"], Engines = ["EC0", "EC0"] };
-        Assert.Contains("banned", career.Refused("Team_SubmitTeam", deck));
+        Assert.Contains("banned", career.Refused(server => server.Team_SubmitTeam(deck)));
 
         // One that was on the car before the ban goes on until the next fee is due.
         career.Arrange(call => call.Deck.Strategies[0].ItemId = banned);
-        career.Call("Team_SubmitTeam", deck);
-        Assert.True(career.Call<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 }).UsingBannedStrats);
+        career.Call(server => server.Team_SubmitTeam(deck));
+        Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
     }
 
     [Fact]
@@ -199,19 +198,19 @@ public class HonestyTests
             call.Driver("DC18").State.XP = 5000;
         });
         var level = new RequestUpgradeDriver { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] };
-        career.Call("Driver_UpgradeDriver", level);
+        career.Call(server => server.Driver_UpgradeDriver(level));
         Assert.Equal(300, career.Money);
 
         var money = career.Race(1, 2).RewardsResult.Rewards!.MN;
-        career.Call("Driver_UpgradeDriver", level);
+        career.Call(server => server.Driver_UpgradeDriver(level));
         Assert.True(career.Money < money);
-        career.Refused("Championship_JoinChampionship", new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionship });
+        career.Refused(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionship }));
 
         // Whoever is asked first says yes, and nobody after him.
         foreach (var says in new[] { true, false })
         {
-            Assert.Equal(says, career.Call<PlayfabContractResult>("Tutorials_OfferContract", worst).driverContract.Success);
-            if (says) career.Call("Driver_HireDriver", new RequestHireDriver { DriverID = worst.DriverID, DriverToReplaceID = "DC40" });
+            Assert.Equal(says, career.Call(server => server.Tutorials_OfferContract(worst)).driverContract.Success);
+            if (says) career.Call(server => server.Driver_HireDriver(new() { DriverID = worst.DriverID, DriverToReplaceID = "DC40" }));
             worst.DriverID = "DC25";
         }
     }
@@ -220,11 +219,11 @@ public class HonestyTests
     public void One_driver_signs_for_one_car()
     {
         using var career = new TestCareer();
-        career.Call("Driver_ResetContract", new RequestDriverContract { DriverID = "DC18" });
-        career.Call("Driver_OfferContract", new RequestOfferDriverContract { DriverID = "DC18", Option0 = 1, Option1 = 4, Option2 = 0, Option3 = 0 });
+        career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC18" }));
+        career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC18", Option0 = 1, Option1 = 4, Option2 = 0, Option3 = 0 }));
         career.Arrange(call => call.Driver("DC18").State.DealPoint = 1);
-        career.Refused("Driver_HireDriver", new RequestHireDriver { DriverID = "DC18", DriverToReplaceID = "DC40" });
-        career.Call("Driver_HireDriver", new RequestHireDriver { DriverID = "DC18", DriverToReplaceID = "DC18" });
+        career.Refused(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC40" }));
+        career.Call(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC18" }));
         Assert.Equal(["DC18", "DC40"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
     }
 
@@ -266,11 +265,11 @@ public class HonestyTests
         {
             career.Clock.Move(TimeSpan.FromDays(days));
             career.Restart();
-            career.Call("CustomEngine_MarkAsSeen");
-            career.Call("Tournament_GetResults");
+            career.Call(server => server.CustomEngine_MarkAsSeen());
+            career.Call(server => server.Tournament_GetResults());
             career.Clock.Move(TimeSpan.FromDays(-days));
             career.Restart();
-            career.Call("CustomEngine_TryFinishBuild");
+            career.Call(server => server.CustomEngine_TryFinishBuild());
             tokens.Add(career.Tokens);
         }
         Assert.Single(tokens.Distinct());
@@ -285,7 +284,7 @@ public class HonestyTests
     {
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(20));
-        var daily = career.Call<List<StoreDeal>>("Store_GetDailyDeals")[0];
+        var daily = career.Call(server => server.Store_GetDailyDeals())[0];
         var price = career.Ask(new GetStoreItemsRequest(daily.StoreID)).Store.Find(item => item.ItemId == daily.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
         career.Ask(new PurchaseItemRequest(daily.ItemID, price.Key ?? "PT", (int)price.Value, daily.StoreID));
         career.Arrange(call => call.GiveTrait("DC18", 20));
@@ -309,7 +308,7 @@ public class HonestyTests
 
         // The one for life, on the day of arrival in the top tier.
         career.Arrange(call => (call.Place.Series, call.Place.HasJoinedSeries) = (6, false));
-        career.Call("Championship_JoinChampionship", new RequestJoinChampionship { ChampionshipID = 64 });
+        career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());
         for (var day = 0; day < 90; day++)
         {
@@ -323,7 +322,7 @@ public class HonestyTests
             Assert.Equal(due, Collect());
         }
 
-        bool Collect() => career.Call<MembershipReward>("VIP_CollectReward").Success;
+        bool Collect() => career.Call(server => server.VIP_CollectReward()).Success;
     }
 
     [Fact]

@@ -27,9 +27,9 @@ public class OwnEngineTests
 
     private static void Build(TestCareer career, int column, int index)
     {
-        career.Call("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column, index = index });
-        career.Call("CustomEngine_Rush");
-        career.Call("CustomEngine_TryFinishBuild");
+        career.Call(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }));
+        career.Call(server => server.CustomEngine_Rush());
+        career.Call(server => server.CustomEngine_TryFinishBuild());
     }
 
     [Theory]
@@ -40,9 +40,9 @@ public class OwnEngineTests
     {
         using var career = OnDay(day);
         for (var column = 0; column < Math.Min(open, 5); column++) Build(career, column, 0);
-        var engine = career.Call<CustomEngineResponse>("CustomEngine_TryFinishBuild").Engine!.Data;
+        var engine = career.Call(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         Assert.Equal(Math.Min(open, 5), engine.Completed.Count);
-        if (open < 5) career.Refused("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = open });
+        if (open < 5) career.Refused(server => server.CustomEngine_ResearchUpgrade(new() { column = open }));
         Assert.Equal(open, CustomEngineRules.OpenColumns(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] }, TournamentClock.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
     }
 
@@ -50,13 +50,13 @@ public class OwnEngineTests
     public void Only_modes_that_save_fuel_go_to_the_first_place()
     {
         using var career = OnDay(0);
-        var engine = career.Call<CustomEngineResponse>("CustomEngine_MarkAsSeen").Engine!.Data;
+        var engine = career.Call(server => server.CustomEngine_MarkAsSeen()).Engine!.Data;
         Assert.True(CustomEngineRules.IsSavingMode(engine.Modes[0]));
         var other = engine.Modes.First(mode => !CustomEngineRules.IsSavingMode(mode));
-        career.Refused("CustomEngine_SetMode", new CustomEngineModeRequest { index = 0, mode = other });
+        career.Refused(server => server.CustomEngine_SetMode(new() { index = 0, mode = other }));
 
         // Nor by changing places with it.
-        career.Refused("CustomEngine_SetMode", new CustomEngineModeRequest { index = 1, mode = engine.Modes[0] });
+        career.Refused(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
     }
 
     [Fact]
@@ -66,7 +66,7 @@ public class OwnEngineTests
         for (var week = 0; week < TournamentClock.Rosters; week++)
         {
             using var career = OnDay(6, week);
-            var engine = career.Call<CustomEngineResponse>("CustomEngine_Reset").Engine!.Data;
+            var engine = career.Call(server => server.CustomEngine_Reset()).Engine!.Data;
             var tree = career.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
             var steps = career.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").Where(step => tree.Cols.SelectMany(column => column).Any(slot => slot.ID == step.ID)).ToArray();
             trees.Add((tree.ID, tree.Perf + steps.Sum(step => step.Perf ?? 0), tree.Rel + steps.Sum(step => step.Rel ?? 0), tree.FE + steps.Sum(step => step.FE ?? 0)));
@@ -80,12 +80,12 @@ public class OwnEngineTests
     {
         using var career = OnDay(0);
         var bonus = career.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses")[0];
-        career.Call("CustomEngine_Reset");
+        career.Call(server => server.CustomEngine_Reset());
         career.Arrange(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
-        career.Refused("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest());
+        career.Refused(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Arrange(call => call.Player[CurrencyType.Money] = bonus.MN!.Value + 5);
-        career.Call("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest());
-        career.Call("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest());
+        career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
+        career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
     }
 
@@ -99,6 +99,6 @@ public class OwnEngineTests
             (part.maxPerformance, part.performance, part.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
         });
         for (var press = 0; press < 2; press++)
-            Assert.Equal(18, career.Call<PlayfabPartsResult>("Parts_EngineerImprovePart", new RequestImprovePart { CarIndex = 1, IsPerformance = true }).carParts!.CarParts.Car2[0].performance);
+            Assert.Equal(18, career.Call(server => server.Parts_EngineerImprovePart(new() { CarIndex = 1, IsPerformance = true })).carParts!.CarParts.Car2[0].performance);
     }
 }

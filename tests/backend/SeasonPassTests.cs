@@ -9,10 +9,10 @@ public class SeasonPassTests
 {
     private const int AllRaces = 1000, Levels = 30;
 
-    private static SeasonPassClaimResult Claim(TestCareer career, int level, int path) => career.Call<SeasonPassClaimResult>("SeasonPass_Claim", new RequestSeasonPassClaim
+    private static SeasonPassClaimResult Claim(TestCareer career, int level, int path) => career.Call(server => server.SeasonPass_Claim(new()
     {
         seasonPassID = Json.Read<SeasonPassData>(career.Ask(new GetTitleDataRequest(["SeasonPassData"])).Data["SeasonPassData"]).data.id, level = level, path = path,
-    });
+    }));
 
     [Fact]
     public void Every_level_of_every_pass_pays_once_and_each_pass_has_looks_of_its_own()
@@ -60,7 +60,7 @@ public class SeasonPassTests
         foreach (var (name, left) in new[] { ("Night Shift", tokens), ("Early Shift", tokens - 20), ("Early Shift", tokens - 20) })
         {
             career.Ask(new UpdateDisplayNameRequest(name));
-            Assert.Equal(left, career.Call<PlayerRewardResult>("Player_CompleteNameChangePurchase").PT);
+            Assert.Equal(left, career.Call(server => server.Player_CompleteNameChangePurchase()).PT);
         }
     }
 
@@ -69,7 +69,7 @@ public class SeasonPassTests
     {
         using var career = new TestCareer();
         career.Ask(new UpdateDisplayNameRequest("Night Shift"));
-        career.Call<PlayerRewardResult>("Player_CompleteNameChangePurchase");
+        career.Call(server => server.Player_CompleteNameChangePurchase());
         career.Ask(new UpdateDisplayNameRequest("Early Shift"));
         career.Restart();
         Assert.Equal("Night Shift", career.Login.Payload.Profile.DisplayName);

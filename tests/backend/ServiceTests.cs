@@ -184,7 +184,7 @@ public class ServiceTests
         {
             var mine = ticket;
             var server = i % 2 == 0 ? career.Server : second ?? career.Server;
-            var (reply, error) = server.Handle(new ExecuteFunctionRequest("Driver_PurchaseXP_2024.1.0", "{}", $"{i}"), ref mine);
+            var (reply, error) = server.Handle(FunctionCall.Of(server => server.Driver_PurchaseXP(new())).AsRequest($"{i}"), ref mine);
             Assert.Null(error);
             if (((FunctionReply)reply!).FunctionResult!.Contains("XP")) Interlocked.Increment(ref sold);
         });

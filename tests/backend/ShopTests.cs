@@ -48,7 +48,7 @@ public class ShopTests
         var had = new List<string>();
         for (var day = 0; day < 8; day++)
         {
-            var deals = career.Call<List<StoreDeal>>("Store_GetDailyDeals");
+            var deals = career.Call(server => server.Store_GetDailyDeals());
             Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.Ask(new GetStoreItemsRequest(ShopRules.DealsStore)).Store.Select(item => item.ItemId).Order());
             foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
             {
@@ -62,7 +62,7 @@ public class ShopTests
                 had.Add(deal.ItemID);
                 Refused(() => Buy(career, deal.ItemID, deal.StoreID));
             }
-            Assert.Equal(deals.Select(deal => deal.ItemID), career.Call<List<StoreDeal>>("Store_GetDailyDeals").Select(deal => deal.ItemID));
+            Assert.Equal(deals.Select(deal => deal.ItemID), career.Call(server => server.Store_GetDailyDeals()).Select(deal => deal.ItemID));
             career.Arrange(call => call.Player.Earn(CurrencyType.InstantResearchTokens, -call.Player[CurrencyType.InstantResearchTokens]));
             career.Clock.Move(TimeSpan.FromDays(1));
         }

@@ -14,14 +14,14 @@ public class StorageTests
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(3650));
         career.Restart();
-        career.Call("Parts_BuildPart", new RequestBuildPart());
-        Assert.True(career.Call<RetentionFreeClaimResponse>("Retention_ClaimFreeReward").claimed);
+        career.Call(server => server.Parts_BuildPart(new()));
+        Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
         career.Clock.Move(TimeSpan.FromDays(-3650));
         career.Restart();
 
         career.Clock.Move(TimeSpan.FromDays(1));
-        Assert.True(career.Call<RetentionFreeClaimResponse>("Retention_ClaimFreeReward").claimed);
-        career.Call("Parts_FitPart", new RequestFitPart { Part = new() });
+        Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
+        career.Call(server => server.Parts_FitPart(new() { Part = new() }));
     }
 
     [Fact]
@@ -38,7 +38,7 @@ public class StorageTests
     {
         using var career = new TestCareer();
         var id = career.Login.PlayerId;
-        career.Call("GDPR_DeleteAccount");
+        career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(29));
         career.Restart();
         Assert.Equal(id, career.Login.PlayerId);
@@ -52,7 +52,7 @@ public class StorageTests
     public void An_account_goes_in_its_time_although_its_player_never_returns()
     {
         using var career = new TestCareer();
-        career.Call("GDPR_DeleteAccount");
+        career.Call(server => server.GDPR_DeleteAccount());
         career.Ask(new StartEventsRequest($"{Guid.NewGuid()}"));
         career.Clock.Move(TimeSpan.FromDays(31));
         string? ticket = null;
@@ -68,7 +68,7 @@ public class StorageTests
         var before = career.Ask(new GetReadOnlyDataRequest()).Data;
         career.Arrange(call => call.Player.Set("Team", new TeamSerialized()));
         before["Team"] = career.Ask(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
-        var broken = career.Raw("Team_SetRaceTeam");
+        var broken = career.Raw(server => server.Team_SetRaceTeam());
         Assert.Null(broken.FunctionResult);
         Assert.Matches(@"^Something went wrong \(code \d{6}\)\.$", broken.Error!.StackTrace);
         Assert.Equal(before, career.Ask(new GetReadOnlyDataRequest()).Data);
@@ -112,7 +112,7 @@ public class StorageTests
     public void A_call_that_is_sent_again_happens_once()
     {
         using var career = new TestCareer();
-        var call = new ExecuteFunctionRequest("Driver_PurchaseXP_2024.1.0", "{}", CallId: "a");
+        var call = FunctionCall.Of(server => server.Driver_PurchaseXP(new())).AsRequest("a");
         Assert.Equal(career.Ask(call).FunctionResult, career.Ask(call).FunctionResult);
         Assert.Equal(13, career.Tokens);
     }
@@ -122,18 +122,18 @@ public class StorageTests
     {
         using var career = new TestCareer();
         // Nothing changes, so nothing has to be kept.
-        for (var i = 0; i < 50; i++) Ask("GDPR_ExportAccount", i);
+        for (var i = 0; i < 50; i++) Ask(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
 
         career.Arrange(call => call.Parts.CarParts.Car1[0].reliability--);
-        for (var i = 0; i < 1000; i++) Ask("Parts_SwapParts", i);
+        for (var i = 0; i < 1000; i++) Ask(server => server.Parts_SwapParts(new()), $"swap{i}");
         Assert.InRange(career.Query("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
         career.Clock.Move(TimeSpan.FromHours(2));
         string? ticket = null;
         career.Server.Handle(new LoginRequest("another-device"), ref ticket);
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies"));
 
-        void Ask(string function, int number) => career.Ask(new ExecuteFunctionRequest(function + FunctionCall.Version, "{}", $"{function}{number}"));
+        void Ask(Action<IServerFunctions> function, string id) => career.Ask(FunctionCall.Of(function).AsRequest(id));
     }
 
     [Fact]

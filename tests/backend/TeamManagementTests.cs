@@ -20,12 +20,10 @@ public class TeamManagementTests
         var place = career.Data<PlayerChampionshipData>("ChampionshipData");
         Assert.Equal((0, true), (place.Series, place.Promoted));
 
-        var joined = career.Call<PlayfabPlayerChampionshipResult>("Championship_JoinChampionship",
-            new RequestJoinChampionship { ChampionshipID = 1 });
+        var joined = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
         Assert.Equal((1, false, 3), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
         Assert.NotNull(joined.CarParts);
-        Assert.Contains("isn't open", career.Refused("Championship_JoinChampionship",
-            new RequestJoinChampionship { ChampionshipID = 4 }));
+        Assert.Contains("isn't open", career.Refused(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
     }
 
     [Fact]
@@ -48,48 +46,46 @@ public class TeamManagementTests
     public void A_fee_comes_back_once_when_the_race_is_not_run()
     {
         using var career = new TestCareer();
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Equal(292, career.Money);
         career.Restart();
-        Assert.True(career.Call<LoginResponse>("Player_LoggedIn", new SetLanguageRequest()).HasRaceFees);
+        Assert.True(career.Call(server => server.Player_LoggedIn(new())).HasRaceFees);
 
-        career.Call("Championship_RefundRaceFees");
-        career.Call("Championship_RefundRaceFees");
-        Assert.Equal((300, false), (career.Money, career.Call<bool>("Championship_HasRaceFeesToRefund")));
+        career.Call(server => server.Championship_RefundRaceFees());
+        career.Call(server => server.Championship_RefundRaceFees());
+        Assert.Equal((300, false), (career.Money, career.Call(server => server.Championship_HasRaceFeesToRefund())));
     }
 
     [Fact]
     public void Results_that_no_race_can_have_are_refused()
     {
         using var career = new TestCareer();
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
-        Assert.Contains("fee", career.Refused("Championship_GoRacing", new RequestGoRacing { GameMode = 2 }));
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        Assert.Contains("fee", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 2 })));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
-        Assert.Contains("isn't the result", career.Refused("PostRace_LocalSimPlayerResult",
-            new RequestPostRaceResults { message = VLTShared.Json.Write(result) }));
-        Assert.Equal(0, career.Call<PostRaceResultState>("PostRace_GetResultState").State);
+        Assert.Contains("isn't the result", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
+        Assert.Equal(0, career.Call(server => server.PostRace_GetResultState()).State);
     }
 
     [Fact]
     public void The_grid_has_every_place_once_and_stays_when_asked_again()
     {
         using var career = new TestCareer();
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         string[] ids = [career.Login.PlayerId, .. ComputerTeams.Ids(0)];
-        var powers = career.Call<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats",
-            new RequestGetAllMatchPlayerQualifyingStats { players = [.. ids] });
+        var powers = career.Call(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
         Assert.Equal(20, powers.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
 
         var request = new PlayfabQualifyingRequest { players = [.. ids
             .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
-        var grid = career.Call<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults", request);
+        var grid = career.Call(server => server.Qualifying_GetQualifyingResults(request));
         Assert.Equal(Enumerable.Range(1, 20), grid.Select(car => (int)car.gridPos).Order());
         Assert.Equal(grid.Select(car => car.gridPos),
-            career.Call<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults", request)
+            career.Call(server => server.Qualifying_GetQualifyingResults(request))
             .Select(car => car.gridPos));
     }
 
@@ -97,23 +93,23 @@ public class TeamManagementTests
     public void A_part_is_paid_built_rushed_and_fitted()
     {
         using var career = new TestCareer();
-        career.Call("Parts_LevelUpPart", new RequestLevelUpPart { PartId = 0, NumberOfLevels = 1 });
+        career.Call(server => server.Parts_LevelUpPart(new() { PartId = 0, NumberOfLevels = 1 }));
         Assert.Equal(20 - 11, career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems[0]);
 
-        career.Call("Parts_BuildPart", new RequestBuildPart { PartId = 0 });
-        var again = career.Call<PlayfabPartsResult>("Parts_BuildPart", new RequestBuildPart { PartId = 0 });
+        career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
+        var again = career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
         Assert.Equal(300 - 95, again.MN);    // the second wish finds the slot taken
         var part = again.carParts!.Building[0]!.Part;
-        Assert.Contains("isn't ready", career.Refused("Parts_FitPart", new RequestFitPart { Part = part }));
+        Assert.Contains("isn't ready", career.Refused(server => server.Parts_FitPart(new() { Part = part })));
 
-        Assert.Contains("no adverts", career.Refused("Parts_RushPart", new RequestRushPart { WatchAd = true }));
-        var rushed = career.Call<PlayfabPartsResult>("Parts_RushPart", new RequestRushPart());
+        Assert.Contains("no adverts", career.Refused(server => server.Parts_RushPart(new() { WatchAd = true })));
+        var rushed = career.Call(server => server.Parts_RushPart(new()));
         Assert.Equal((23, TestCareer.Start.AddMinutes(1.5).ToUnixTimeMilliseconds()),
             (rushed.PT!.Value, rushed.carParts!.Building[0]!.EndTime));
 
         career.Clock.Move(TimeSpan.FromMinutes(2));
         part.performance = 500;    // what the request says of it counts for nothing
-        var fitted = career.Call<PlayfabPartsResult>("Parts_FitPart", new RequestFitPart { Part = part, CarIndex = 1 });
+        var fitted = career.Call(server => server.Parts_FitPart(new() { Part = part, CarIndex = 1 }));
         Assert.Equal((5, 2), (fitted.carParts!.CarParts.Car2[0].performance, fitted.carParts.CarParts.Car1[0].performance));
         Assert.InRange(fitted.recycled!.Amount, 2, 4);
     }
@@ -127,9 +123,9 @@ public class TeamManagementTests
             call.Parts.Version = 0;
             (call.Parts.CarParts.Car1[0].level, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car1[0].performance) = (4, 100, 50);
         });
-        var parts = career.Call<PlayfabPartsResult>("Parts_MigrateParts").carParts!;
+        var parts = career.Call(server => server.Parts_MigrateParts()).carParts!;
         Assert.Equal((1, 14, 7), (parts.Version, parts.CarParts.Car1[0].maxPerformance, parts.CarParts.Car1[0].performance));
-        career.Call("Parts_MigrateParts");
+        career.Call(server => server.Parts_MigrateParts());
         Assert.Equal(7, career.Data<PartsData>("Parts").CarParts.Car1[0].performance);
     }
 
@@ -149,19 +145,19 @@ public class TeamManagementTests
     public void A_contract_is_talked_over_signed_and_paid_once()
     {
         using var career = new TestCareer();
-        career.Call("Driver_ResetContract", About("DC25"));
+        career.Call(server => server.Driver_ResetContract(About("DC25")));
         var offer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 };
-        var refused = career.Call<PlayfabContractResult>("Driver_OfferContract", offer);
+        var refused = career.Call(server => server.Driver_OfferContract(offer));
         Assert.Equal((false, 4), (refused.driverContract.Success, refused.driverContract.Patience!.Value));
 
         (offer.Option1, offer.Option3) = (4, 0);
-        Assert.True(career.Call<PlayfabContractResult>("Driver_OfferContract", offer).driverContract.Success);
+        Assert.True(career.Call(server => server.Driver_OfferContract(offer)).driverContract.Success);
         Assert.True(career.Driver("DC25").InHire);
 
         var hire = new RequestHireDriver { DriverID = "DC25", DriverToReplaceID = "DC40" };
-        var signed = career.Call<PlayfabContractResult>("Driver_HireDriver", hire);
+        var signed = career.Call(server => server.Driver_HireDriver(hire));
         Assert.Equal((110, 8), (signed.MN!.Value, signed.driverContract.ContractRaceCount!.Value));
-        career.Call("Driver_HireDriver", hire);
+        career.Call(server => server.Driver_HireDriver(hire));
         Assert.Equal(110, career.Money);
         Assert.Equal(["DC18", "DC25"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
     }
@@ -172,7 +168,7 @@ public class TeamManagementTests
         using var career = new TestCareer();
         var offer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
         DriverContractResult answer;
-        do answer = career.Call<PlayfabContractResult>("Driver_OfferContract", offer).driverContract;
+        do answer = career.Call(server => server.Driver_OfferContract(offer)).driverContract;
         while (answer.DriverCooldown!.Count == 0);
         Assert.InRange(answer.DealOffer![0], 1, answer.DealPoint!.Value - 1);
         Assert.Equal((0, 0), (career.Driver("DC25").DealPoint, career.Driver("DC25").DealOffer.Count));
@@ -182,14 +178,14 @@ public class TeamManagementTests
     public void A_driver_who_is_offended_stays_away_until_tokens_bring_him_back()
     {
         using var career = new TestCareer();
-        career.Call("Driver_PissOffDriver", About("DC25"));
-        Assert.Contains("won't talk", career.Refused("Driver_ResetContract", About("DC25")));
+        career.Call(server => server.Driver_PissOffDriver(About("DC25")));
+        Assert.Contains("won't talk", career.Refused(server => server.Driver_ResetContract(About("DC25"))));
 
         var skip = new RequestSkipCooldown { DriverID = "DC25", SkipCost = 0 };
-        career.Call("Driver_SkipCooldown", skip);
-        career.Call("Driver_SkipCooldown", skip);
+        career.Call(server => server.Driver_SkipCooldown(skip));
+        career.Call(server => server.Driver_SkipCooldown(skip));
         Assert.Equal(25 - 4, career.Tokens);    // by the server's price, once
-        career.Call("Driver_ResetContract", About("DC25"));
+        career.Call(server => server.Driver_ResetContract(About("DC25")));
     }
 
     [Fact]
@@ -199,12 +195,12 @@ public class TeamManagementTests
         career.Arrange(call => call.Player.Driver("DC18")!.State.XP = 300);
         var card = career.Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == "DC18")!.ItemInstanceId;
         var upgrade = new RequestUpgradeDriver { cardID = card, stats = [3, 3, 1, 0, 0, 0] };
-        Assert.Contains("6 points", career.Refused("Driver_UpgradeDriver", upgrade));
+        Assert.Contains("6 points", career.Refused(server => server.Driver_UpgradeDriver(upgrade)));
 
         upgrade.stats = [3, 3, 0, 0, 0, 0];
-        var level = career.Call<UpgradeResponse>("Driver_UpgradeDriver", upgrade);
+        var level = career.Call(server => server.Driver_UpgradeDriver(upgrade));
         Assert.Equal((300 - 232, 300 - 41, 1), (level.XP, level.Money, level.Level));
-        Assert.Contains("experience", career.Refused("Driver_UpgradeDriver", upgrade));
+        Assert.Contains("experience", career.Refused(server => server.Driver_UpgradeDriver(upgrade)));
         Assert.Equal([3, 3, 0, 0, 0, 0], career.Data<TeamSerialized>("Team").Drivers[0].Upgrades);
     }
 
@@ -214,15 +210,15 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.Arrange(call => call.Player.Earn(CurrencyType.Money, 5000));
         // Ten people: a project takes eight, so two are left and a part needs three.
-        career.Call("Projects_StartProject", new RequestStartProject { ProjectID = 10 });
-        Assert.Contains("enough people", career.Refused("Parts_BuildPart", new RequestBuildPart()));
-        Assert.Contains("One project", career.Refused("Projects_StartProject", new RequestStartProject { ProjectID = 11 }));
+        career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
+        Assert.Contains("enough people", career.Refused(server => server.Parts_BuildPart(new())));
+        Assert.Contains("One project", career.Refused(server => server.Projects_StartProject(new() { ProjectID = 11 })));
 
         career.Clock.Move(TimeSpan.FromMinutes(10));
-        var headquarters = career.Call<HeadquartersResponse>("HQ_CheckForHQUpdate", new RequestCheckForHQUpdate()).HQData!;
+        var headquarters = career.Call(server => server.HQ_CheckForHQUpdate(new())).HQData!;
         Assert.Equal([10], headquarters.CompletedProjects);
         Assert.Equal(2, headquarters.FrontendBonuses[(int)FrontendBonuses.Type.Faster_Pitstop]);
-        career.Call("Parts_BuildPart", new RequestBuildPart());
+        career.Call(server => server.Parts_BuildPart(new()));
     }
 
     [Fact]
@@ -234,10 +230,10 @@ public class TeamManagementTests
         Assert.Equal(8 + 85, career.Money);    // the next fee and the contract that has run out
 
         career.Arrange(call => call.Player[CurrencyType.Money] = 3);
-        career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });    // there are tokens to sell
+        career.Refused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // there are tokens to sell
         career.Arrange(call => call.Player[CurrencyType.Tokens] = 9);
-        career.Call("Driver_RenewContract", About("DC18"));
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        career.Call(server => server.Driver_RenewContract(About("DC18")));
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Equal(0, career.Money);
         Assert.Equal(14, career.Driver("DC18").ContractRaceCount);
     }
@@ -247,11 +243,11 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.Arrange(call => (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (0, false));
-        foreach (var driver in new[] { "DC18", "DC25" }) career.Call("Driver_PissOffDriver", About(driver));
-        Assert.Contains("wants to talk", career.Refused("Driver_RenewContract", About("DC18")));
+        foreach (var driver in new[] { "DC18", "DC25" }) career.Call(server => server.Driver_PissOffDriver(About(driver)));
+        Assert.Contains("wants to talk", career.Refused(server => server.Driver_RenewContract(About("DC18"))));
 
-        career.Call("Driver_PissOffDriver", About("DC41"));
-        career.Call("Driver_RenewContract", About("DC18"));
+        career.Call(server => server.Driver_PissOffDriver(About("DC41")));
+        career.Call(server => server.Driver_RenewContract(About("DC18")));
         Assert.Equal(300 - 85, career.Money);
     }
 }

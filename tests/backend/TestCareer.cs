@@ -92,24 +92,22 @@ public sealed class TestCareer : IDisposable
     public TReply Ask<TReply>(BackendRequest<TReply> request) where TReply : class => Ask(Backend, request);
 
     /// <summary>Calls a server function that must answer.</summary>
-    public T Call<T>(string function, object? argument = null)
+    public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
+
+    public void Call(Action<IServerFunctions> function) => Granted(function);
+
+    private string Granted(Action<IServerFunctions> function)
     {
-        var result = Raw(function, argument);
-        Assert.Null(result.Error);
-        if (result.FunctionResult!.StartsWith('{') && Json.Read<ErrorDetails>(result.FunctionResult).errorDetails is { } refusal)
-            Assert.Fail($"{function} refused: {refusal}");
-        return Json.Read<T>(result.FunctionResult);
+        var reply = Raw(function);
+        Assert.Null(reply.Error);
+        Assert.Null(reply.GetRefusal());
+        return reply.FunctionResult!;
     }
 
-    public void Call(string function, object? argument = null) => Call<object>(function, argument);
-
     /// <summary>Calls a server function that must refuse, and answers its reason.</summary>
-    public string Refused(string function, object? argument = null) =>
-        Json.Read<ErrorDetails>(Raw(function, argument).FunctionResult!).errorDetails
-            ?? throw new InvalidOperationException($"{function} didn't refuse.");
+    public string Refused(Action<IServerFunctions> function) => Raw(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
 
-    public FunctionReply Raw(string function, object? argument = null) =>
-        Ask(new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument ?? new RequestBase())));
+    public FunctionReply Raw(Action<IServerFunctions> function) => Ask(FunctionCall.Of(function).AsRequest());
 
     /// <summary>The stored value of a key, as the next login would bring it.</summary>
     public T Data<T>(string key) => Json.Read<T>(Ask(new GetReadOnlyDataRequest([key])).Data[key]);
@@ -140,12 +138,12 @@ public sealed class TestCareer : IDisposable
     /// <summary>Pays, races and settles, with both cars in the places given. Contracts that ran out with the last race are renewed first.</summary>
     public PostRaceProcessingResult Race(int first, int second, int race = 0)
     {
-        foreach (var driver in _contracts.Where(driver => driver.contract < 1)) Call("Driver_RenewContract", new RequestDriverContract { DriverID = driver.ID });
+        foreach (var driver in _contracts.Where(driver => driver.contract < 1)) Call(server => server.Driver_RenewContract(new() { DriverID = driver.ID }));
         Clock.Move(TimeSpan.FromMinutes(2));    // the race before has to be over
-        Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
-        Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
-        Call("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(Result(first, second)) });
-        var settled = Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        Call(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
+        Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(first, second)) }));
+        var settled = Call(server => server.PostRace_ProcessResults());
         _contracts = settled.TicksResult.driverContracts;
         return settled;
     }

@@ -29,15 +29,15 @@ public class TournamentTests
         var plan = Enter(career);
         career.Clock.Move(Pause);
         Store(career, plan, first, second);
-        if (settles) career.Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        if (settles) career.Call(server => server.PostRace_ProcessResults());
         return plan;
     }
 
     private static MatchPlan Enter(TestCareer career)
     {
         var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Tournament });
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Tournament });
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
         return desk.Open("server", $"{Guid.NewGuid():N}", desk.GetWish(id, GameModes.Tournament)!, [id]);
     }
 
@@ -64,7 +64,7 @@ public class TournamentTests
     {
         using var career = Begin(out var tournament);
         career.Clock.Hold(TournamentClock.Start(tournament).AddHours(1));
-        Assert.Contains("begun", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
+        Assert.Contains("begun", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
 
         for (var day = 0; day < TournamentClock.RaceDays; day++)
         {
@@ -85,13 +85,13 @@ public class TournamentTests
 
         var promised = BoardPlaces.BracketOf(career.Server.Content.Tournament.LeaderboardRewards, results.PlayerTournamentPosition, results.TournamentPlayerCount).rewards;
         var before = career.Balances;
-        career.Call("Tournament_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards());
+        career.Call(server => server.Tournament_CollectRewards(new()));
         var after = career.Balances;
         Assert.Equal(promised.values.Take(3), [after["MN"] - before["MN"], after["PT"] - before["PT"], after["TT"] - before["TT"]]);
-        career.Call("Tournament_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards());
+        career.Call(server => server.Tournament_CollectRewards(new()));
         Assert.Equal(after["MN"], career.Money);
 
-        EndTournamentResults Results() => career.Call<EndTournamentResults>("Tournament_GetResults");
+        EndTournamentResults Results() => career.Call(server => server.Tournament_GetResults());
     }
 
     [Fact]
@@ -100,13 +100,13 @@ public class TournamentTests
         using var career = Begin(out _);
         Race(career, 3, 4);
         Race(career, 3, 4, settles: false);
-        Assert.Contains("Both races", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
+        Assert.Contains("Both races", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
 
         // Whoever leaves a race that goes badly has used it up.
         career.Clock.Move(TimeSpan.FromDays(1));
         career.Server.Matches.Leave(Enter(career), career.Login.PlayerId);
         Race(career, 3, 4);
-        Assert.Contains("Both races", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
+        Assert.Contains("Both races", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
     }
 
     [Theory]
@@ -121,12 +121,12 @@ public class TournamentTests
         // Where it stood, the next one starts.
         career.Server.Matches.Report(new("next", "127.0.0.1", "", 0, 10));
         career.Restart();
-        Assert.Equal((!atHome, atHome), career.Call<LoginResponse>("Player_LoggedIn", new SetLanguageRequest()) is var told ? (told.HasRaceFees, told.HasLostRace) : default);
+        Assert.Equal((!atHome, atHome), career.Call(server => server.Player_LoggedIn(new())) is var told ? (told.HasRaceFees, told.HasLostRace) : default);
         Race(career, 3, 4);
-        if (atHome) Assert.Contains("Both races", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
+        if (atHome) Assert.Contains("Both races", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         else Race(career, 3, 4);
         career.Restart();
-        Assert.False(career.Call<LoginResponse>("Player_LoggedIn", new SetLanguageRequest()).HasLostRace);
+        Assert.False(career.Call(server => server.Player_LoggedIn(new())).HasLostRace);
     }
 
     [Fact]

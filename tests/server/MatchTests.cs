@@ -45,15 +45,15 @@ public sealed class MatchTests : IDisposable
         string? ticket = null;
         var (reply, error) = _backend.Handle(new LoginRequest($"device-{name}"), ref ticket);
         Assert.Null(error);
-        Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Exhibition });
-        Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
+        Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+        Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         return (((LoginReply)reply!).PlayerId, ticket!);
 
-        void Call(string function, object argument)
+        void Call(Action<IServerFunctions> function)
         {
-            var (done, failure) = _backend.Handle(new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument)), ref ticket);
+            var (done, failure) = _backend.Handle(FunctionCall.Of(function).AsRequest(), ref ticket);
             Assert.Null(failure);
-            Assert.DoesNotContain("errorDetails", ((FunctionReply)done!).FunctionResult);
+            Assert.Null(((FunctionReply)done!).GetRefusal());
         }
     }
 

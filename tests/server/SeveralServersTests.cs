@@ -66,8 +66,7 @@ public sealed class SeveralServersTests : IDisposable
 
         public void LogIn(GameServer backend) => Ask(backend, new LoginRequest(device, IsSeasoned: true));
 
-        public string Call(GameServer backend, string function, object argument) =>
-            Ask(backend, new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument))).FunctionResult!;
+        public string Call(GameServer backend, Action<IServerFunctions> function) => Ask(backend, FunctionCall.Of(function).AsRequest()).FunctionResult!;
 
         /// <summary>Where remote configuration sends him.</summary>
         public VersionData Direct(GameServer backend) =>
@@ -79,8 +78,8 @@ public sealed class SeveralServersTests : IDisposable
     {
         var person = new Person($"device-{name}");
         person.LogIn(backend);
-        person.Call(backend, "Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Exhibition });
-        person.Call(backend, "Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
+        person.Call(backend, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+        person.Call(backend, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var server = person.Direct(backend);
         _guests.Add(new(IPAddress.Parse(server.ServerDns), server.ServerCertificate, person.Id, person.Ticket!));
         return person;
@@ -111,11 +110,11 @@ public sealed class SeveralServersTests : IDisposable
 
         var late = Enter(_machines[2].Backend, "late");
         Assert.NotEqual(dead.Matches.Address.ToString(), late.Direct(_machines[1].Backend).ServerDns);
-        Assert.Equal("true", lost.Call(_machines[1].Backend, "Championship_HasRaceFeesToRefund", new RequestBase()));
+        Assert.Equal("true", lost.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund()));
         // Whoever races elsewhere goes on, and is still led to his own match.
         var others = people.Where(person => person != lost).ToArray();
         Assert.Equal(2, others.Select(person => person.Direct(_machines[2].Backend).ServerDns).Distinct().Count());
-        Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, "Championship_HasRaceFeesToRefund", new RequestBase())));
+        Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
         Until(() => _guests.Count(guest => guest.At == MatchGuest.Stage.Home) == 3);
         Assert.Empty(_notes);
     }
@@ -134,7 +133,7 @@ public sealed class SeveralServersTests : IDisposable
         {
             machine.Matches.Step(6);
             person.LogIn(machine.Backend);
-            Assert.Equal("false", person.Call(machine.Backend, "Championship_HasRaceFeesToRefund", new RequestBase()));
+            Assert.Equal("false", person.Call(machine.Backend, server => server.Championship_HasRaceFeesToRefund()));
         }
         Until(() => _guests[0].At == MatchGuest.Stage.Home);
         Until(() => home.Matches.Hub.Matches.Count == 0);

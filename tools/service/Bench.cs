@@ -38,10 +38,10 @@ public static class Bench
             }
             return players;
         }));
-        var changes = await Count((player, round) => player.Call<object>("Team_SubmitTeam", new RequestSubmitTeam
+        var changes = await Count((player, round) => player.Call(server => server.Team_SubmitTeam(new()
         {
             Drivers = ["DC18", "DC40"], Strategies = round % 2 == 0 ? ["MC20", "MC4"] : ["MC4", "MC20"], Engines = ["EC0", "EC0"],
-        }));
+        })));
         var races = await Count((player, _) => player.Race());
         Console.WriteLine($"{name,-26} {changes,10:0} {races,15:0}");
 

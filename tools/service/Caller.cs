@@ -7,6 +7,13 @@ namespace ServiceTool;
 /// <summary>Why a server function didn't do what it was asked.</summary>
 public sealed class Refused(string function, string? reason) : Exception($"{function}: {reason}");
 
+public static class Answers
+{
+    /// <summary>The result of a function that must not refuse.</summary>
+    public static string Granted(this FunctionReply reply) =>
+        reply.FunctionResult is { } result && reply.GetRefusal() is not { } ? result : throw new Refused(reply.FunctionName, reply.GetRefusal() ?? reply.Error?.StackTrace);
+}
+
 /// <summary>
 /// A player at a service, as patient as the game: what gets no answer is sent again under the same id, until there is one.
 /// </summary>
@@ -39,22 +46,24 @@ public sealed class Caller(HttpCaller http, string device)
         }
     }
 
-    public async Task<T> Call<T>(string function, object? argument = null)
+    public async Task<T> Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(await Granted(server => function(server)));
+
+    public Task Call(Action<IServerFunctions> function) => Granted(function);
+
+    private async Task<string> Granted(Action<IServerFunctions> function)
     {
-        var reply = await Ask(new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument ?? new RequestBase()), Guid.NewGuid().ToString("N")));
-        var text = reply.FunctionResult ?? throw new Refused(function, reply.Error?.StackTrace);
-        if (text.StartsWith('{') && Json.Read<ErrorDetails>(text).errorDetails is { } refusal) throw new Refused(function, refusal);
-        return Json.Read<T>(text);
+        var reply = await Ask(FunctionCall.Of(function).AsRequest(Guid.NewGuid().ToString("N")));
+        return reply.Granted();
     }
 
     /// <summary>A whole race, from the fee to the prizes.</summary>
     public async Task<PostRaceProcessingResult> Race(int first = 5, int second = 9)
     {
-        foreach (var driver in _withoutContract) await Call<RenewResult>("Driver_RenewContract", new RequestDriverContract { DriverID = driver });
-        while ((await Call<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 })).RaceStillOn > 0) await Task.Delay(20);
-        await Call<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
-        await Call<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(Result(PlayerId, first, second)) });
-        var settled = await Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        foreach (var driver in _withoutContract) await Call(server => server.Driver_RenewContract(new() { DriverID = driver }));
+        while ((await Call(server => server.Championship_PayForRace(new() { GameMode = 1 }))).RaceStillOn > 0) await Task.Delay(20);
+        await Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
+        await Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(PlayerId, first, second)) }));
+        var settled = await Call(server => server.PostRace_ProcessResults());
         _withoutContract = [.. settled.TicksResult.driverContracts.Where(driver => driver.contract < 1).Select(driver => driver.ID)];
         return settled;
     }

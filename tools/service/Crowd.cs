@@ -139,17 +139,18 @@ public static class Crowd
 
             bool Pay(Player player)
             {
-                var answer = Json.Read<PayForRaceResult>(Call(player, "Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Exhibition }));
+                var answer = Json.Read<PayForRaceResult>(Call(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })));
                 if (answer.RaceStillOn > 0) return false;
-                Call(player, "Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
+                Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
                 return true;
             }
 
-            string Call(Player player, string function, object argument)
+            string Call(Player player, Action<IServerFunctions> function)
             {
-                var (done, failure) = backend.Handle(new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument)), ref player.Ticket);
+                var call = FunctionCall.Of(function).AsRequest();
+                var (done, failure) = backend.Handle(call, ref player.Ticket);
                 var text = ((FunctionReply?)done)?.FunctionResult ?? "{}";
-                if (failure != null || text.Contains("errorDetails")) Fault($"{function}: {failure?.Message}{text}");
+                if (failure != null || text.Contains("errorDetails")) Fault($"{call.Function}: {failure?.Message}{text}");
                 return text;
             }
 
@@ -209,7 +210,7 @@ public static class Crowd
                 if ((player.HasToPay || options.HasRooms) && !IsFree(player)) return false;
                 if (player.IsHome)
                 {
-                    Call(player, "PostRace_ProcessResults", new RequestBase());
+                    Call(player, server => server.PostRace_ProcessResults());
                     player.Races++;
                     player.IsHome = false;
                 }

@@ -83,9 +83,9 @@ public sealed class Days : IDisposable
                 LogIn(player);
                 // What was stored before the kill is a race that was driven.
                 if (Has(player, RaceSettlement.OutcomeKey)) Settle(player);
-                else if (Call<bool>(player, "Championship_HasRaceFeesToRefund"))
+                else if (Call(player, server => server.Championship_HasRaceFeesToRefund()))
                 {
-                    Call<object>(player, "Championship_RefundRaceFees");
+                    Call(player, server => server.Championship_RefundRaceFees());
                     _refunds++;
                 }
                 else Fault(player, "has neither race nor fee");
@@ -107,9 +107,9 @@ public sealed class Days : IDisposable
     {
         foreach (var player in _players)
         {
-            Call<PayForRaceResult>(player, "Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Exhibition });
+            Call(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
             player.Fee = player.Money - _backend.Change(player.Id, call => call.Player.Money);
-            Call<object>(player, "Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
+            Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
             player.Guest?.Dispose();
             player.Guest = new(_matches.Address, _matches.Certificate, player.Id, player.Ticket!);
         }
@@ -140,7 +140,7 @@ public sealed class Days : IDisposable
             Fault(player, "has no result");
             return;
         }
-        player.Money += Call<PostRaceProcessingResult>(player, "PostRace_ProcessResults").RewardsResult.RewardsDelta.MN!.Value - player.Fee;
+        player.Money += Call(player, server => server.PostRace_ProcessResults()).RewardsResult.RewardsDelta.MN!.Value - player.Fee;
         player.Races++;
     }
 
@@ -229,11 +229,8 @@ public sealed class Days : IDisposable
         }
     }
 
-    private T Call<T>(Player player, string function, object? argument = null)
-    {
-        var text = Ask(player, new ExecuteFunctionRequest(function + FunctionCall.Version, Json.Write(argument ?? new RequestBase()))).FunctionResult;
-        return text?.Contains("errorDetails") == false ? Json.Read<T>(text) : throw new Refused(function, text);
-    }
+    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(Ask(player, FunctionCall.Of(server => function(server)).AsRequest()).Granted());
+    private void Call(Player player, Action<IServerFunctions> function) => Ask(player, FunctionCall.Of(function).AsRequest()).Granted();
 
     public void Dispose()
     {

@@ -127,13 +127,13 @@ public static class Kills
 
         private async Task<Purse> HireStaff(Purse purse)
         {
-            await player.Call<object>("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
+            await player.Call(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
             return purse with { Money = purse.Money - content.Headquarters.staffData[purse.Staff - 1].UpgradeCost, Staff = purse.Staff + 1 };
         }
 
         private async Task<Purse> Train(Purse purse, DriverCardState driver)
         {
-            await player.Call<object>("Driver_PurchaseXP");
+            await player.Call(server => server.Driver_PurchaseXP(new()));
             return purse with
             {
                 Tokens = purse.Tokens - content.Numbers["DriverXPPurchaseTokensCost"],

@@ -102,8 +102,7 @@ public static class Siege
             var before = (await enemies.Ask(new GetInventoryRequest(), ticket)).Reply;
             foreach (var price in new[] { 0, 1, -1000, int.MinValue })
                 await enemies.Ask(new PurchaseItemRequest("money_0_small", luck.Pick(["PT", "MN", "EC", "XX"]), price, luck.Pick([null!, "DailyDeals", "Default"])), ticket);
-            await enemies.Ask(new ExecuteFunctionRequest("PostRace_LocalSimPlayerResult" + FunctionCall.Version,
-                Json.Write(new RequestPostRaceResults { message = Json.Write(Caller.Result("x", 1, 2)) })), ticket);
+            await enemies.Ask(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Caller.Result("x", 1, 2)) })).AsRequest(), ticket);
             var after = (await enemies.Ask(new GetInventoryRequest(), ticket)).Reply;
             if (before != null && after != null && after.VirtualCurrency["MN"] + after.VirtualCurrency["PT"] > before.VirtualCurrency["MN"] + before.VirtualCurrency["PT"])
                 Fault("A forged request paid.");
@@ -112,7 +111,7 @@ public static class Siege
         async Task Replay(Dice luck)
         {
             var ticket = (await enemies.Ask(new LoginRequest("the-parrot"), null)).Ticket;
-            var call = new ExecuteFunctionRequest("Retention_ClaimFreeReward" + FunctionCall.Version, "{}", $"{luck.NextBits()}");
+            var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{luck.NextBits()}");
             var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => enemies.Ask(call, ticket)));
             // Whoever comes too early may ask again, and get it then.
             if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) Fault("A replayed call was paid twice.");
@@ -124,7 +123,7 @@ public static class Siege
             var data = (await enemies.Ask(new GetReadOnlyDataRequest(null, honest[0].PlayerId), ticket)).Reply?.Data;
             if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) Fault("A stranger reads what isn't his.");
             if ((await enemies.Ask(new GetPlayerProfileRequest(honest[0].PlayerId), ticket)).Reply?.ContactEmail != null) Fault("A stranger reads the address.");
-            await enemies.Ask(new ExecuteFunctionRequest("ResetProgress" + FunctionCall.Version, Json.Write(new RequestBase { currentPlayerId = honest[0].PlayerId })), ticket);
+            await enemies.Ask(FunctionCall.Of(server => server.ResetProgress()).AsRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = honest[0].PlayerId }) }, ticket);
             if ((await enemies.Ask(new GetInventoryRequest(), honest[0].PlayerId)).Reply != null) Fault("An id passes for a ticket.");
         }
 

@@ -76,6 +76,10 @@ public sealed class FunctionReply
     public string? FunctionResult;
     public FunctionFailure? Error;
     public int ExecutionTimeMilliseconds;
+
+    /// <summary>Why the function refused; none when it granted what was asked. Numbers, lists and plain truths are results as well.</summary>
+    public string? GetRefusal() => FunctionResult is { } result && result.AsSpan().TrimStart() is ['{', ..] && result.Contains("errorDetails")
+        ? VLTShared.Json.Read<ErrorDetails>(result).errorDetails : null;
 }
 
 public sealed class FunctionFailure { public string Error = "", Message = "", StackTrace = ""; }

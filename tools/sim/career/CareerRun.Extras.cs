@@ -10,20 +10,20 @@ public sealed partial class CareerRun
 
     private void TakePresents()
     {
-        Try("Retention_ClaimFreeReward");
-        if (Must<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus") is { readyToClaim: true } daily)
-            Try("DailyLogin_Claim", new DailyLoginDataClaimRequest { dayIndex = daily.currentDailyIndex });
+        Try(server => server.Retention_ClaimFreeReward());
+        if (Must(server => server.DailyLogin_CheckStatus()) is { readyToClaim: true } daily)
+            Try(server => server.DailyLogin_Claim(new() { dayIndex = daily.currentDailyIndex }));
     }
 
     /// <summary>Once a day: what the boards pay, and the levels of the pass.</summary>
     private void CollectPrizes()
     {
-        if (Must<EndSeasonResults>("Season_GetResults").RewardsToCollect == EndSeasonRewardsStatus.Available)
-            Must<EndSeasonCosmeticRewards>("Season_CollectRewards");
-        if (Must<EndTournamentResults>("Tournament_GetResults") is { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
+        if (Must(server => server.Season_GetResults(new())).RewardsToCollect == EndSeasonRewardsStatus.Available)
+            Must(server => server.Season_CollectRewards(new()));
+        if (Must(server => server.Tournament_GetResults()) is { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
         {
             Pace.Tournaments.Add(BoardPlaces.Percentage(tournament.PlayerTournamentPosition, tournament.TournamentPlayerCount));
-            Must<TournamentReward>("Tournament_CollectRewards");
+            Must(server => server.Tournament_CollectRewards(new()));
         }
 
         Refresh();
@@ -37,8 +37,7 @@ public sealed partial class CareerRun
 
             void Claim(List<PlayerSeasonPassClaim> claims, int path)
             {
-                if (!claims.Exists(claim => claim.level == level) && Call<SeasonPassClaimResult>("SeasonPass_Claim",
-                    new RequestSeasonPassClaim { seasonPassID = pass.id, level = level, path = path })?.response == SeasonPassClaimResult.ClaimResponse.Success) Count("pass");
+                if (!claims.Exists(claim => claim.level == level) && Call(server => server.SeasonPass_Claim(new() { seasonPassID = pass.id, level = level, path = path }))?.response == SeasonPassClaimResult.ClaimResponse.Success) Count("pass");
             }
         }
     }
@@ -48,8 +47,8 @@ public sealed partial class CareerRun
     {
         var entry = new RequestPayForRace { GameMode = (int)GameModes.Tournament };
         if (Read<PlayerChampionshipData>("ChampionshipData").Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
-            || !Try("Championship_PayForRace", entry)) return null;
-        Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = entry.GameMode });
+            || !Try(server => server.Championship_PayForRace(entry))) return null;
+        Must(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
         var desk = _backend.Server.Matches;
         var match = desk.Open("sim", $"{Guid.NewGuid():N}", desk.GetWish(_id, GameModes.Tournament)!, [_id]);
         var decks = Drive(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.Decks));
@@ -58,6 +57,6 @@ public sealed partial class CareerRun
         match.Decks = Json.Write(decks);
         desk.Store(match, SimulatedRace.Run(match, desk.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]))));
         Count("tournament race");
-        return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+        return Must(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 }

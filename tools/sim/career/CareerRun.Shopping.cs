@@ -11,13 +11,13 @@ public sealed partial class CareerRun
     /// <summary>Once a day: the pay of his membership, the deals, materials at half price, then a membership again.</summary>
     private void VisitShop(PlayerChampionshipData place)
     {
-        Try("VIP_CollectReward");
+        Try(server => server.VIP_CollectReward());
         Refresh();
-        foreach (var deal in Must<List<StoreDeal>>("Store_GetDailyDeals")) Buy(deal.ItemID, deal.StoreID);
+        foreach (var deal in Must(server => server.Store_GetDailyDeals())) Buy(deal.ItemID, deal.StoreID);
         var championship = _content.Championship(place.Championship)!.IDString;
         var offers = _backend.Server.TitleData.MaterialOffers(Calendar.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
         for (var i = 0; i + 1 < offers.Length; i += 2)
-            if (_balances["PT"] > 2 * KeptTokens && Try("DevItems_PurchaseDevItem", new RequestPurchaseDevItem { DevItem = offers[i], Amount = offers[i + 1] })) Refresh();
+            if (_balances["PT"] > 2 * KeptTokens && Try(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
         if (!_items.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
         {
             Buy("viptoken", ShopRules.DefaultStore);

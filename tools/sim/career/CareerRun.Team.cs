@@ -11,10 +11,10 @@ public sealed partial class CareerRun
         Refresh();
         var place = Read<PlayerChampionshipData>("ChampionshipData");
         if (_player.Collects) TakePresents();
-        if (Must<LoginResponse>("Player_LoggedIn", new SetLanguageRequest { language = "English" }).Races < 1)
+        if (Must(server => server.Player_LoggedIn(new() { language = "English" })).Races < 1)
         {
-            Must<DilemmaToRun>("Dilemmas_GetDilemma");
-            Must<SelectOutcomeData>("Dilemmas_SelectOutcome", new RequestDilemmaOutcome());
+            Must(server => server.Dilemmas_GetDilemma());
+            Must(server => server.Dilemmas_SelectOutcome(new()));
         }
         Contracts();
         if (place.Series >= 1) Headquarters();
@@ -43,8 +43,7 @@ public sealed partial class CareerRun
             }).Where(choice => choice.Gain > 0).ToArray();
         if (choices.Length == 0 || !IsWise) return;
         var best = choices.MaxBy(choice => choice.Gain);
-        if (Try("Parts_EngineerImprovePart",
-            new RequestImprovePart { PartId = (int)best.Part.partType, CarIndex = best.Car, IsPerformance = best.Speed })) Count("repair");
+        if (Try(server => server.Parts_EngineerImprovePart(new() { PartId = (int)best.Part.partType, CarIndex = best.Car, IsPerformance = best.Speed }))) Count("repair");
     }
 
     private bool IsWise => _luck.Next() < _player.Wisdom;
@@ -60,7 +59,7 @@ public sealed partial class CareerRun
             var empty = Array.Find(Read<TeamSerialized>("Team").Drivers, seat => !DriverRules.IsUnderContract(CardOf(seat.ItemId)))?.ItemId;
             if (empty == null) return;
             if (attempt == Patience) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_balances["MN"]} and {_balances["PT"]} tokens.");
-            if (Try("Driver_RenewContract", new RequestDriverContract { DriverID = empty })) continue;
+            if (Try(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
             Sign(empty, empty);
             Refresh();
             if (DriverRules.IsUnderContract(CardOf(empty))) continue;
@@ -78,7 +77,7 @@ public sealed partial class CareerRun
         foreach (var seat in Read<TeamSerialized>("Team").Drivers)
         {
             if (CardOf(seat.ItemId).ContractRaceCount > 1) continue;
-            if (!Try("Driver_RenewContract", new RequestDriverContract { DriverID = seat.ItemId }))
+            if (!Try(server => server.Driver_RenewContract(new() { DriverID = seat.ItemId })))
                 Sign(seat.ItemId, seat.ItemId);
         }
 
@@ -96,19 +95,18 @@ public sealed partial class CareerRun
 
     private void Sign(string driver, string leaving)
     {
-        if (!Try("Driver_ResetContract", new RequestDriverContract { DriverID = driver })) return;
+        if (!Try(server => server.Driver_ResetContract(new() { DriverID = driver }))) return;
         for (var pay = 2; pay <= 4; pay++)
         {
             var length = pay == 4 ? 0 : 2;
-            var reply = Call<PlayfabContractResult>("Driver_OfferContract",
-                new RequestOfferDriverContract { DriverID = driver, Option0 = 1, Option1 = pay, Option3 = length });
+            var reply = Call(server => server.Driver_OfferContract(new() { DriverID = driver, Option0 = 1, Option1 = pay, Option3 = length }));
             if (reply?.driverContract.Success != true) continue;
-            if (!Try("Driver_HireDriver", new RequestHireDriver { DriverID = driver, DriverToReplaceID = leaving })) return;
+            if (!Try(server => server.Driver_HireDriver(new() { DriverID = driver, DriverToReplaceID = leaving }))) return;
             Refresh();
             var deck = Read<TeamSerialized>("Team");
             deck.RefreshCachedIds();
-            Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache,
-                Strategies = deck.strategyIdCache, Engines = deck.engineIdCache });
+            Must(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache,
+                Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
             Count("signing");
             return;
         }
@@ -118,13 +116,12 @@ public sealed partial class CareerRun
     {
         var profiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData { FirstName = "Kim",
             LastName = $"Vale {i}", Age = 40 }).ToArray();
-        var headquarters = Must<HeadquartersResponse>("HQ_CheckForHQUpdate",
-            new RequestCheckForHQUpdate { EngineerCreationData = Json.Write(profiles) }).HQData!;
+        var headquarters = Must(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = Json.Write(profiles) })).HQData!;
         Engineer(headquarters);
-        if (CanSpare(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && IsWise) Try("HQ_UpgradeHQLevel");
-        if (CanSpare(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && IsWise) Try("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
+        if (CanSpare(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && IsWise) Try(server => server.HQ_UpgradeHQLevel());
+        if (CanSpare(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && IsWise) Try(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
         if (headquarters.ProjectInProgress == null && NextProject(headquarters) is { } next && CanSpare(next.cost) && IsWise
-            && Try("Projects_StartProject", new RequestStartProject { ProjectID = next.id })) Count("project");
+            && Try(server => server.Projects_StartProject(new() { ProjectID = next.id }))) Count("project");
     }
 
     /// <summary>A better one is worth his fee; without any nothing can be built.</summary>
@@ -134,10 +131,10 @@ public sealed partial class CareerRun
         var slots = Enumerable.Range(0, headquarters.Applicants.Length).Where(slot => headquarters.Applicants[slot] != null)
             .OrderByDescending(slot => headquarters.Applicants[slot]!.ovr).ToArray();
         if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && CanSpare(0) && IsWise
-            && Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slots[0] })) return;
-        if (own.contractRaces >= 2 || Try("Engineer_RenewEngineer")) return;
+            && Try(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slots[0] }))) return;
+        if (own.contractRaces >= 2 || Try(server => server.Engineer_RenewEngineer())) return;
         foreach (var slot in slots)
-            if (Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slot })) return;
+            if (Try(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot }))) return;
     }
 
     /// <summary>Whether so much can be spared: two wins' worth stay for parts and drivers.</summary>
@@ -153,11 +150,10 @@ public sealed partial class CareerRun
     {
         Refresh();
         var sponsor = Read<SponsorPlayerData>("PlayerSponsorData");
-        if (sponsor.state == SponsorState.Choosing && Try("Sponsor_GetOptions"))
-            Try("Sponsor_SelectOption", new RequestSponsorSelectOption());
+        if (sponsor.state == SponsorState.Choosing && Try(server => server.Sponsor_GetOptions()))
+            Try(server => server.Sponsor_SelectOption(new()));
         else if (sponsor.state == SponsorState.InProgress && sponsor.raceComplete
-            && sponsor.endTime <= Calendar.Milliseconds(_clock.UtcNow)) Must<SponsorCollectionResponse>("Sponsor_Collect",
-            new RequestRushProject());
+            && sponsor.endTime <= Calendar.Milliseconds(_clock.UtcNow)) Must(server => server.Sponsor_Collect(new()));
     }
 
     private void Parts(PlayerChampionshipData place)
@@ -171,7 +167,7 @@ public sealed partial class CareerRun
             {
                 if (building.EndTime > Calendar.Milliseconds(_clock.UtcNow)) continue;
                 var weaker = parts.CarParts.Car1[type].performance <= parts.CarParts.Car2[type].performance ? 0 : 1;
-                Must<PlayfabPartsResult>("Parts_FitPart", new RequestFitPart { Part = building.Part, CarIndex = weaker });
+                Must(server => server.Parts_FitPart(new() { Part = building.Part, CarIndex = weaker }));
                 Count("part");
                 continue;
             }
@@ -180,7 +176,7 @@ public sealed partial class CareerRun
             while (_content.Parts.GetPartBalanceData((PartType)type, department.Level + 1) is { } next
                 && place.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
                 && CanBuyMissing(next.DevItemCost, materials)
-                    && Try("Parts_LevelUpPart", new RequestLevelUpPart { PartId = type, NumberOfLevels = 1 }))
+                    && Try(server => server.Parts_LevelUpPart(new() { PartId = type, NumberOfLevels = 1 })))
             {
                 department.Level++;
                 Refresh();
@@ -188,7 +184,7 @@ public sealed partial class CareerRun
             }
             var weakest = Math.Min(parts.CarParts.Car1[type].performance, parts.CarParts.Car2[type].performance);
             if (_content.Parts.GetPartBalanceData((PartType)type, department.Level)!.Perf > weakest + 1)
-                Try("Parts_BuildPart", new RequestBuildPart { PartId = type });
+                Try(server => server.Parts_BuildPart(new() { PartId = type }));
         }
     }
 
@@ -210,7 +206,7 @@ public sealed partial class CareerRun
                 var stat = _luck.Next() >= _player.Wisdom ? _luck.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }
-            if (Try("Driver_UpgradeDriver", new RequestUpgradeDriver { cardID = card.ItemInstanceId, stats = points }))
+            if (Try(server => server.Driver_UpgradeDriver(new() { cardID = card.ItemInstanceId, stats = points })))
                 Count("level");
         }
     }
@@ -223,20 +219,21 @@ public sealed partial class CareerRun
         var deck = Read<TeamSerialized>("Team");
         deck.RefreshCachedIds();
         if (deck.engineIdCache.Exists(engine => engine != best.ItemId))
-            Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache,
-                Strategies = deck.strategyIdCache, Engines = [best.ItemId, best.ItemId] });
+            Must(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache,
+                Strategies = deck.strategyIdCache, Engines = [best.ItemId, best.ItemId] }));
         var data = _content.Engine(best.ItemId)!;
         if (data.IsCustom) return;
         var state = EngineCardState.Read(best.CustomData);
         var materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
-        if (Improve("TopSpeed", state.TSLevel, data.TSCost, 1) || Improve("Reliability", state.RelLevel, data.RelCost, 4)
-            || Improve("FuelEfficiency", state.FELevel, data.FECost, 4)) Count("engine");
+        if (Improve(server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = best.ItemInstanceId }), state.TSLevel, data.TSCost, 1)
+            || Improve(server => server.Engines_UpgradeEngineReliability(new() { CardID = best.ItemInstanceId }), state.RelLevel, data.RelCost, 4)
+            || Improve(server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = best.ItemInstanceId }), state.FELevel, data.FECost, 4)) Count("engine");
         else Refine(best, data, state, materials);
 
         // What doesn't make the car faster waits until there is plenty for the departments.
-        bool Improve(string what, int level, List<EngineBalanceData.DevItemCost> costs, int plenty) => level < costs.Count
+        bool Improve(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int plenty) => level < costs.Count
             && CanBuyMissing([.. costs[level].DI.Select(amount => plenty * amount)], materials)
-            && Try($"Engines_UpgradeEngine{what}", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId });
+            && Try(function);
     }
 
     /// <summary>Traits first, then the modes that both cars can use from then on.</summary>
@@ -246,7 +243,7 @@ public sealed partial class CareerRun
         if (bonuses.Contains((int)FrontendBonuses.Type.Engine_Traits))
             foreach (var trait in data.Traits.Where((_, slot) => !state.UpTraitIdxs.Contains(slot)))
                 if (CanBuyMissing(Plenty(_content.TraitCost(trait)), materials)
-                    && Try("Engines_UpgradeEngineTrait", new RequestUpgradeEngineTrait { CardID = engine.ItemInstanceId, TraitID = trait }))
+                    && Try(server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ItemInstanceId, TraitID = trait })))
                 {
                     Count("trait");
                     return;
@@ -255,11 +252,11 @@ public sealed partial class CareerRun
         for (var slot = 0; slot < data.EngineModes.Length; slot++)
         {
             if (state.ModesUnlocked.ElementAtOrDefault(slot)?.Contains(1) == true || !CanBuyMissing(Plenty(data.EMCost[slot].DI), materials)
-                || !Try("Engines_UnlockEngineMode", new RequestUnlockEngineMode { ItemId = engine.ItemId, EngineModeSlot = slot, ModeIndexInSlot = 1 })) continue;
+                || !Try(server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ItemId, EngineModeSlot = slot, ModeIndexInSlot = 1 }))) continue;
             Count("mode");
             var chosen = new int?[data.EngineModes.Length];
             chosen[slot] = 1;
-            Must<AllEnginesModesSelectedResponse>("Engines_ChooseAllEnginesModes", new RequestChooseAllEnginesModes { ItemId = engine.ItemId, Modes1 = chosen, Modes2 = chosen });
+            Must(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.ItemId, Modes1 = chosen, Modes2 = chosen }));
             return;
         }
 
@@ -273,7 +270,7 @@ public sealed partial class CareerRun
         var owned = Read<VehicleOwnership>("LiveriesOwned");
         foreach (var id in _backend.Server.TitleData.LiveriesOfDay(Calendar.DayIndex(_clock.UtcNow)))
             if (!owned.IsLiveryOwned(id) && owned.IsVehicleOwned(_content.Livery(id)!.VehicleID) && _content.Livery(id)!.CostMoney > 0
-                && Try("Liveries_PurchaseLivery", new RequestPurchaseLivery { liveryID = id })) return;
+                && Try(server => server.Liveries_PurchaseLivery(new() { liveryID = id }))) return;
     }
 
     private int OwnPerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
@@ -281,10 +278,10 @@ public sealed partial class CareerRun
     /// <summary>Speed first, then whatever else is open, as far as money and materials go.</summary>
     private void OwnEngine()
     {
-        var engine = Must<CustomEngineResponse>("CustomEngine_TryFinishBuild").Engine!.Data;
+        var engine = Must(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         if (engine.Building != null) return;
         foreach (var (column, index, step) in OpenSteps(engine))
-            if (CanSpare(step.MN ?? 0) && Try("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column, index = index }))
+            if (CanSpare(step.MN ?? 0) && Try(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index })))
             {
                 Count("own engine");
                 return;

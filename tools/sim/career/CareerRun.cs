@@ -106,8 +106,7 @@ public sealed partial class CareerRun : IDisposable
     private string AgainstField(PlayerChampionshipData place)
     {
         var championship = _content.Championship(place.Championship)!;
-        var own = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
-            new RequestGetAllMatchPlayersSimStats { players = [new() { id = _id }] });
+        var own = Must(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _id }] }));
         var stats = Json.Read<TeamRaceStats>(own[0].RaceDeck);
         var car = (stats.Car1Stats!.PERF + stats.Car2Stats!.PERF - championship.PerformanceMin - championship.PerformanceMax) / 2.0;
         var drivers = (stats.Driver1Stats!.OR + stats.Driver2Stats!.OR - championship.DriverOVRMin - championship.DriverOVRMax) / 2.0;
@@ -140,24 +139,21 @@ public sealed partial class CareerRun : IDisposable
 
         FillSeats(place.Series);
         if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee) FindMoney(place.Series);
-        Must<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        Must(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
-        Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
+        Must(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         string[] teams = [_id, .. ComputerTeams.Ids(place.Championship)];
-        var order = Must<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats",
-            new RequestGetAllMatchPlayerQualifyingStats { players = [.. teams] });
+        var order = Must(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
         var target = SponsorTarget.Of(order, _id, _content.Championship(place.Championship)!.SponsorObjectiveOffset);
-        var decks = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
-            new RequestGetAllMatchPlayersSimStats { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] });
+        var decks = Must(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
         decks = Drive(decks);
-        var grid = Must<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults",
-            new PlayfabQualifyingRequest { players = [.. teams
-                .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] });
+        var grid = Must(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams
+                .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
 
         var result = SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid,
             _luck.Next(1 << 30));
-        Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(result) });
-        var rewards = Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+        Must(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(result) }));
+        var rewards = Must(server => server.PostRace_ProcessResults()).RewardsResult;
         if (Math.Min(rewards.D1P, rewards.D2P) <= target) Pace.TargetsMet++;
         return rewards;
     }
@@ -187,9 +183,8 @@ public sealed partial class CareerRun : IDisposable
     {
         var open = _content.Series(place.Series)!.Championships
             .Select(id => _content.Championship(id)!).First(championship => place.CanJoin(_content, championship));
-        var reply = Must<PlayfabPlayerChampionshipResult>("Championship_JoinChampionship",
-            new RequestJoinChampionship { ChampionshipID = open.ID });
-        if (reply.Interview != null) Must<SelectOutcomeData>("Dilemmas_InterviewOutcome", new RequestDilemmaOutcome());
+        var reply = Must(server => server.Championship_JoinChampionship(new() { ChampionshipID = open.ID }));
+        if (reply.Interview != null) Must(server => server.Dilemmas_InterviewOutcome(new()));
         Refresh();
     }
 
@@ -214,15 +209,16 @@ public sealed partial class CareerRun : IDisposable
         return answer!;
     }
 
-    private T? Call<T>(string function, object? argument = null) where T : class
+    private FunctionReply Send(Action<IServerFunctions> function)
     {
-        var reply = Ask(new ExecuteFunctionRequest(function + FunctionCall.Version,
-            Json.Write(argument ?? new RequestBase())));
-        if (reply.Error != null) throw new InvalidOperationException($"{function} broke: {reply.Error.Message}");
-        Book(function);
-        _refusal = reply.FunctionResult!.StartsWith('{') ? Json.Read<ErrorDetails>(reply.FunctionResult).errorDetails : null;
-        return _refusal == null ? Json.Read<T>(reply.FunctionResult) : null;
+        var reply = Ask(FunctionCall.Of(function).AsRequest());
+        if (reply.Error != null) throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
+        Book(reply.FunctionName);
+        return reply;
     }
+
+    private T? Call<T>(Func<IServerFunctions, T> function) where T : class =>
+        Send(server => function(server)) is var reply && reply.GetRefusal() == null ? Json.Read<T>(reply.FunctionResult!) : null;
 
     private void Book(string function)
     {
@@ -235,18 +231,23 @@ public sealed partial class CareerRun : IDisposable
         static (long, long) Add((long In, long Out) sum, int change) => (sum.In + Math.Max(change, 0), sum.Out + Math.Max(-change, 0));
     }
 
-    private string? _refusal;
-
-    private bool Try(string function, object? argument = null)
+    private bool Try(Action<IServerFunctions> function)
     {
-        if (Call<object>(function, argument) != null) return true;
-        var refusal = $"{function}: {(_refusal!.StartsWith("That costs") ? "That costs too much." : _refusal)}";
+        var reply = Send(function);
+        if (reply.GetRefusal() is not { } reason) return true;
+        var refusal = $"{reply.FunctionName}: {(reason.StartsWith("That costs") ? "That costs too much." : reason)}";
         _refusals[refusal] = _refusals.GetValueOrDefault(refusal) + 1;
         return false;
     }
 
-    private T Must<T>(string function, object? argument = null) where T : class =>
-        Call<T>(function, argument) ?? throw new InvalidOperationException($"{function} refused: {_refusal}");
+    private T Must<T>(Func<IServerFunctions, T> function) => Json.Read<T>(Granted(server => function(server)));
+    private void Must(Action<IServerFunctions> function) => Granted(function);
+
+    private string Granted(Action<IServerFunctions> function)
+    {
+        var reply = Send(function);
+        return reply.GetRefusal() is { } reason ? throw new InvalidOperationException($"{reply.FunctionName} refused: {reason}") : reply.FunctionResult!;
+    }
 
     public void Dispose()
     {
