@@ -31,3 +31,22 @@ public class RequestReportPlayerName : RequestBase { public string ReportedPlayf
 public class RequestUpdateDisplayFBPic : RequestBase { public bool Display; }
 public class RequestLogAnalytics : RequestBase { public List<AnalyticsLog> logs = []; }
 public class AnalyticsLog { public string category = "", json = ""; }
+
+/// <summary>What waits for the player, told at every start.</summary>
+public class LoginResponse
+{
+    public int Races;
+    public bool HasDilemma, HasRaceFees;
+
+    /// <summary>The game was killed in a race of the tournament, which counts as run.</summary>
+    public bool HasLostRace;
+    public int State;
+    public bool HasImprovedParts;
+    public List<StoreDeal> StoreDeals = [];
+}
+
+public class ValidateCardsResult : PlayerRewardResult
+{
+    public bool HasBeenUpdated;
+    public SponsorPlayerData? SponsorData;
+}

@@ -16,3 +16,5 @@ public class RequestPurchaseVehicle : RequestBase { public int vehicleID; }
 public class RequestEquipLivery : RequestBase { public int liveryID; }
 public class RequestSetLiverySelection : RequestBase { public int livID; }
 public class RequestTutorialLiveryPick : RequestBase { public int optionIndex; }
+public class PurchaseLiveryResult : PlayerRewardResult { public int LiveryId; }
+public class PurchaseVehicleResult : PlayerRewardResult { public int VehicleId; }

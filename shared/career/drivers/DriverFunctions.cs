@@ -19,13 +19,46 @@ public interface IDriverFunctions
 }
 
 public class RequestDriverContract : RequestBase { public string DriverID = ""; }
+
 public class RequestOfferDriverContract : RequestBase
 {
     public string DriverID = "";
     public int Option0, Option1, Option2, Option3;
 }
+
 public class RequestHireDriver : RequestBase { public string DriverID = "", DriverToReplaceID = ""; }
 public class RequestSkipCooldown : RequestBase { public int SkipCost; public string DriverID = ""; }
 public class RequestPurchaseDriverXP : RequestBase { public int DriverIndex; }
 public class RequestUpgradeDriver : RequestBase { public string cardID = ""; public int[] stats = []; }
 public class RequestDriverCompensation : RequestBase { public int Amount; }
+
+public class DriverContractResult
+{
+    public bool? Success, WillRenew;
+    public int? Patience, DealPoint, ContractRaceCount;
+    public List<int>? DealOffer;
+    public DriverContractDetails? Contract;
+    public List<DriverCooldownData>? DriverCooldown;
+}
+
+public class PlayfabContractResult
+{
+    public DriverContractResult driverContract = new();
+    public int? MN;
+    public List<TemporaryTrait>? traits, replaced_driver_traits;
+    public int? Version;
+}
+
+public class PlayfabSkipCooldownResult { public int PT; public List<DriverCooldownData> Cooldown = []; }
+public class RenewResult { public int MN; public List<DriverCooldownData> Cooldown = []; }
+public class DriverXPResults { public int PT, XP; }
+
+public class UpgradeResponse
+{
+    public string ItemId = "";
+    public int XP, Money;
+    public int[] Stats = [];
+    public int Level, TraitLevel;
+}
+
+public class RespecResponse { public string ItemId = ""; public int Tokens; public int[] Stats = []; public int Version; }

@@ -8,3 +8,6 @@ public interface IEventFunctions
 }
 
 public class RequestSelectEventTeam : RequestBase { public int teamIndex; }
+
+/// <summary>What the end of an event brought, all for one share of its board.</summary>
+public class EventCosmeticRewards : EndSeasonCosmeticRewards { public EventBracketPercentage Bracket; }

@@ -20,3 +20,14 @@ public class RequestUpgradeStaff : RequestBase { public int staffMultiplier; }
 public class RequestCheckForHQUpdate : RequestBase { public string EngineerCreationData = ""; }
 public class RequestStartProject : RequestBase { public int ProjectID; }
 public class RequestPurchaseDevItem : RequestBase { public int DevItem, Amount; }
+public class ProjectBuiltData { public List<TemporaryTrait>? driver1_traits, driver2_traits; }
+
+/// <summary>The answer of every headquarters function.</summary>
+public class HeadquartersResponse
+{
+    public HeadquartersData? HQData;
+    public int? MN, PT;
+    public ProjectBuiltData? ProjectBuiltData;
+}
+
+public class PurchaseDevItemResults { public DevelopmentCurency DevCurrency = new(); public int PT; }

@@ -14,3 +14,8 @@ public interface IGroupFunctions
     void Groups_RemoveMembers(RequestGroup request);
     void Groups_DeleteGroup(RequestGroup request);
 }
+
+public sealed class RequestGroup : RequestBase { public string GroupId = ""; }
+public sealed class RequestCreateGroup : RequestBase { public string GroupName = ""; }
+public sealed class RequestGroupMember : RequestBase { public string GroupId = "", EntityId = ""; }
+public sealed class RequestGroupRole : RequestBase { public string GroupId = "", EntityId = "", OriginRoleId = "", DestinationRoleId = ""; }

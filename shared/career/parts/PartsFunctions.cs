@@ -20,3 +20,12 @@ public class RequestLevelUpPart : RequestBase { public int PartId, NumberOfLevel
 public class RequestFitPart : RequestBase { public Part Part = new(); public int CarIndex; public bool SwapParts; }
 public class RequestSwapParts : RequestBase { public int PartId; }
 public class RequestImprovePart : RequestBase { public int PartId, CarIndex; public bool IsPerformance; }
+
+/// <summary>The answer of every parts function.</summary>
+public class PlayfabPartsResult
+{
+    public PartsData? carParts;
+    public int? MN, PT;
+    public DevelopmentCurency? DC;
+    public RecycledDevItem? recycled;
+}

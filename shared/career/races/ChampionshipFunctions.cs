@@ -10,3 +10,14 @@ public interface IChampionshipFunctions
 }
 
 public class RequestJoinChampionship : RequestBase { public int ChampionshipID; }
+
+public class PlayfabPlayerChampionshipResult
+{
+    public PlayerChampionshipData? Data;
+    public List<ItemInstance> Items = [];
+    public PartsData? CarParts;
+    public int? RankPoints;
+    public DilemmaToRun? Interview;
+    public CustomEngine? CustomEngine;
+    public int? IR;
+}

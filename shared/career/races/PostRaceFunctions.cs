@@ -19,3 +19,66 @@ public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, 
 
 /// <summary>Read by two readers: one takes the counters, the other the parts with their balances.</summary>
 public class TicksAndParts : PostRaceTicksResult { public int? MN, PT; }
+
+public enum RaceResultState { Waiting, HasResult, ProcessedResult }
+public class PostRaceResultState { public int State; public bool HasImprovedParts; }
+
+public class PostRaceProcessingResult
+{
+    public RewardsResult RewardsResult = new();
+    public PostRaceTicksResult TicksResult = new();
+    public List<PostRaceDriverResult> DriverResults = [];
+}
+
+public class PostRaceTicksResult
+{
+    public List<DriverContractData> driverContracts = [];
+    public List<DriverCooldownData> DriverContractCooldown = [];
+    public int? DilemmaRaces;
+    public HeadquartersData? headquarters;
+    public PartsData? carParts;
+}
+
+public class DriverContractData { public string ID = ""; public int contract; }
+
+public class PostRaceDriverResult
+{
+    /// <summary>The driver card's item id.</summary>
+    public string ID = "";
+    public int XP;
+    public bool? WillRenew;
+    public List<TemporaryTrait> Traits = [];
+    public int[] AddedTraits = [], RemovedTraits = [];
+}
+
+public class RewardsResult
+{
+    public PlayerRewardResult? Rewards;
+    public RewardsDelta RewardsDelta = new();
+    public bool StoredResults;
+    public int D1P, D2P, GM, Pos;
+    public bool FL, P, R, DQ, AS;
+    public long RD = -1;
+    public int Pts, EventPts, EventID, EventNumber, RaceIndex, TotalPoints;
+    public bool Promoted;
+    public int Pits;
+    public AwardDevelopmentCurrencyData? DC;
+    public int? RankPoints;
+    public ExhbitionData? Exhibition;
+    public int? ChampID;
+    public int TournamentID, TournamentPts, TournamentPos, TournamentDayIndex;
+}
+
+public class RewardsDelta { public int? MN, PT, EC, TT, IR; }
+
+public class AwardDevelopmentCurrencyData
+{
+    public DevelopmentCurency DevCurrency = new();
+    public int[] Delta = new int[9];
+    public List<TraitDevItem> TraitDeltas = [];
+    /// <summary>The members' extra item, -1 for none.</summary>
+    public int DevItem = -1, Amount;
+}
+
+public class TraitDevItem { public int TraitId; public List<ShortDevItem> Items = []; }
+public class ShortDevItem { public int DevItem, Amount; }

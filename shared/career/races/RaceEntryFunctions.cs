@@ -13,6 +13,7 @@ public interface IRaceEntryFunctions
 
 public class RequestPayForRace : RequestBase { public int GameMode; }
 public class RequestGoRacing : RequestBase { public int ChampionshipID, TierID, RaceIndex, GameMode; }
+
 public class RequestSetPlayersInRaceFlag : RequestBase
 {
     public string[] playfabIDs = [];
@@ -20,4 +21,16 @@ public class RequestSetPlayersInRaceFlag : RequestBase
     public int gameMode;
     public string clusterIPAddress = "";
 }
+
 public class RequestClearGroupDataSingle : RequestBase { public string id = ""; }
+
+/// <summary>The answer of paying for a race, and of getting the fee back.</summary>
+public class PayForRaceResult : PlayerRewardResult
+{
+    public ExhbitionData? ExhibitionIndex;
+    public bool HadRefund, UsingBannedStrats;
+    /// <summary>Nothing was paid: the match before still runs, and the player's place in it is free.</summary>
+    public bool IsInMatch;
+    /// <summary>Nothing was paid: the race before can't be over for so many seconds.</summary>
+    public int RaceStillOn;
+}

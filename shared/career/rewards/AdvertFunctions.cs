@@ -8,3 +8,14 @@ public interface IAdvertFunctions
 }
 
 public class RequestRetentionAdvertWatch : RequestBase { public int adIndex; }
+
+/// <summary>A sponsor's card to look at; none when there is none.</summary>
+public class AdvertCard { public int sponsor = -1, seconds; }
+
+public class RetentionAdvertWatchResponse
+{
+    public bool claimed;
+    public int adIndex;
+    public long nextResetTimeUTCMS = -1;
+    public List<GlobalPlayerResult> rewards = [];
+}

@@ -12,5 +12,33 @@ public interface IRewardFunctions
 }
 
 public class DailyLoginDataClaimRequest : RequestBase { public int dayIndex; public DailyLoginPathType path; }
-
 public class MembershipReward { public bool Success; public PlayerRewardResult Rewards = new(); public int Day = -1; }
+
+public class RetentionFreeClaimResponse
+{
+    public bool claimed;
+    public long nextCollectTimeUTCMS = -1;
+    public List<GlobalPlayerResult> rewards = [];
+}
+
+public class FacebookLinkClaimResult
+{
+    public bool claimed;
+    public List<GlobalPlayerResult> rewards = [];
+}
+
+public class DailyLoginCheckStatusResult
+{
+    public bool readyToClaim, claimedDay;
+    public int currentDailyIndex, currentAdsDailyIndex;
+    public long lastCollectedTimeUTCMS = -1;
+}
+
+public class DailyLoginDataClaimResult
+{
+    public bool claimed;
+    public int claimDayIndex, currentDailyIndex, currentDailyAdsIndex;
+    public DailyLoginPathType claimPath;
+    public GlobalPlayerResult? reward;
+    public long lastCollectedTimeUTCMS = -1;
+}

@@ -7,3 +7,17 @@ public interface ISeasonPassFunctions
 }
 
 public class RequestSeasonPassClaim : RequestBase { public int seasonPassID, level, path; }
+
+public class SeasonPassClaimResult
+{
+    public enum ClaimResponse
+    {
+        Success, Failed_NoSeasonPassData, Failed_SeasonPassInvalid, Failed_SeasonPassDisabled,
+        Failed_SeasonPassInvalidState, Failed_SeasonPassFinished, Failed_VIPSubscriptionRequired, Failed_NotUnlocked,
+        Failed_RewardAlreadyClaimed, Failed_InternalError
+    }
+
+    public ClaimResponse response;
+    public int seasonPassID, level, path;
+    public List<GlobalPlayerResult> rewardsClaimed = [];
+}

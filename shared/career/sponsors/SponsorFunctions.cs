@@ -9,3 +9,5 @@ public interface ISponsorFunctions
 }
 
 public class RequestSponsorSelectOption : RequestBase { public int optionIndex; }
+public class SponsorOptionResponse { public SponsorObjective A = new(), B = new(); }
+public class SponsorCollectionResponse { public SponsorPlayerData playerData = new(); public PlayerRewardResult reward = new(); }

@@ -14,9 +14,18 @@ public class RequestSelectMultipleCosmetic : RequestBase
     public int[] cosmeticType = [];
     public string[] cosmeticID = [];
 }
+
 public class RequestPurchaseCosmetic : RequestBase
 {
     public int cosmeticType;
     public string cosmeticID = "";
     public int cosmeticCost;
+}
+
+public class PlayfabPurchaseCosmeticResult { public int TT; public string ID = ""; public int CT; }
+
+public class AcheivementRewardResponse
+{
+    public PlayerAchievementLevels levels = new();
+    public StatReward[] rewards = [];
 }

@@ -13,3 +13,8 @@ public class RequestSubmitTeam : RequestBase
     public bool isRaceStart;
     public List<string> Drivers = [], Strategies = [], Engines = [];
 }
+
+public class RaceStatsSerialized { public QualifyingPower RaceStats = new(); }
+
+/// <summary>The qualifying powers of both cars.</summary>
+public class QualifyingPower { public int Q1, Q2; }

@@ -23,3 +23,25 @@ public class PlayerRewardResult
     public List<CosmeticItem> CosmeticItems = [];
     public int? MN, PT, EC, TT, IR;
 }
+
+/// <summary>An item's texts by key; a value that does not read counts as missing.</summary>
+public readonly struct CustomData(Dictionary<string, string>? data)
+{
+    public T Get<T>(string key, T missing)
+    {
+        if (data == null || !data.TryGetValue(key, out var text)) return missing;
+        try
+        {
+            return System.Text.Json.JsonSerializer.Deserialize<T>(text, VLTShared.Json.Options) ?? missing;
+        }
+        catch (System.Text.Json.JsonException)
+        {
+            return missing;
+        }
+    }
+
+    public bool GetFlag(string key) =>
+        data != null && data.TryGetValue(key, out var text) && bool.TryParse(text, out var flag) && flag;
+
+    public static string Text<T>(T value) => VLTShared.Json.Write(value);
+}

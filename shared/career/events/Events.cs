@@ -109,7 +109,6 @@ public class EventLeaderboardBracket
 }
 
 public class EventLeaderboardRewardData { public int id; public EventLeaderboardBracket[] brackets = []; }
-
 public class EventLadderLevel { public int pointsRequired; public EventRewardType rewardType; public string value = ""; }
 
 public class EventLadderRewardData
@@ -136,4 +135,10 @@ public class EventDataAsset
     public EventStoreReward[] StoreRewards = [];
     public EventLocalDataEntry[] EventsLocalData = [];
     public EventLocalTeamDataEntry[] EventsLocalTeamData = [];
+}
+
+/// <summary>Which event was played and collected last ("EventData").</summary>
+public class PlayerEventData
+{
+    public int lastPlayedEventID = -1, lastPlayedLeaderboardVersion = -1, collectedLeaderboardVersion = -1, lastPlayedDay = -1;
 }

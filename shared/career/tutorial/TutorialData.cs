@@ -45,21 +45,6 @@ public class TutorialRewardData
     public int Amount;
 }
 
-/// <summary>What a seen step brought: new balances, where 0 stands for "unchanged".</summary>
-public class TutorialSeenResponse
-{
-    public bool Success;
-    public List<ItemInstance> UserItemResponse = [];
-
-    /// <summary>Each a kind and an id, with a colon between them.</summary>
-    public List<string> CosmeticsGranted = [];
-
-    public MoneyData MoneyData = new();
-    public List<TutorialRewardData> Rewards = [];
-}
-
-public class MoneyData { public int PT, MN; }
-
 public class VersionedTutorialData
 {
     public long Version;

@@ -43,3 +43,14 @@ public class VehicleFilter
 
     public bool HasVehicleID(int id) => vehiclesIDs.Contains(id);
 }
+
+public class VehicleOwnership
+{
+    public List<int> vehicles = [], liveries = [];
+
+    public bool IsVehicleOwned(int id) => vehicles.Contains(id);
+    public bool IsLiveryOwned(int id) => liveries.Contains(id);
+}
+
+public class LiverySelections { public List<LiverySelectionProperty> selections = []; }
+public class LiverySelectionProperty { public int vehicleID, liveryID; }

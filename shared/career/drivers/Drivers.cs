@@ -31,37 +31,6 @@ public class DriverContractDetails
     public int Length;
 }
 
-public class DriverContractResult
-{
-    public bool? Success, WillRenew;
-    public int? Patience, DealPoint, ContractRaceCount;
-    public List<int>? DealOffer;
-    public DriverContractDetails? Contract;
-    public List<DriverCooldownData>? DriverCooldown;
-}
-
-public class PlayfabContractResult
-{
-    public DriverContractResult driverContract = new();
-    public int? MN;
-    public List<TemporaryTrait>? traits, replaced_driver_traits;
-    public int? Version;
-}
-
-public class PlayfabSkipCooldownResult { public int PT; public List<DriverCooldownData> Cooldown = []; }
-public class RenewResult { public int MN; public List<DriverCooldownData> Cooldown = []; }
-public class DriverXPResults { public int PT, XP; }
-
-public class UpgradeResponse
-{
-    public string ItemId = "";
-    public int XP, Money;
-    public int[] Stats = [];
-    public int Level, TraitLevel;
-}
-
-public class RespecResponse { public string ItemId = ""; public int Tokens; public int[] Stats = []; public int Version; }
-
 /// <summary>
 /// The state of an owned driver card, as it lies in the item's custom data. Reading and writing go through here on
 /// both sides, so that the keys and their defaults exist once.
@@ -124,63 +93,55 @@ public sealed class DriverCardState
     }
 }
 
-/// <summary>The state of an owned engine card, as it lies in the item's custom data.</summary>
-public sealed class EngineCardState
+/// <summary>A driver who will not talk for a number of races. Older records use the short keys.</summary>
+public class DriverCooldownData
 {
-    public const string TRAITS_UPGRADED_KEY = "UpTraitIdxs", MODES_UNLOCKED_KEY = "ModesUnlocked",
-        MODE_CAR1_CHOICE_KEY = "ModesCar1Choice", MODE_CAR2_CHOICE_KEY = "ModesCar2Choice", PERF_LEVEL_KEY = "TSLevel",
-        REL_LEVEL_KEY = "RelLevel", FE_LEVEL_KEY = "FELevel";
+    public string DriverID = "";
+    public int RacesRemaining;
 
-    public List<int> UpTraitIdxs = [];
-    /// <summary>Per mode slot, the mode indices that are open besides the first.</summary>
-    public List<List<int>?> ModesUnlocked = [];
-    public List<int> ModesCar1Choice = [], ModesCar2Choice = [];
-    public int TSLevel, RelLevel, FELevel;
-
-    public static EngineCardState Read(Dictionary<string, string>? data)
-    {
-        var values = new CustomData(data);
-        return new()
-        {
-            UpTraitIdxs = values.Get<List<int>>(TRAITS_UPGRADED_KEY, []),
-            ModesUnlocked = values.Get<List<List<int>?>>(MODES_UNLOCKED_KEY, []),
-            ModesCar1Choice = values.Get<List<int>>(MODE_CAR1_CHOICE_KEY, []),
-            ModesCar2Choice = values.Get<List<int>>(MODE_CAR2_CHOICE_KEY, []),
-            TSLevel = values.Get(PERF_LEVEL_KEY, 0),
-            RelLevel = values.Get(REL_LEVEL_KEY, 0),
-            FELevel = values.Get(FE_LEVEL_KEY, 0),
-        };
-    }
-
-    public Dictionary<string, string> Write() => new()
-    {
-        [TRAITS_UPGRADED_KEY] = CustomData.Text(UpTraitIdxs), [MODES_UNLOCKED_KEY] = CustomData.Text(ModesUnlocked),
-        [MODE_CAR1_CHOICE_KEY] = CustomData.Text(ModesCar1Choice), [MODE_CAR2_CHOICE_KEY] = CustomData.Text(ModesCar2Choice),
-        [PERF_LEVEL_KEY] = CustomData.Text(TSLevel), [REL_LEVEL_KEY] = CustomData.Text(RelLevel),
-        [FE_LEVEL_KEY] = CustomData.Text(FELevel),
-    };
-
-    public List<int> ModeChoices(int carIndex) => carIndex == 0 ? ModesCar1Choice : ModesCar2Choice;
+    [JsonInclude] public string D { private get => ""; set => DriverID = value; }
+    [JsonInclude] public int R { private get => 0; set => RacesRemaining = value; }
 }
 
-/// <summary>An item's texts by key; a value that does not read counts as missing.</summary>
-public readonly struct CustomData(Dictionary<string, string>? data)
+public class DriverBalanceData : BalanceData
 {
-    public T Get<T>(string key, T missing)
-    {
-        if (data == null || !data.TryGetValue(key, out var text)) return missing;
-        try
-        {
-            return System.Text.Json.JsonSerializer.Deserialize<T>(text, VLTShared.Json.Options) ?? missing;
-        }
-        catch (System.Text.Json.JsonException)
-        {
-            return missing;
-        }
-    }
+    public const int MAX_DRIVER_STAT_VALUE = 100, TRAIT_LEVELS = 3;
 
-    public bool GetFlag(string key) =>
-        data != null && data.TryGetValue(key, out var text) && bool.TryParse(text, out var flag) && flag;
+    public enum DriverStats { Overtaking, Defending, Smoothness, Race, Qualifying, Starts, Count }
 
-    public static string Text<T>(T value) => VLTShared.Json.Write(value);
+    public string FirstName = "", LastName = "", ThreeLetterName = "";
+    public int mNationality;
+    /// <summary>The permanent trait at each trait level.</summary>
+    public int[] TraitIds = [];
+    public int SigningCost;
+    public int? mRemovalGroup;
+    public int Version;
+    public int[] Stats = new int[6];
+    public byte[] Portrait = [];
+    public int Series, Gender = 1;
+    public bool AvailableScout, InventoryDriver;
+
+    private string? mFullName;
+    [JsonIgnore] public string FullName => mFullName ??= $"{FirstName} {LastName}";
+    [JsonIgnore] public int Nationality => mNationality;
+    [JsonIgnore] public int ContractSigningCost => SigningCost;
+    [JsonIgnore] public int? RemovalGroup => mRemovalGroup;
+    [JsonIgnore] public int[] DS => Stats;
+
+    public bool HasPortrait() => Portrait is { Length: > 0 };
+    public int GetStat(DriverStats stat) => Stats[(int)stat];
+    public int GetOverallStat() => (int)MathF.Floor(Stats.Sum() / (float)Stats.Length);
+    public int GetOverallStatSubLevel() => Stats.Sum() % Stats.Length;
+    public int GetQuality() => QualityOf(GetOverallStat());
+
+    public static int QualityOf(int overall) => overall switch { > 84 => 5, > 79 => 4, > 74 => 3, > 69 => 2, > 59 => 1, _ => 0 };
 }
+
+public class DriverLevelCostAndXP
+{
+    public int[] XP = [], Price = [];
+    public int XPBoost, Respec, SkipWontSign;
+}
+
+public class ContractBalanceData { public int[] Costs = [], Staff = []; public int DealPoint, BasePatience; }
+public class DriverRemovalGroup { public int GroupId; public List<string> DriverIds = []; }

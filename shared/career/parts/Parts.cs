@@ -68,20 +68,27 @@ public class PartsData
     public List<BuildingPart?> Building = [];
 }
 
-public class RecycledDevItem { public int DevItem, Amount; }
-
-/// <summary>Materials by type, and the daily index at which each was last bought.</summary>
-public class DevelopmentCurency
+/// <summary>The asset "PartsBalanceData": a row per department level.</summary>
+public class PartsBalanceData
 {
-    public int[] DevItems = new int[9];
-    public int[] LastStorePruchase = new int[9];
+    public List<PartBalanceData> Brakes = [], Gearbox = [], Suspension = [];
+
+    public PartBalanceData? GetPartBalanceData(PartType part, int level)
+    {
+        var rows = part switch
+        {
+            PartType.Brakes => Brakes, PartType.Gearbox => Gearbox, PartType.Suspension => Suspension, _ => null,
+        };
+        return rows != null && level >= 0 && level < rows.Count ? rows[level] : null;
+    }
 }
 
-/// <summary>The answer of every parts function.</summary>
-public class PlayfabPartsResult
+public class PartBalanceData
 {
-    public PartsData? carParts;
-    public int? MN, PT;
-    public DevelopmentCurency? DC;
-    public RecycledDevItem? recycled;
+    public int Perf, Rel, BuildCost, Staff, RPCost, RushCost;
+    public float BuildTime;
+    public string Icon = "";
+    public int UnlockSeries;
+    public ChampionshipData.ChampionshipClass UnlockClass = ChampionshipData.ChampionshipClass.Count;
+    public int[] DevItemCost = new int[9], RecycledMin = new int[9], RecycledMax = new int[9];
 }

@@ -21,19 +21,3 @@ public class DilemmaOutcome
 }
 
 public class DilemmaCriteria { public string criteria = ""; public int comparison, iValue; }
-
-/// <summary>A dilemma and the item id of the driver it is about, empty when about nobody.</summary>
-public class DilemmaToRun { public Dilemma Dilemma = new(); public string Subject = ""; }
-
-public class SelectOutcomeData
-{
-    public int? Races;
-    public bool? HasDilemma;
-    public int? MN, PT;
-    public HeadquartersData? HQ;
-    public DevelopmentCurency? DC;
-    /// <summary>By the driver card's instance id.</summary>
-    public Dictionary<string, List<TemporaryTrait>>? Traits;
-    /// <summary>By the driver card's item id.</summary>
-    public Dictionary<string, int>? DriverXP;
-}

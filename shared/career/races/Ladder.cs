@@ -1,5 +1,3 @@
-using System.Text.Json.Serialization;
-
 namespace Career;
 
 /// <summary>The whole career ladder: the asset "SeriesAndChampionshipData".</summary>
@@ -136,3 +134,11 @@ public class RankData
     public GameEnums.RankGroup Group;
     public string Name = "";
 }
+
+public class BotsAtChampionship
+{
+    public int championshipID = -1, minimumSkillforBots = -1;
+    public List<string> playfabIds = [];
+}
+
+public class PerformanceBalanceData { public int[] PerformanceRange = []; public int FieldSpreadInSeconds; }

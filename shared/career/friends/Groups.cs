@@ -26,8 +26,3 @@ public sealed class GroupRole
 }
 
 public sealed class GroupInvitation { public string GroupId = ""; }
-
-public sealed class RequestGroup : RequestBase { public string GroupId = ""; }
-public sealed class RequestCreateGroup : RequestBase { public string GroupName = ""; }
-public sealed class RequestGroupMember : RequestBase { public string GroupId = "", EntityId = ""; }
-public sealed class RequestGroupRole : RequestBase { public string GroupId = "", EntityId = "", OriginRoleId = "", DestinationRoleId = ""; }

@@ -1,0 +1,23 @@
+namespace Career;
+
+/// <summary>Balance that hangs on a rating, materials, rule sets and ranks: the asset "TitleBalanceData".</summary>
+public class TitleBalanceDataAsset
+{
+    public const int MIN_BALANCE_LOOKUP_OVR = 40;
+
+    /// <summary>One row per overall rating from 40.</summary>
+    public DriverLevelCostAndXP[] DriverLevelCostAndXP = [];
+    public DevelopmentItem[] DevelopmentItemBalance = [];
+    public ContractBalanceData[] ContractBalanceData = [];
+    public ValidationDefaultCards ValidationDefaultCards = new();
+    public List<ChampionshipRulesetData> Rulesets = [];
+    public List<RankData> RankData = [];
+
+    public DriverLevelCostAndXP? LevelRow(int overall) => Row(DriverLevelCostAndXP, overall);
+    public ContractBalanceData? ContractRow(int overall) => Row(ContractBalanceData, overall);
+
+    private static T? Row<T>(T[] rows, int overall) where T : class =>
+        overall - MIN_BALANCE_LOOKUP_OVR is var row && row >= 0 && row < rows.Length ? rows[row] : null;
+}
+
+public class ValidationDefaultCards { public string Car1_Engine = "", Car1_Strategy = "", Car2_Engine = "", Car2_Strategy = ""; }

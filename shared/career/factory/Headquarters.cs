@@ -1,0 +1,45 @@
+namespace Career;
+
+/// <summary>The player's base ("Headquarters"), whole in every reply of its functions.</summary>
+public class HeadquartersData
+{
+    public int HQLevel = 1, StaffLevel = 1;
+    public Engineer? Engineer;
+    public Engineer?[] Applicants = [];
+    public bool IsUpgrading;
+    public long UpgradeTime = -1;
+    public bool UpgradeAd;
+    public long ApplicantRefreshTime = -1;
+    public int[] CompletedProjects = [];
+    /// <summary>The value of each bonus by its number, null where the player has none.</summary>
+    public List<int?> FrontendBonuses = [];
+    public ProjectInProgress? ProjectInProgress;
+    public int? LastProject;
+}
+
+public class ProjectInProgress { public int ProjectID; public long EndTime; public int StaffAllocated; public bool Ad; }
+
+public class HeadquartersBalanceData
+{
+    public HQLevelsData[] levelData = [];
+    public HQStaffCostsData[] staffData = [];
+    public int costToRushHQPerHourLeft, minCostToRushHQ = 25, costToRushProjectPerHourLeft, minCostToRushProject = 10;
+}
+
+public class HQLevelsData { public int UpgradeCost, UpgradeTime, MaxStaffLevel, UnlocksAtTier; }
+public class HQStaffCostsData { public int StaffAmount, UpgradeCost; }
+
+/// <summary>The asset "ProjectData".</summary>
+public class ProjectDataAsset { public List<Project> Projects = []; }
+
+public class Project
+{
+    public enum State { Idle, InProgress, Complete, LockedHQ, LockedPreqrequisites, LockedOtherInProgress, Locked }
+
+    public int id;
+    public string name = "", desc = "", icon = "";
+    public int hqLvl, buildTimeMins, cost, staff, bonus = -1, bonusVal, tweet;
+    public string notification = "";
+    /// <summary>The project that has to be complete first; -1 for none. The tree is drawn from the same value.</summary>
+    public int parent = -1;
+}

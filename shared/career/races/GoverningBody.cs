@@ -1,0 +1,39 @@
+using System.Text.Json.Serialization;
+
+namespace Career;
+
+/// <summary>The governing body's schedule. Times are server milliseconds.</summary>
+public class GMAData { public PublicBanEvent[] PublicBanEvents = []; public T7BanEvent[] T7BanEvents = []; }
+
+public abstract class BanEvent { public long BanEndTime, BanVoteOpenTime; }
+
+public class PublicBanEvent : BanEvent
+{
+    public int StatVersion, WeekIndex;
+    public string BannedPublicStratId = "";
+    public int BannedPublicStratPerc, BannedPublicStratOptionIndex;
+}
+
+public class T7BanEvent : BanEvent { public GmaBannedT7Strat[] BannedT7Strats = []; public bool LimitHit; }
+
+public class GmaBannedT7Strat
+{
+    public string BannedStratId = "", PlayerId = "";
+
+    /// <summary>Who that is; looked up by the game.</summary>
+    [System.Text.Json.Serialization.JsonIgnore] public PlayerProfile? PlayerProfile;
+}
+
+public class GMAVoteOptionData { public string[] StratIds = []; }
+
+public class GMABalanceData
+{
+    public long GMAPublicTickInterval, GMAPublicEndOffset, GMAPublicVoteOpenOffset, GMAPublicVoteCloseOffset,
+        GMAT7EndOffset, GMAT7VoteCloseOffset;
+}
+
+public class GMAPlayerData
+{
+    public long LastObservedPublicBanEnd, LastObservedT7BanEnd, LastSubmittedT7BanEnd;
+    public string LastSubmittedT7Strat = "";
+}

@@ -1,0 +1,61 @@
+namespace Career;
+
+/// <summary>A reward on offer.</summary>
+public class GlobalPlayerReward
+{
+    public enum RewardType
+    {
+        Money, PaddockTokens, EventCurrency, TournamentTokens, InstantResearchTokens, Material_Common1 = 100,
+        Material_Common2, Material_Common3, Material_Rare1, Material_Rare2, Material_Rare3, Material_Legendary1,
+        Material_Legendary2, Material_Legendary3, Livery = 200, Banner, Motto, Logo, LogoBackground
+    }
+
+    public RewardType rewardType;
+    public int rewardValue;
+    public string rewardItemID = "";
+}
+
+/// <summary>A reward granted. The value is what was added; the client adds it too.</summary>
+public class GlobalPlayerResult
+{
+    public GlobalPlayerReward.RewardType rewardType;
+    public int rewardValue;
+    public string rewardItemID = "";
+    public int rewardTotalValue;
+    public bool rewardAcquired = true;
+}
+
+public class RetentionRewardData
+{
+    public Dictionary<string, RetentionRewardDataEntry> freeRewards = [];
+    public Dictionary<string, List<RetentionRewardDataEntry>> advertRewards = [];
+    public Dictionary<string, RetentionRewardCooldownEntry> freeCooldowns = [], advertCooldowns = [];
+    public List<RetentionRewardDataEntry> facebookRewards = [];
+}
+
+public enum RetentionRewardType { Free, FreeCooldown, Advert, AdvertCooldown, FacebookAccountLink, FacebookFriendReferral }
+
+public class RetentionRewardDataEntry
+{
+    public RetentionRewardType type;
+    public int series, index;
+    public List<GlobalPlayerReward> rewards = [];
+}
+
+public class RetentionRewardCooldownEntry { public RetentionRewardType type; public int series; public long durationMS; }
+public enum DailyLoginPathType { Free, Ad }
+
+public class DailyLoginRewardsData
+{
+    public Dictionary<string, List<RewardEntry>> data = [];
+
+    public class RewardEntry { public int dayIndex; public DailyLoginPathType path; public GlobalPlayerReward reward = new(); }
+}
+
+public class PlayerAdvertRewardsData { public int adIndex; public long nextResetTimeUTCMS = -1; }
+
+public class PlayerFreeRewardsData
+{
+    public int lastCollectSeries = -1;
+    public long lastCollectTimeUTCMS = -1, nextCollectTimeUTCMS = -1;
+}

@@ -1,0 +1,58 @@
+using System.Text.Json.Serialization;
+
+namespace Career;
+
+/// <summary>An item for sale, as the store files hold it.</summary>
+public class ShopItem
+{
+    public string ItemId = "", ItemClass = "";
+    public Dictionary<string, int> Prices = [];
+    public StoreItemDetails Details = new();
+    /// <summary>How long it lasts once bought; 0 for ever.</summary>
+    public int Days;
+}
+
+/// <summary>The custom data of a store item.</summary>
+public class StoreItemDetails
+{
+    public char C;
+    public StoreBundle? B;
+    public GameEnums.StoreSections SS = GameEnums.StoreSections.Count;
+    public string? P, CP;
+    public bool NC, OS;
+    public int L, LM, RI, XV, Per;
+    public DateTime? SaleEndTime;
+    public GameEnums.StorePlatform Platform;
+
+    // Short names that a catalogue may use as well.
+    public GameEnums.StoreSections S { set => SS = value; }
+    public GameEnums.StorePlatform SP { set => Platform = value; }
+
+    /// <summary>In milliseconds since 1970.</summary>
+    public long SET { set => SaleEndTime = DateTimeOffset.FromUnixTimeMilliseconds(value).UtcDateTime; }
+
+    public bool IsAvailableForRank(int series) => L <= series && (LM == 0 || series <= LM);
+}
+
+public class StoreBundle
+{
+    public class StoreBundleItem { public string? I, CP; public char C; public int A = 1, RI; }
+
+    public int? MN, PT, LT, IR;
+    public List<StoreBundleItem>? items;
+
+    /// <summary>Another name for them. A list without a getter would never be read.</summary>
+    [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public List<StoreBundleItem>? I { get => null; set => items = value; }
+
+    public List<string>? Ba, Lo, Bg, Mo;
+    public List<int>? Li, Ve;
+    public int? C1, C2, C3, R1, R2, R3, L1, L2, L3;
+}
+
+public class StoreData { public long RankEndTime = -1; public Dictionary<string, DealEndTime> DealEndTimes = []; }
+public class DealEndTime { public string StoreID = "", ItemID = ""; public DateTime End; }
+public class LiveryStoreEntry { public int ID; public int[] Liveries = []; }
+public class LiveryStoreSettings { public bool showLockedItems; }
+
+/// <summary>A present to everybody who played before a certain version.</summary>
+public static class DeveloperGift { public const string Current = "1.05"; }

@@ -1,0 +1,28 @@
+namespace Career;
+
+public enum SponsorState { None, Choosing, InProgress, Complete, Locked }
+
+public class SponsorPlayerData
+{
+    public const int SPONSOR_UNASSIGNED = -1;
+
+    public SponsorState state = SponsorState.Choosing;
+    public int sponsorID, tier;
+    public long startTime, endTime;
+    public int optionA = -1, optionB = -1;
+    public bool raceComplete;
+}
+
+/// <summary>The asset "SponsorsData".</summary>
+public class SponsorsDataAsset { public List<SponsorObjective> Objectives = []; public List<SponsorTimings> Timings = []; }
+
+public class SponsorObjective
+{
+    public int ID, logoID, tier;
+    public SponsorSeriesData[] seriesData = [];
+
+    public SponsorSeriesData GetSeriesReward(int series) => seriesData[series];
+}
+
+public class SponsorSeriesData { public int money, tokens; public string cosmeticID = ""; }
+public class SponsorTimings { public int tier; public int[] seriesTimes = []; }
