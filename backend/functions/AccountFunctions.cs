@@ -61,7 +61,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         Version_UpdateUserVersionData(request);
         // Once for each version, and only for one that is newer than any before; what the game says of itself is no proof.
-        if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, Newest(call)))
+        if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, Newest()))
         {
             call.Player.Earn(CurrencyType.Tokens, UpdateReward);
             call.Player.Set(NewestVersion, call.Server.ClientVersion);
@@ -75,7 +75,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         if (!call.Player.Has(NewestVersion)) call.Player.Set(NewestVersion, call.Server.ClientVersion);
     }
 
-    private static string Newest(ServerCall call) => call.Player.Get(NewestVersion, () => call.Server.ClientVersion);
+    private string Newest() => call.Player.Get(NewestVersion, () => call.Server.ClientVersion);
 
     private static bool IsNewer(string version, string than) =>
         Version.TryParse(version, out var one) && Version.TryParse(than, out var other) && one > other;

@@ -13,7 +13,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 
     public sealed class CardGiven { public int Count; public long EndsAt = -1; }
 
-    private static RetentionRewardData Table(ServerCall call) => call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
+    private RetentionRewardData Table() => call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
 
     /// <summary>The calendar of the player's series, both of its paths.</summary>
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
@@ -21,7 +21,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 
     public AdvertCard Advert_NextCard()
     {
-        if (!Table(call).advertRewards.ContainsKey($"{call.Place.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
+        if (!Table().advertRewards.ContainsKey($"{call.Place.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
         var given = call.Player.Get<CardGiven>(OpenCard);
         // Two clocks never tick quite alike.
         given.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));
@@ -39,7 +39,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 
     public RetentionAdvertWatchResponse Retention_OnRewardAdvertWatched(RequestRetentionAdvertWatch request)
     {
-        var (table, series) = (Table(call), $"{call.Place.Series}");
+        var (table, series) = (Table(), $"{call.Place.Series}");
         var ladder = table.advertRewards.GetValueOrDefault(series) ?? [];
         var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
         if (state.nextResetTimeUTCMS > 0 && state.nextResetTimeUTCMS <= call.NowMs) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);

@@ -11,7 +11,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
     private static League League(ServerCall call) => call.Player.Get<League>("$league");
 
     /// <summary>The oldest week that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
-    private static int Ended(ServerCall call)
+    private int Ended()
     {
         var (collected, running) = (call.Player.GetNumber("$seasonCollected", -1), Calendar.BoardWeek(call.Now));
         return call.Player.Statistics.Versions(Boards[(int)League(call).Tier]).Where(week => week > collected && week < running).DefaultIfEmpty(-1).First();
@@ -19,7 +19,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (tier, week) = (League(call).Tier, Ended(call));
+        var (tier, week) = (League(call).Tier, Ended());
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (week < 0) return results;
         if (call.Now < Calendar.BoardCounted(week))
@@ -39,7 +39,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 
     public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (league, week) = (League(call), Ended(call));
+        var (league, week) = (League(call), Ended());
         if (week < 0 || call.Now < Calendar.BoardCounted(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var results = Season_GetResults(request);

@@ -5,36 +5,36 @@ namespace Backend;
 /// <summary>Cars and their liveries.</summary>
 public sealed class CarFunctions(ServerCall call) : ICarFunctions
 {
-    private static LiveryPropertiesEntry Livery(ServerCall call, int id) =>
+    private LiveryPropertiesEntry Livery(int id) =>
         call.Content.Livery(id) ?? throw new Refusal("There is no such livery.");
 
-    private static PurchaseLiveryResult Bought(ServerCall call, int livery) => new()
+    private PurchaseLiveryResult Bought(int livery) => new()
     {
         LiveryId = livery, MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens],
     };
 
     public PurchaseLiveryResult Liveries_PurchaseLivery(RequestPurchaseLivery request)
     {
-        var livery = Livery(call, request.liveryID);
-        if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
+        var livery = Livery(request.liveryID);
+        if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(livery.ID);
         if (!call.Garage.IsVehicleOwned(livery.VehicleID)) throw new Refusal("You need the car first.");
         if (!call.Server.TitleData.LiveriesOfDay(call.Day).Contains(livery.ID))
             throw new Refusal("That livery isn't on offer today.");
         if (livery.CostMoney >= 1) call.Player.Pay(CurrencyType.Money, livery.CostMoney);
         else call.Player.Pay(CurrencyType.Tokens, livery.PaddockTokens);
         call.GiveLivery(livery.ID);
-        return Bought(call, livery.ID);
+        return Bought(livery.ID);
     }
 
     public PurchaseLiveryResult Liveries_PurchaseTournamentLivery(RequestPurchaseLivery request)
     {
-        var livery = Livery(call, request.liveryID);
-        if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
+        var livery = Livery(request.liveryID);
+        if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(livery.ID);
         if (!Tournament.Stores(call).Any(store => store.liveryID == livery.ID))
             throw new Refusal("The tournament shop doesn't have that now.");
         call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
         call.GiveLivery(livery.ID);
-        return Bought(call, livery.ID);
+        return Bought(livery.ID);
     }
 
     /// <summary>Cars get cheaper with every point raced for, and are free in the end.</summary>
@@ -59,7 +59,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     public void Liveries_SetLiverySelection(RequestSetLiverySelection request)
     {
         if (!call.Garage.IsLiveryOwned(request.livID)) throw new Refusal("That livery isn't yours yet.");
-        var vehicle = Livery(call, request.livID).VehicleID;
+        var vehicle = Livery(request.livID).VehicleID;
         var selections = call.Player.Get<LiverySelections>("LiveriesSelected").selections;
         selections.RemoveAll(selection => selection.vehicleID == vehicle);
         selections.Add(new() { vehicleID = vehicle, liveryID = request.livID });

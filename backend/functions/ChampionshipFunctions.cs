@@ -6,12 +6,12 @@ namespace Backend;
 public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFunctions
 {
     /// <summary>Every reply brings the parts: the game takes them as they come.</summary>
-    private static PlayfabPlayerChampionshipResult Reply(ServerCall call) => new() { Data = call.Place, CarParts = call.Parts };
+    private PlayfabPlayerChampionshipResult Reply() => new() { Data = call.Place, CarParts = call.Parts };
 
     public PlayfabPlayerChampionshipResult Championship_JoinInitialSeries()
     {
         if (!call.Player.Has("ChampionshipData")) call.Player.Set("ChampionshipData", NewAccount.FirstChampionship(call));
-        return Reply(call);
+        return Reply();
     }
 
     public PlayfabPlayerChampionshipResult Championship_JoinChampionship(RequestJoinChampionship request)
@@ -21,13 +21,13 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         var place = call.Place;
         // The end game is entered at the rank group that the points give.
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
-        if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply(call);
+        if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply();
         // Trial races cost nothing, so they end with the first steps.
         if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsLed(call) : !place.CanJoin(call.Content, championship))
             throw new Refusal("That championship isn't open to you.");
 
         var reply = new PlayfabPlayerChampionshipResult();
-        if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(call, reply);
+        if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(reply);
 
         place.Championship = championship.ID;
         place.HasJoinedSeries = true;
@@ -45,7 +45,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     }
 
     /// <summary>What a new series has ready: its engines, and in the end game one of one's own.</summary>
-    private static void Arrive(ServerCall call, PlayfabPlayerChampionshipResult reply)
+    private void Arrive(PlayfabPlayerChampionshipResult reply)
     {
         if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.Place.Series) is { } awards)
             reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
@@ -59,7 +59,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
 
     public PlayfabPlayerChampionshipResult Championship_GetJoinChampionshipInterview()
     {
-        var reply = Reply(call);
+        var reply = Reply();
         reply.Interview = call.Player.Get<DilemmaState>("$dilemma").Interview;
         if (reply.Interview == null) call.Place.ChampInterview = call.Place.Championship;
         return reply;
@@ -69,12 +69,12 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     public PlayfabPlayerChampionshipResult Championship_JoinPostTutorialChampionship()
     {
         var place = call.Place;
-        if (place.Championship != ChampionshipData.TutorialChampionship) return Reply(call);
+        if (place.Championship != ChampionshipData.TutorialChampionship) return Reply();
         call.Player[CurrencyType.Money] -= Math.Min(call.Player.Money,
             call.Content.Championship(ChampionshipData.TutorialChampionship)!.RaceEntryFee);
         (place.Series, place.Championship, place.HasJoinedSeries, place.ChampInterview) =
             (0, PlayerChampionshipData.NoChampionship, false, PlayerChampionshipData.NoChampionship);
-        return Reply(call);
+        return Reply();
     }
 }
 

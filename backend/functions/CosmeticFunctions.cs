@@ -57,7 +57,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
         {
             var reached = Array.Find(levels.achievements, entry => entry.stat == ladder.statType)!;
             while (reached.level < ladder.levelRewards.Length
-                && Value(call, ladder.statType) >= ladder.levelRewards[reached.level].amount)
+                && Value(ladder.statType) >= ladder.levelRewards[reached.level].amount)
             {
                 var reward = ladder.levelRewards[reached.level++];
                 rewards.Add(reward);
@@ -67,7 +67,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
         return new() { levels = levels, rewards = [.. rewards] };
     }
 
-    private static int Value(ServerCall call, CareerStat stat) => call.Player.Statistics[stat switch
+    private int Value(CareerStat stat) => call.Player.Statistics[stat switch
     {
         CareerStat.PolePositions => "Pole Positions", CareerStat.MoneySpent => "Money Spent", _ => stat.ToString(),
     }];

@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>The engine that an end-game player develops anew in every tournament cycle.</summary>
 public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFunctions
 {
-    private static CustomEngineResponse Reply(ServerCall call, bool paid = false) => new()
+    private CustomEngineResponse Reply(bool paid = false) => new()
     {
         Engine = Current(call), MN = paid ? call.Player.Money : null, PT = paid ? call.Player.Tokens : null,
         IR = paid ? call.Player[CurrencyType.InstantResearchTokens] : null, DC = paid ? call.Materials : null,
@@ -45,9 +45,9 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         return engine;
     }
 
-    public CustomEngineResponse CustomEngine_Reset() => Reply(call);
+    public CustomEngineResponse CustomEngine_Reset() => Reply();
 
-    public CustomEngineResponse CustomEngine_ResetWithData(CustomEngineResetRequest request) => Reply(call);
+    public CustomEngineResponse CustomEngine_ResetWithData(CustomEngineResetRequest request) => Reply();
 
     public CustomEngineResponse CustomEngine_ResearchUpgrade(CustomEngineUpgradeRequest request)
     {
@@ -55,11 +55,11 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         var (tree, nodes) = Tree(call);
         if (engine.Building is { } building)
             return building.Col == request.column && building.Idx == request.index
-                ? Reply(call, paid: true) : throw new Refusal("One upgrade at a time.");
+                ? Reply(paid: true) : throw new Refusal("One upgrade at a time.");
         var open = CustomEngineRules.OpenColumns(tree, TournamentClock.At(call.Now).GlobalIndex);
         if (request.column < 0 || request.column >= open || request.index < 0
             || request.index >= tree.Cols[request.column].Length) throw new Refusal("That isn't open yet.");
-        if (CustomEngineRules.IsDone(engine, request.column, request.index)) return Reply(call);
+        if (CustomEngineRules.IsDone(engine, request.column, request.index)) return Reply();
         if (!CustomEngineRules.IsReached(engine, request.column))
             throw new Refusal("Something in the column before has to come first.");
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
@@ -72,7 +72,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
         call.PayMaterials(node.DevItems);
         engine.Building = new() { Col = request.column, Idx = request.index, Staff = staff, EndTime = call.InMinutes(node.Time) };
-        return Reply(call, paid: true);
+        return Reply(paid: true);
     }
 
     public CustomEngineResponse CustomEngine_Rush()
@@ -82,13 +82,13 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             call.Player.Pay(CurrencyType.InstantResearchTokens, 1);
             building.EndTime = call.NowMs;
         }
-        return Reply(call, paid: true);
+        return Reply(paid: true);
     }
 
     public CustomEngineResponse CustomEngine_TryFinishBuild()
     {
         var engine = Current(call).Data;
-        if (engine.Building is not { } building || building.EndTime > call.NowMs) return Reply(call);
+        if (engine.Building is not { } building || building.EndTime > call.NowMs) return Reply();
         var (tree, nodes) = Tree(call);
         var node = nodes[tree.Cols[building.Col][building.Idx].ID];
         engine.Perf += node.Perf ?? 0;
@@ -99,7 +99,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         engine.LastUpgrade = new() { Col = building.Col, Idx = building.Idx };
         engine.Completed.Add(engine.LastUpgrade);
         engine.Building = null;
-        return Reply(call);
+        return Reply();
     }
 
     public CustomEngineResponse CustomEngine_SetTrait(CustomEngineTraitRequest request)
@@ -111,7 +111,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             || engine.TraitsActive.Where((_, slot) => slot != request.index).Contains(trait)))
             throw new Refusal("That trait can't go there.");
         engine.TraitsActive[request.index] = request.traitID;
-        return Reply(call);
+        return Reply();
     }
 
     public CustomEngineResponse CustomEngine_SetMode(CustomEngineModeRequest request)
@@ -130,7 +130,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         chosen[request.index] = request.mode;
         if (request.CarId == 0) engine.Modes1 = chosen;
         else engine.Modes2 = chosen;
-        return Reply(call);
+        return Reply();
     }
 
     public CustomEngineResponse CustomEngine_SetName(CustomEngineNameRequest request)
@@ -143,7 +143,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         {
             throw new Refusal(failure.Message);
         }
-        return Reply(call);
+        return Reply();
     }
 
     public CustomEngineResponse CustomEngine_SetColour(CustomEngineColourRequest request)
@@ -152,7 +152,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         if (!engine.Colours.Contains(request.Colour1) || !engine.Colours.Contains(request.Colour2))
             throw new Refusal("That colour isn't yours yet.");
         (engine.Colour1, engine.Colour2) = (request.Colour1, request.Colour2);
-        return Reply(call);
+        return Reply();
     }
 
     public PlayfabPurchaseCustomEngineColourResult CustomEngine_PurchaseColour(CustomEnginePurchaseColourRequest request)
@@ -171,6 +171,6 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     public CustomEngineResponse CustomEngine_MarkAsSeen()
     {
         Current(call).Data.Seen = true;
-        return Reply(call);
+        return Reply();
     }
 }

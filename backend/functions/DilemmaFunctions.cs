@@ -28,7 +28,7 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
     {
         var state = State(call);
         if (state.Open == null && state.Races > 0) throw new Refusal("Nobody has a question now.");
-        return state.Open ??= Draw(call, Next(call, state));
+        return state.Open ??= Draw(call, Next(state));
     }
 
     /// <summary>The first question belongs to the first steps, once.</summary>
@@ -58,9 +58,9 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
     }
 
     /// <summary>Only what is true is asked, and nothing twice before everything else.</summary>
-    private static Dilemma Next(ServerCall call, DilemmaState state)
+    private Dilemma Next(DilemmaState state)
     {
-        var fitting = call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds && Fits(call, state, dilemma)).ToList();
+        var fitting = call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds && Fits(state, dilemma)).ToList();
         var fresh = fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
         if (fresh.Length == 0)
         {
@@ -73,13 +73,13 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
         return next;
     }
 
-    private static bool Fits(ServerCall call, DilemmaState state, Dilemma dilemma) =>
+    private bool Fits(DilemmaState state, Dilemma dilemma) =>
         (dilemma.sender != Dilemma.Sender.Engineer || call.Headquarters.Engineer != null)
         && dilemma.criteria.TrueForAll(criteria => Holds(criteria, criteria.criteria switch
         {
             "Stops" => state.Stops,
             "StopTenths" => (int)(10 * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.Bonuses)),
-            "ContractRaces" => Drivers(call).Min(driver => driver.State.ContractRaceCount ?? 0),
+            "ContractRaces" => Drivers().Min(driver => driver.State.ContractRaceCount ?? 0),
             _ => throw new InvalidDataException($"Nobody knows {criteria.criteria}."),
         }));
 
@@ -122,7 +122,7 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
     {
         var state = State(call);
         if (state.Open is not { } open) return new() { Races = state.Races, HasDilemma = false };
-        var reply = Apply(call, open, request.outcome);
+        var reply = Apply(open, request.outcome);
         (state.Open, state.Races) = (null, RacesBetween);
         (reply.Races, reply.HasDilemma) = (state.Races, false);
         return reply;
@@ -131,13 +131,13 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
     public SelectOutcomeData Dilemmas_InterviewOutcome(RequestDilemmaOutcome request)
     {
         var state = State(call);
-        var reply = state.Interview is { } open ? Apply(call, open, request.outcome) : new();
+        var reply = state.Interview is { } open ? Apply(open, request.outcome) : new();
         state.Interview = null;
         call.Place.ChampInterview = call.Place.Championship;
         return reply;
     }
 
-    private static SelectOutcomeData Apply(ServerCall call, DilemmaToRun open, int option)
+    private SelectOutcomeData Apply(DilemmaToRun open, int option)
     {
         if (option < 0 || option >= open.Dilemma.options.Count) throw new Refusal("That isn't one of the answers.");
         var outcome = open.Dilemma.options[option].outcome;
@@ -171,9 +171,9 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
             reply.HQ = call.Headquarters;
         }
         if (outcome.XPBoth is { } experience)
-            reply.DriverXP = Drivers(call).ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
+            reply.DriverXP = Drivers().ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
         if (outcome.TempTrait is { } mood && open.Subject != "") reply.Traits = Moods([call.Driver(open.Subject)], mood);
-        if (outcome.BothTempTrait is { } shared) reply.Traits = Moods(Drivers(call), shared);
+        if (outcome.BothTempTrait is { } shared) reply.Traits = Moods(Drivers(), shared);
         return reply;
 
         Dictionary<string, List<TemporaryTrait>> Moods(IEnumerable<Owned<DriverCardState>> drivers, int trait) =>
@@ -181,6 +181,6 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
                 driver => call.GiveTrait(driver.Item.ItemId, trait % 1000));
     }
 
-    private static IEnumerable<Owned<DriverCardState>> Drivers(ServerCall call) =>
+    private IEnumerable<Owned<DriverCardState>> Drivers() =>
         call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId));
 }

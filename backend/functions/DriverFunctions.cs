@@ -10,7 +10,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     /// <summary>The level that each driver had when he signed.</summary>
     public const string SignedKey = "$signedLevels";
 
-    private static PlayfabContractResult Reply(ServerCall call, Owned<DriverCardState> driver, bool? success = null) => new()
+    private PlayfabContractResult Reply(Owned<DriverCardState> driver, bool? success = null) => new()
     {
         driverContract = new()
         {
@@ -23,10 +23,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         traits = driver.State.TemporaryTraits, Version = driver.State.Version,
     };
 
-    private static ContractBalanceData Row(ServerCall call, Owned<DriverCardState> driver) =>
+    private ContractBalanceData Row(Owned<DriverCardState> driver) =>
         DriverRules.GetContractTerms(call.Content, driver.Item.ItemId, driver.State);
 
-    private static bool IsCoolingDown(ServerCall call, string driver) =>
+    private bool IsCoolingDown(string driver) =>
         call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
 
     private static int Length(ServerCall call, int index)
@@ -45,37 +45,37 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(call, -1) };
             driver.State.ContractRaceCount = driver.State.Contract.Length;
         }
-        return Reply(call, driver);
+        return Reply(driver);
     }
 
     /// <summary>Opens talks.</summary>
     public PlayfabContractResult Driver_ResetContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        if (IsCoolingDown(call, driver.Item.ItemId)) throw new Refusal("He won't talk to you for a while.");
-        var row = Row(call, driver);
+        if (IsCoolingDown(driver.Item.ItemId)) throw new Refusal("He won't talk to you for a while.");
+        var row = Row(driver);
         (driver.State.Patience, driver.State.DealPoint, driver.State.DealOffer) = (row.BasePatience, row.DealPoint, []);
-        return Reply(call, driver);
+        return Reply(driver);
     }
 
-    public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => Offer(call, request, false);
+    public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => Offer(request, false);
 
     /// <summary>The first offer of a career is always good enough.</summary>
     public PlayfabContractResult Tutorials_OfferContract(RequestOfferDriverContract request) =>
-        Offer(call, request, TutorialFunctions.IsFirstSigning(call));
+        Offer(request, TutorialFunctions.IsFirstSigning(call));
 
-    private static PlayfabContractResult Offer(ServerCall call, RequestOfferDriverContract request, bool always)
+    private PlayfabContractResult Offer(RequestOfferDriverContract request, bool always)
     {
         var driver = call.Driver(request.DriverID);
         var id = driver.Item.ItemId;
-        if (IsCoolingDown(call, id)) throw new Refusal("He won't talk to you for a while.");
+        if (IsCoolingDown(id)) throw new Refusal("He won't talk to you for a while.");
         if (!call.Place.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new Refusal("He doesn't know your team yet.");
         if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
             throw new Refusal("That isn't an offer.");
         if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
             throw new Refusal("There is no better car to promise yet.");
 
-        var row = Row(call, driver);
+        var row = Row(driver);
         if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1]))
             throw new Refusal("There isn't enough money for that.");
         if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (row.DealPoint, row.BasePatience);
@@ -89,19 +89,19 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         {
             // The talks are forgotten, but the answer still tells how far apart both were.
             var (mark, offer) = (driver.State.DealPoint, driver.State.DealOffer);
-            Offend(call, driver);
-            var last = Reply(call, driver, false);
+            Offend(driver);
+            var last = Reply(driver, false);
             (last.driverContract.DealPoint, last.driverContract.DealOffer) = (mark, offer);
             return last;
         }
-        return Reply(call, driver, accepted);
+        return Reply(driver, accepted);
     }
 
-    private static void Offend(ServerCall call, Owned<DriverCardState> driver)
+    private void Offend(Owned<DriverCardState> driver)
     {
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire) = ([], 0, false);
-        driver.State.Patience = Row(call, driver).BasePatience;
-        if (!IsCoolingDown(call, driver.Item.ItemId))
+        driver.State.Patience = Row(driver).BasePatience;
+        if (!IsCoolingDown(driver.Item.ItemId))
             call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaces });
         Housekeeping.KeepSeatsFilled(call);
     }
@@ -115,13 +115,13 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
         {
             // A signature that is sent again finds its offer gone and the contract in force.
-            if (TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return Reply(call, driver);
+            if (TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return Reply(driver);
             throw new Refusal("He hasn't said yes.");
         }
         if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is not { } seat) throw new Refusal("Nobody can take a seat from him.");
         if (leaving != driver && TeamFunctions.IsOnCar(call.Deck, driver.Item.ItemId)) throw new Refusal("He drives your other car.");
 
-        var row = Row(call, driver);
+        var row = Row(driver);
         var crew = row.Staff[staff];
         if (crew > FactoryFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0))
             throw new Refusal("There aren't enough people free for his crew.");
@@ -141,7 +141,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
         Housekeeping.KeepSeatsFilled(call);
-        var reply = Reply(call, driver);
+        var reply = Reply(driver);
         (reply.MN, reply.replaced_driver_traits) = (call.Player.Money, leaving.State.TemporaryTraits);
         return reply;
     }
@@ -149,8 +149,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        Offend(call, driver);
-        return Reply(call, driver);
+        Offend(driver);
+        return Reply(driver);
     }
 
     public RenewResult Driver_RenewContract(RequestDriverContract request)
@@ -172,9 +172,9 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayfabSkipCooldownResult Driver_SkipCooldown(RequestSkipCooldown request)
     {
         // A call that is sent again finds the cool-down gone and must not pay twice.
-        if (IsCoolingDown(call, request.DriverID))
+        if (IsCoolingDown(request.DriverID))
         {
-            var overall = Overall(call, call.Driver(request.DriverID));
+            var overall = Overall(call.Driver(request.DriverID));
             call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(overall)!.SkipWontSign);
             call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
         }
@@ -183,7 +183,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     // ---- levels ----
 
-    private static int Overall(ServerCall call, Owned<DriverCardState> driver) =>
+    private int Overall(Owned<DriverCardState> driver) =>
         DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State);
 
     public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
@@ -200,7 +200,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     /// <summary>In the first steps a level is free until this one is done.</summary>
     private const int FreeLevelStep = 320200485, FreeStepsBefore = 10;
 
-    private static bool IsFree(ServerCall call)
+    private bool IsFree()
     {
         if (!TutorialFunctions.IsLed(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
@@ -211,16 +211,16 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
-        var overall = Overall(call, driver);
+        var overall = Overall(driver);
         var row = call.Content.Balance.LevelRow(overall)!;
         var level = driver.State.Level;
         if (level >= row.XP.Length) throw new Refusal("He can't learn any more.");
         if (driver.State.XP < row.XP[level]) throw new Refusal("He needs more experience first.");
         CheckPoints(request.stats, call.Number("UpgradePointsPerLevel"));
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
-        CheckCaps(call, driver, stats);
+        CheckCaps(driver, stats);
 
-        if (!IsFree(call))
+        if (!IsFree())
             call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]));
         driver.State.XP -= row.XP[level];
         driver.State.Stats = stats;
@@ -233,7 +233,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             var chance = chances[Math.Min(driver.State.Level, chances.Length - 1)] + call.Bonuses.GetTraitUpgradeBonus();
             if (call.Random.Chance(chance)) driver.State.TraitLevel++;
         }
-        RefreshSeat(call, driver);
+        RefreshSeat(driver);
         return new()
         {
             ItemId = driver.Item.ItemId, XP = driver.State.XP, Money = call.Player.Money, Stats = driver.State.Stats,
@@ -246,17 +246,17 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     {
         var driver = call.Driver(request.cardID);
         CheckPoints(request.stats, call.Number("UpgradePointsPerLevel") * driver.State.Level);
-        CheckCaps(call, driver, request.stats);
+        CheckCaps(driver, request.stats);
         var version = call.Content.Driver(driver.Item.ItemId)!.Version;
         if (!driver.State.Stats.SequenceEqual(request.stats))
         {
             // Free once after the driver himself has been changed.
             if (driver.State.Version >= version)
-                call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(Overall(call, driver))!.Respec);
+                call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(Overall(driver))!.Respec);
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;
-        RefreshSeat(call, driver);
+        RefreshSeat(driver);
         return new() { ItemId = driver.Item.ItemId, Tokens = call.Player.Tokens, Stats = driver.State.Stats, Version = version };
     }
 
@@ -266,14 +266,14 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             throw new Refusal($"There are {sum} points to give.");
     }
 
-    private static void CheckCaps(ServerCall call, Owned<DriverCardState> driver, int[] deltas)
+    private void CheckCaps(Owned<DriverCardState> driver, int[] deltas)
     {
         var data = call.Content.Driver(driver.Item.ItemId)!;
         if (data.Stats.Zip(deltas, (stat, delta) => stat + delta).Any(value => value > DriverBalanceData.MAX_DRIVER_STAT_VALUE))
             throw new Refusal($"No figure goes above {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
     }
 
-    private static void RefreshSeat(ServerCall call, Owned<DriverCardState> driver)
+    private void RefreshSeat(Owned<DriverCardState> driver)
     {
         if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == driver.Item.ItemId) is { } seat)
             (seat.Level, seat.Upgrades) = (driver.State.Level, [.. driver.State.Stats]);

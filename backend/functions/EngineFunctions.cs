@@ -7,7 +7,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
 {
     private enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode }
 
-    private static EngineUpgradeFinishedResponse Finished(ServerCall call, Owned<EngineCardState> engine, UpgradeType type,
+    private EngineUpgradeFinishedResponse Finished(Owned<EngineCardState> engine, UpgradeType type,
         bool paidTokens)
     {
         TeamFunctions.RefreshDeck(call);
@@ -18,7 +18,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         };
     }
 
-    private static EngineUpgradeFinishedResponse Level(ServerCall call, string id, UpgradeType type,
+    private EngineUpgradeFinishedResponse Level(string id, UpgradeType type,
         Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> costs,
         Func<EngineCardState, int> level, Action<EngineCardState> raise)
     {
@@ -27,22 +27,22 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         if (level(engine.State) >= rows.Count) throw new Refusal("That can't be made any better.");
         var paid = call.PayMaterials(rows[level(engine.State)].DI);
         raise(engine.State);
-        var reply = Finished(call, engine, type, paid);
+        var reply = Finished(engine, type, paid);
         reply.LevelUpgradeResponse = new() { ItemId = engine.Item.ItemId, InventoryItemID = engine.Item.ItemInstanceId,
             NewLevel = level(engine.State) };
         return reply;
     }
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineTopSpeed(RequestStartEngineTopSpeedUpgrade request) =>
-        Level(call, request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TSLevel,
+        Level(request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TSLevel,
             state => state.TSLevel++);
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineReliability(RequestStartEngineReliabilityUpgrade request) =>
-        Level(call, request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.RelLevel,
+        Level(request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.RelLevel,
             state => state.RelLevel++);
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineFuelEfficiency(RequestStartEngineFuelEfficiencyUpgrade request) =>
-        Level(call, request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FELevel,
+        Level(request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FELevel,
             state => state.FELevel++);
 
     public EngineUpgradeFinishedResponse Engines_UpgradeEngineTrait(RequestUpgradeEngineTrait request)
@@ -58,7 +58,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
             paid = call.PayMaterials(call.Content.TraitCost(request.TraitID));
             engine.State.UpTraitIdxs.Add(slot);
         }
-        var reply = Finished(call, engine, UpgradeType.Trait, paid);
+        var reply = Finished(engine, UpgradeType.Trait, paid);
         reply.UpgradeInfo!.TraitSlotIndex = slot;
         reply.TraitUpgradeResponse = new() { ItemId = engine.Item.ItemId, TraitUpgraded = request.TraitID };
         return reply;
@@ -79,7 +79,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
             while (engine.State.ModesUnlocked.Count <= request.EngineModeSlot) engine.State.ModesUnlocked.Add([]);
             (engine.State.ModesUnlocked[request.EngineModeSlot] ??= []).Add(request.ModeIndexInSlot);
         }
-        var reply = Finished(call, engine, UpgradeType.EngineMode, paid);
+        var reply = Finished(engine, UpgradeType.EngineMode, paid);
         (reply.UpgradeInfo!.EngineModeSlot, reply.UpgradeInfo.EngineModeIndexInSlot) = (request.EngineModeSlot,
             request.ModeIndexInSlot);
         return reply;
@@ -92,23 +92,23 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     {
         var modes = new int?[Math.Max(request.EngineModeSlot + 1, 1)];
         modes[^1] = request.ModeIndexInSlot;
-        Choose(call, request.ItemId, request.CarId, modes);
+        Choose(request.ItemId, request.CarId, modes);
         return new() { ItemId = request.ItemId, SlotIndex = request.EngineModeSlot, ModeIndex = request.ModeIndexInSlot,
             CarId = request.CarId };
     }
 
     public AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request) =>
-        new() { ItemId = request.ItemId, ModeArray = [.. Choose(call, request.ItemId, request.CarId,
+        new() { ItemId = request.ItemId, ModeArray = [.. Choose(request.ItemId, request.CarId,
             request.AllSelectedModes)], CarId = request.CarId };
 
     public AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request) => new()
     {
-        ItemId = request.ItemId, Modes1 = Choose(call, request.ItemId, 0, request.Modes1),
-        Modes2 = Choose(call, request.ItemId, 1, request.Modes2),
+        ItemId = request.ItemId, Modes1 = Choose(request.ItemId, 0, request.Modes1),
+        Modes2 = Choose(request.ItemId, 1, request.Modes2),
     };
 
     /// <summary>A slot without a value keeps its mode.</summary>
-    private static List<int> Choose(ServerCall call, string id, int car, int?[] modes)
+    private List<int> Choose(string id, int car, int?[] modes)
     {
         var engine = call.Engine(id);
         var slots = call.Content.Engine(engine.Item.ItemId)!.EngineModes.Length;

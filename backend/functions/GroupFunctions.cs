@@ -29,7 +29,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     }
 
     /// <summary>The group as one of its members may see and change it.</summary>
-    private static Kept Own(ServerCall call, string id) =>
+    private Kept Own(string id) =>
         Find(call, id) is { } group && group.Find(call.Player.Id) != null ? group : throw new Refusal("You are not in that group.");
 
     private static string GroupOf(PlayerRecord player) => player.Has(MemberKey) ? player.Get(MemberKey, () => "") : "";
@@ -42,15 +42,15 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     /// <summary>Whoever is in it or invited reads its name.</summary>
     public Group Groups_GetGroup(RequestGroup request)
     {
-        if (Find(call, request.GroupId) is not { } group || group.Find(call.Player.Id) == null && !IsInvited(call, request.GroupId)) throw new Refusal("You are not in that group.");
+        if (Find(call, request.GroupId) is not { } group || group.Find(call.Player.Id) == null && !IsInvited(request.GroupId)) throw new Refusal("You are not in that group.");
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }
 
-    private static bool IsInvited(ServerCall call, string id) => call.Player.Has(InvitationsKey) && call.Player.Get<List<string>>(InvitationsKey).Contains(id);
+    private bool IsInvited(string id) => call.Player.Has(InvitationsKey) && call.Player.Get<List<string>>(InvitationsKey).Contains(id);
 
     public List<GroupRole> Groups_ListGroupMembers(RequestGroup request)
     {
-        var group = Own(call, request.GroupId);
+        var group = Own(request.GroupId);
         return [.. new[] { GroupWithRoles.Admins, GroupWithRoles.Members }.Select(role => new GroupRole
         {
             RoleId = role, RoleName = role, Members = [.. group.Data.MemberList.Where(member => member.RoleId == role).Select(member => member.EntityId)],
@@ -74,7 +74,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     /// <summary>Friends only, like everywhere.</summary>
     public void Groups_InviteToGroup(RequestGroupMember request)
     {
-        Own(call, request.GroupId);
+        Own(request.GroupId);
         if (!MatchDesk.FriendsOf(call.Player).Exists(known => known.Id == request.EntityId)) throw new Refusal("Only friends can be invited.");
         call.Session.Lock(request.EntityId);
         if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
@@ -87,41 +87,41 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 
     public void Groups_AcceptGroupInvitation(RequestGroup request)
     {
-        if (!IsInvited(call, request.GroupId)) throw new Refusal("Nobody has invited you to that group.");
+        if (!IsInvited(request.GroupId)) throw new Refusal("Nobody has invited you to that group.");
         if (Find(call, GroupOf(call.Player)) != null) throw new Refusal("You are in a group already.");
         var group = Find(call, request.GroupId) ?? throw new Refusal("That group is no more.");
         if (group.Data.MemberList.Count >= GroupWithRoles.MostMembers) throw new Refusal("That group is full.");
         group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.Members });
         call.Player.Get<List<string>>(InvitationsKey).Remove(request.GroupId);
         call.Player.Set(MemberKey, request.GroupId);
-        Save(call, group);
+        Save(group);
     }
 
     public void Groups_ChangeMemberRole(RequestGroupRole request)
     {
-        var group = Own(call, request.GroupId);
+        var group = Own(request.GroupId);
         if (group.Find(call.Player.Id)!.RoleId != GroupWithRoles.Admins) throw new Refusal("Only an administrator can do that.");
         if (request.DestinationRoleId is not (GroupWithRoles.Admins or GroupWithRoles.Members)) throw new Refusal("There is no such role.");
         if (group.Find(request.EntityId) is not { } member || member.RoleId != request.OriginRoleId) throw new Refusal("Nobody there has that role.");
         member.RoleId = request.DestinationRoleId;
         if (!group.HasAdmin) throw new Refusal("Somebody has to be administrator.");
-        Save(call, group);
+        Save(group);
     }
 
     /// <summary>Everybody takes himself out. A group without an administrator gets its eldest member, an empty one ends.</summary>
     public void Groups_RemoveMembers(RequestGroup request)
     {
-        var group = Own(call, request.GroupId);
+        var group = Own(request.GroupId);
         group.Data.MemberList.RemoveAll(member => member.EntityId == call.Player.Id);
         call.Player.Remove(MemberKey);
         if (group.Data.MemberList.Count == 0) group.Keeper.Remove(KeyOf(request.GroupId));
         else if (!group.HasAdmin) group.Data.MemberList[0].RoleId = GroupWithRoles.Admins;
-        Save(call, group);
+        Save(group);
     }
 
     public void Groups_DeleteGroup(RequestGroup request) => Groups_RemoveMembers(request);
 
-    private static void Save(ServerCall call, Kept group)
+    private void Save(Kept group)
     {
         if (group.Keeper != call.Player) group.Keeper.Save();
     }

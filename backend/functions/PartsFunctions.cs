@@ -7,7 +7,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 {
     public const string ImprovedKey = "$improved";
 
-    private static PlayfabPartsResult Reply(ServerCall call, bool money = false, bool tokens = false,
+    private PlayfabPartsResult Reply(bool money = false, bool tokens = false,
         bool materials = false, RecycledDevItem? recycled = null) => new()
     {
         carParts = call.Parts, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
@@ -18,20 +18,20 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new Refusal("There is no such part.");
 
     /// <summary>A department that works for the team already.</summary>
-    private static PartType Open(ServerCall call, int part) => PartsRules.IsOpen(call.Content, Type(part), call.Place.Series) ? (PartType)part
+    private PartType Open(int part) => PartsRules.IsOpen(call.Content, Type(part), call.Place.Series) ? (PartType)part
         : throw new Refusal("That department opens in a later series.");
 
     public PlayfabPartsResult Parts_AddBasicParts()
     {
         if (!call.Player.Has("Parts")) call.Player.Set("Parts", PartsRules.Basic(call.Content));
-        return Reply(call);
+        return Reply();
     }
 
     /// <summary>A new version of the game may build better parts. Those that the player has become as good, and stay as worn.</summary>
     public PlayfabPartsResult Parts_MigrateParts()
     {
         var parts = call.Parts;
-        if (parts.Version >= call.Number("PartsVersion")) return Reply(call);
+        if (parts.Version >= call.Number("PartsVersion")) return Reply();
         parts.Version = call.Number("PartsVersion");
         foreach (var part in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Concat(parts.Building.OfType<BuildingPart>().Select(building => building.Part)))
         {
@@ -39,14 +39,14 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
             part.performance = (int)Math.Round(today.maxPerformance * (part.performance / (double)Math.Max(1, part.maxPerformance)));
             part.maxPerformance = today.maxPerformance;
         }
-        return Reply(call);
+        return Reply();
     }
 
     public PlayfabPartsResult Parts_BuildPart(RequestBuildPart request)
     {
-        var type = Open(call, request.PartId);
+        var type = Open(request.PartId);
         // The slot is taken, also by the same wish sent before.
-        if (call.Parts.Building[(int)type] != null) return Reply(call, money: true);
+        if (call.Parts.Building[(int)type] != null) return Reply(money: true);
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new Refusal("Nothing can be built without a race engineer.");
 
@@ -61,7 +61,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
             EndTime = call.InMinutes(row.BuildTime),
         };
         call.Parts.Building[(int)type]!.Part.isNew = true;
-        return Reply(call, money: true);
+        return Reply(money: true);
     }
 
     public PlayfabPartsResult Parts_RushPart(RequestRushPart request)
@@ -74,12 +74,12 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
             call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, building.Level)!.RushCost);
             building.EndTime = RushRules.GetNewEnd(building.EndTime, call.NowMs);
         }
-        return Reply(call, tokens: true);
+        return Reply(tokens: true);
     }
 
     public PlayfabPartsResult Parts_LevelUpPart(RequestLevelUpPart request)
     {
-        var type = Open(call, request.PartId);
+        var type = Open(request.PartId);
         if (request.NumberOfLevels is < 1 or > 25) throw new Refusal("How many levels?");
         var department = call.Parts.PartBuilder[(int)type];
         var price = new int[9];
@@ -92,11 +92,11 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         }
         var paid = call.PayMaterials(price);
         department.Level += request.NumberOfLevels;
-        return Reply(call, tokens: paid, materials: true);
+        return Reply(tokens: paid, materials: true);
     }
 
     /// <summary>Takes the finished part of a department. Only its kind comes from the request.</summary>
-    private static Part TakeBuilt(ServerCall call, Part wanted)
+    private Part TakeBuilt(Part wanted)
     {
         var type = Type((int)wanted.PT);
         var building = call.Parts.Building[(int)type];
@@ -109,26 +109,26 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_FitPart(RequestFitPart request)
     {
         if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
-        var part = TakeBuilt(call, request.Part);
+        var part = TakeBuilt(request.Part);
         var type = (int)part.partType;
-        if (request.SwapParts) Swap(call, type);
+        if (request.SwapParts) Swap(type);
 
         var car = request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2;
         var old = car[type];
         car[type] = part;
         var experience = call.Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built);
         if (experience > 0) call.Driver(call.Deck.Drivers[request.CarIndex].ItemId).State.XP += experience;
-        return Reply(call, materials: true, recycled: Recycle(call, old));
+        return Reply(materials: true, recycled: Recycle(old));
     }
 
     public PlayfabPartsResult Parts_RecycleNewPart(RequestFitPart request)
     {
-        var part = TakeBuilt(call, request.Part);
-        if (request.SwapParts) Swap(call, (int)part.partType);
-        return Reply(call, materials: true, recycled: Recycle(call, part));
+        var part = TakeBuilt(request.Part);
+        if (request.SwapParts) Swap((int)part.partType);
+        return Reply(materials: true, recycled: Recycle(part));
     }
 
-    private static RecycledDevItem Recycle(ServerCall call, Part part)
+    private RecycledDevItem Recycle(Part part)
     {
         var row = call.Content.Parts.GetPartBalanceData(part.partType, part.level)!;
         var material = (int)part.partType + (row.RecycledMax[(int)part.partType + 3] > 0 && call.Random.Chance(30) ? 3 : 0);
@@ -139,11 +139,11 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 
     public PlayfabPartsResult Parts_SwapParts(RequestSwapParts request)
     {
-        Swap(call, (int)Type(request.PartId));
-        return Reply(call);
+        Swap((int)Type(request.PartId));
+        return Reply();
     }
 
-    private static void Swap(ServerCall call, int type)
+    private void Swap(int type)
     {
         var cars = call.Parts.CarParts;
         (cars.Car1[type], cars.Car2[type]) = (cars.Car2[type], cars.Car1[type]);
@@ -152,7 +152,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     /// <summary>Once after each race the engineer puts one part right. His choice clears all marks of wear.</summary>
     public PlayfabPartsResult Parts_EngineerImprovePart(RequestImprovePart request)
     {
-        if (call.Player.GetFlag(ImprovedKey)) return Reply(call);
+        if (call.Player.GetFlag(ImprovedKey)) return Reply();
         if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
         var part = (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
         var engineer = call.Headquarters.Engineer ?? throw new Refusal("There is no race engineer.");
@@ -162,6 +162,6 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         foreach (var worn in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
             (worn.performanceDamage, worn.reliabilityDamage) = (0, 0);
         call.Player.Set(ImprovedKey, true);
-        return Reply(call);
+        return Reply();
     }
 }

@@ -25,7 +25,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("You didn't race there.");
         Accept(call, ticket, OutcomeOf(own, results));
         RaceEntry.NoteDriven(call, ticket);
-        UseUp(call);
+        UseUp();
     }
 
     /// <summary>What a race's result says of one team.</summary>
@@ -40,7 +40,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         };
     }
 
-    private static void UseUp(ServerCall call)
+    private void UseUp()
     {
         call.Player.Remove(RaceEntry.TicketKey);
         call.Player.Remove(RaceEntry.FeeKey);
@@ -62,7 +62,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
         RaceEntry.NoteDriven(call, ticket);
-        UseUp(call);
+        UseUp();
     }
 
     /// <summary>From now on the result waits to be settled.</summary>
@@ -113,7 +113,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         else
         {
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
-            if (ticket.Seed != 0) UseUp(call);
+            if (ticket.Seed != 0) UseUp();
         }
         return RaceEntry.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call) : RaceSettlement.Unmoved(call);
     }

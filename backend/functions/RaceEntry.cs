@@ -32,13 +32,13 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         result.UsingBannedStrats = TeamFunctions.HasBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
-        if (SecondsLeft(call) is > 0 and var left)
+        if (SecondsLeft() is > 0 and var left)
         {
             result.RaceStillOn = left;
             return result;
         }
 
-        result.HadRefund = GiveBack(call);
+        result.HadRefund = GiveBack();
         var fee = new PaidFee { Mode = mode };
         switch (mode)
         {
@@ -69,7 +69,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
         call.Player.Pay(CurrencyType.EventCurrency, fee.EC);
         call.Player.Set(FeeKey, fee);
-        return WithBalances(call, result);
+        return WithBalances(result);
     }
 
     /// <summary>Whether both drivers race for the team. Some events lend theirs.</summary>
@@ -90,7 +90,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
     /// <summary>A race that is given up counts as one when it was paid for and lasted as long as one. What is free or over at once would be given up for what races bring on.</summary>
     public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => fee.MN + fee.PT > 0 && call.NowMs >= SoonestEnd(call, ticket);
 
-    private static int SecondsLeft(ServerCall call)
+    private int SecondsLeft()
     {
         var left = (call.Player.GetTime(DrivenKey) - call.NowMs + 999) / 1000;
         // More than a race's time is left only when the clock has been set back.
@@ -100,9 +100,9 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
     public PayForRaceResult Championship_RefundRaceFees()
     {
         call.Server.Matches.Forget(call);
-        GiveBack(call);
+        GiveBack();
         call.Player.Remove(TicketKey);
-        return WithBalances(call, new());
+        return WithBalances(new());
     }
 
     public bool Championship_HasRaceFeesToRefund()
@@ -111,7 +111,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         return call.Player.Has(FeeKey);
     }
 
-    private static bool GiveBack(ServerCall call)
+    private bool GiveBack()
     {
         if (!call.Player.Has(FeeKey)) return false;
         var fee = call.Player.Get<PaidFee>(FeeKey);
@@ -123,7 +123,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         return fee.MN + fee.PT + fee.EC > 0;
     }
 
-    private static PayForRaceResult WithBalances(ServerCall call, PayForRaceResult result)
+    private PayForRaceResult WithBalances(PayForRaceResult result)
     {
         (result.MN, result.PT, result.EC) = (call.Player.Money, call.Player.Tokens, call.Player[CurrencyType.EventCurrency]);
         return result;

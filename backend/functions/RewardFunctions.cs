@@ -35,7 +35,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     private const int CalendarDays = 7;
 
-    private static DailyLogin Calendar(ServerCall call)
+    private DailyLogin Calendar()
     {
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
         // After the last day the calendar begins again, and a clock that was set back doesn't lock it.
@@ -46,7 +46,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
     {
-        var calendar = Calendar(call);
+        var calendar = Calendar();
         var claimed = calendar.LastDay == call.Day;
         return new()
         {
@@ -58,7 +58,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     public DailyLoginDataClaimResult DailyLogin_Claim(DailyLoginDataClaimRequest request)
     {
-        var calendar = Calendar(call);
+        var calendar = Calendar();
         var reply = new DailyLoginDataClaimResult { claimDayIndex = request.dayIndex, claimPath = request.path,
             currentDailyIndex = calendar.Index };
         if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
@@ -83,7 +83,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public DailyLoginCheckStatusResult Debug_DailyLogin_NextDay()
     {
         if (!call.Server.Development) throw new Refusal("That is for testing only.");
-        Calendar(call).LastDay--;
+        Calendar().LastDay--;
         return DailyLogin_CheckStatus();
     }
 

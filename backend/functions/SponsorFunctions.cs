@@ -11,7 +11,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
             sponsor.optionB, sponsor.raceComplete) =
         (SponsorState.Choosing, tier, SponsorPlayerData.SPONSOR_UNASSIGNED, 0, 0, -1, -1, false);
 
-    private static int Tiers(ServerCall call) =>
+    private int Tiers() =>
         FirstTiers + call.Bonuses.GetBonus(FrontendBonuses.Type.Sponsor_Slot_5) + call.Bonuses.GetBonus(FrontendBonuses.Type.Sponsor_Slot_6);
 
     /// <summary>Two offers of the tier; they stay until one is signed.</summary>
@@ -29,10 +29,10 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
                 && objective.logoID != money.logoID));
             (sponsor.optionA, sponsor.optionB) = (money.ID, tokens.ID);
         }
-        return new() { A = Objective(call, sponsor.optionA), B = Objective(call, sponsor.optionB) };
+        return new() { A = Objective(sponsor.optionA), B = Objective(sponsor.optionB) };
     }
 
-    private static SponsorObjective Objective(ServerCall call, int id) =>
+    private SponsorObjective Objective(int id) =>
         call.Content.Sponsors.Objectives.Find(objective => objective.ID == id)!;
 
     public SponsorPlayerData Sponsor_SelectOption(RequestSponsorSelectOption request)
@@ -54,10 +54,10 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         if (sponsor.state == SponsorState.InProgress)
         {
             if (!sponsor.raceComplete || sponsor.endTime > call.NowMs) throw new Refusal("The sponsor isn't done with you yet.");
-            var reward = Objective(call, sponsor.sponsorID).GetSeriesReward(call.Place.Series);
+            var reward = Objective(sponsor.sponsorID).GetSeriesReward(call.Place.Series);
             call.Player.Earn(CurrencyType.Money, reward.money + call.Bonuses.GetSponsorMoneyBonus());
             call.Player.Earn(CurrencyType.Tokens, reward.tokens + call.Bonuses.GetSponsorPaddockBonus());
-            if (sponsor.tier + 1 < Tiers(call)) Open(sponsor, sponsor.tier + 1);
+            if (sponsor.tier + 1 < Tiers()) Open(sponsor, sponsor.tier + 1);
             else
             {
                 Open(sponsor, sponsor.tier);

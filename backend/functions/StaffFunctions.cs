@@ -48,13 +48,13 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 
     private static int Length(ServerCall call) => ContractRaces + call.Bonuses.GetEngineerContractBonus();
 
-    private static Engineer? Slot(ServerCall call, int slot) => slot >= 0 && slot < call.Headquarters.Applicants.Length
+    private Engineer? Slot(int slot) => slot >= 0 && slot < call.Headquarters.Applicants.Length
         ? call.Headquarters.Applicants[slot]
         : throw new Refusal("There is no such applicant.");
 
     public HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request)
     {
-        if (Slot(call, request.ApplicantSlot) is not { } applicant) return FactoryFunctions.Reply(call);
+        if (Slot(request.ApplicantSlot) is not { } applicant) return FactoryFunctions.Reply(call);
         call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
         call.Headquarters.Engineer = applicant;
         applicant.contractRaces = Length(call);
@@ -65,14 +65,14 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 
     public HeadquartersResponse Engineer_RejectEngineer(RequestRejectEngineer request)
     {
-        _ = Slot(call, request.ApplicantSlot);
+        _ = Slot(request.ApplicantSlot);
         call.Headquarters.Applicants[request.ApplicantSlot] = null;
         return FactoryFunctions.Reply(call, money: false);
     }
 
     public HeadquartersResponse Engineer_FillApplicantSlot(RequestFillApplicantSlot request)
     {
-        if (Slot(call, request.ApplicantSlot) != null) return FactoryFunctions.Reply(call);
+        if (Slot(request.ApplicantSlot) != null) return FactoryFunctions.Reply(call);
         call.Player.Pay(CurrencyType.Money, call.Content.Engineers.applicantFillCost);
         call.Headquarters.Applicants[request.ApplicantSlot] = Applicant(call,
             Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData)));

@@ -103,7 +103,7 @@ public sealed class Tournament(ServerCall call) : ITournamentFunctions
     // ---- prizes ----
 
     /// <summary>The oldest tournament that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
-    private static int Ended(ServerCall call)
+    private int Ended()
     {
         var (collected, running) = (call.Player.Get<TournamentPlayerData>("TournamentData").LastCollectedTournamentID, TournamentClock.At(call.Now).ID);
         return call.Player.Statistics.Versions(Board).Where(id => id > collected && id < running).DefaultIfEmpty(-1).First();
@@ -112,7 +112,7 @@ public sealed class Tournament(ServerCall call) : ITournamentFunctions
     public EndTournamentResults Tournament_GetResults()
     {
         var results = new EndTournamentResults();
-        if (Ended(call) is var tournament && tournament < 0) return results;
+        if (Ended() is var tournament && tournament < 0) return results;
         // The last races may still be on.
         var end = TournamentClock.Start(tournament + 1);
         if (call.Now < end.AddSeconds(call.Number("TournamentCrossoverAfterTime")))
@@ -130,7 +130,7 @@ public sealed class Tournament(ServerCall call) : ITournamentFunctions
     {
         var results = Tournament_GetResults();
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available) return new();
-        var (tournament, position) = (Ended(call), results.PlayerTournamentPosition);
+        var (tournament, position) = (Ended(), results.PlayerTournamentPosition);
         var rewards = BoardPlaces.BracketOf(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
 
         for (var i = 0; i < rewards.types.Length; i++)
