@@ -56,8 +56,5 @@ public sealed class LivePreferences : PreferencesBackend
     public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, done);
     public override void RequestDeleteAccount(string email, Action done) => App.instance.playfabAccountManager.RequestDeleteAccount(email, done);
 
-    public override void ResetProgress() => BackendCalls.Send(server => server.ResetProgress(), reply =>
-    {
-        if (!PlayFabUtils.CheckForError(reply)) App.instance.RestartGame(false, true);
-    }, waits: true, priority: PlayFabUtils.Priority.High);
+    public override void ResetProgress() => global::ResetProgress.ResetAccountProgrss();
 }

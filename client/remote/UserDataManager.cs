@@ -172,24 +172,6 @@ public sealed partial class UserDataManager : RemoteCache
 
     public void SetDevGifts(List<string> gifts) => mDeveloperGifts = gifts;
 
-    // ---- Drivers who will not talk ----
-
-    private List<DriverCooldownData> mDriverContractCooldown = [];
-
-    public bool IsDriverInCooldown(DriverInventoryItem driver, out int races_remaining)
-    {
-        var entry = mDriverContractCooldown.Find(cooldown => cooldown.DriverID == driver.itemId);
-        races_remaining = entry?.RacesRemaining ?? 0;
-        return entry != null;
-    }
-
-    public void UpdateDriverCooldownList(DriverContractResult contract_data)
-    {
-        if (contract_data.DriverCooldown != null) mDriverContractCooldown = contract_data.DriverCooldown;
-    }
-
-    public void UpdateDriverCooldownList(List<DriverCooldownData> cooldown_data) => mDriverContractCooldown = cooldown_data;
-
     // ---- Choices that the backend keeps ----
 
     public void SetHideTeamInfo(bool hide)

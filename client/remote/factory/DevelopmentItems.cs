@@ -18,15 +18,3 @@ public static class DevelopmentItems
             finished?.Invoke(bought);
         }, waits: true);
 }
-
-/// <summary>Both cars are withdrawn. What every race costs it costs all the same.</summary>
-public static class ForfeitRace
-{
-    public static void OnForfeitRace() => BackendCalls.Send(server => server.PostRace_ForfeitRace(), PostRaceRewards.ApplyTicks);
-}
-
-/// <summary>Begins the career anew.</summary>
-public static class ResetProgress
-{
-    public static void ResetAccountProgrss() => BackendCalls.Send(server => server.ResetProgress(), _ => App.instance.RestartGame(false, true), waits: true);
-}

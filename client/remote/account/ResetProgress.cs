@@ -1,0 +1,8 @@
+/// <summary>Begins the career anew.</summary>
+public static class ResetProgress
+{
+    public static void ResetAccountProgrss() => BackendCalls.Send(server => server.ResetProgress(), reply =>
+    {
+        if (!PlayFabUtils.CheckForError(reply)) App.instance.RestartGame(false, true);
+    }, waits: true, priority: PlayFabUtils.Priority.High);
+}

@@ -1,0 +1,21 @@
+using Career;
+
+/// <summary>The cars and liveries that the player owns, and those he races in.</summary>
+public sealed partial class UserDataManager
+{
+    private void ParseLiveries()
+    {
+        var renderer = CarRenderManager.instance;
+        playerLiveryId = GetDataOrDefault(PLAYER_LIVERY_ID, -1);
+        if (playerLiveryId != -1 && renderer.GetLivery(playerLiveryId) is { } livery) renderer.SetPlayerLiveryLocal(livery);
+        eventLiveryId = GetDataOrDefault(PLAYER_EVENT_LIVERY_ID, -1);
+        if (eventLiveryId != -1 && renderer.GetLivery(eventLiveryId) is { } forEvents) renderer.mCachedEventLivery = forEvents;
+        vehicleOwnership = GetDataOrDefault(PLAYER_VEHICLE_OWNERSHIP, new VehicleOwnership());
+        liverySelections = GetDataOrDefault(PLAYER_LIVERY_SELECTIONS, new LiverySelections());
+    }
+
+    public void SetLiveryID(int inLiveryID) => playerLiveryId = inLiveryID;
+    public int GetPlayerVehicleID() => CarRenderManager.instance.GetLivery(playerLiveryId)?.VehicleID ?? 0;
+    public bool IsUsingFormulaECar() => GetPlayerVehicleID() is SeriesData.FormulaE or SeriesData.FormulaE19;
+    public static bool IsInFormulaEEvent() => false;
+}

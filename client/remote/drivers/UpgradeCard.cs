@@ -1,0 +1,59 @@
+using Career;
+
+/// <summary>Drivers get better by levels, and share out their skill points anew.</summary>
+public static class UpgradeCard
+{
+    private const int MostPerSkill = 100;
+
+    /// <summary>The last call has been answered.</summary>
+    public static bool IsReady() => Services.Current.CardUpgradeReady;
+    public static void Clear() => Services.Current.CardUpgradeReady = false;
+
+    public static void Upgrade(DriverInventoryItem driver, int[] stats, Action? failed = null)
+    {
+        Clear();
+        BackendCalls.Send(server => server.Driver_UpgradeDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
+        {
+            Game.instance.inventoryManager.UpgradeCard(result);
+            BackendCalls.Pay(CurrencyType.Money, result.Money, TallyhornManager.VCPurchaseEvent.CardUpgrade);
+            Done();
+        }, failed);
+    }
+
+    public static void RespecDriver(DriverInventoryItem driver, int[] stats, Action? on_respec)
+    {
+        Clear();
+        BackendCalls.Send(server => server.Driver_RespecDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
+        {
+            Game.instance.inventoryManager.RespecDriver(result);
+            BackendCalls.Pay(CurrencyType.Tokens, result.Tokens, TallyhornManager.VCPurchaseEvent.DriverRespec);
+            Done();
+            on_respec?.Invoke();
+        }, on_respec);
+    }
+
+    private static void Done()
+    {
+        Services.Current.CardUpgradeReady = true;
+        Game.instance.player.team.RefreshTraits();
+    }
+
+    /// <summary>A new version of the game may have lifted a skill beyond its limit. Asks for one driver at a time.</summary>
+    /// <returns>Whether the player has to do something first.</returns>
+    public static bool RespecDriverIfRequired(DriverInventoryItem? driver_1, DriverInventoryItem? driver_2, bool hiring, Action? on_respec) =>
+        driver_1 != null && RespecDriverIfRequired(driver_1, hiring, on_respec) || driver_2 != null && RespecDriverIfRequired(driver_2, hiring, on_respec);
+
+    public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring, Action? on_respec)
+    {
+        if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MostPerSkill)) return false;
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel,
+            () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, on_respec, DriverLevelUpDialogBox.Mode.Respec),
+            Texts.RetrainConfirm, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainNeeded);
+        return true;
+    }
+}
+
+public sealed partial class Services
+{
+    internal bool CardUpgradeReady { get; set; }
+}
