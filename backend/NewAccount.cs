@@ -55,7 +55,7 @@ public static class NewAccount
         (place.Series, place.HasJoinedSeries) = (series, false);
         new ChampionshipFunctions(call).Championship_JoinChampionship(new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
         // Nobody asks why the team is here.
-        call.Player.Get<DilemmaState>("$dilemma").Interview = null;
+        call.Questions.Interview = null;
         place.ChampInterview = place.Championship;
     }
 

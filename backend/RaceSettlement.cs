@@ -192,7 +192,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private List<PostRaceDriverResult> SettleDrivers()
     {
         var team = Teams.OfPlayer(call, _player);
-        var membership = _player.Owns("viptoken") || _player.Owns("viptoken_infinite") ? 1.5 : 1;
+        var membership = RewardFunctions.LearningRate(call);
         var results = new List<PostRaceDriverResult>();
         for (var car = 0; car < 2; car++)
         {
@@ -286,7 +286,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         statistics.Add("TotalPlacements", _result.Pos);
         statistics.Add("Points", _result.Pts);
         statistics.Add("Pitstops", race.Pits);
-        call.Player.Get<DilemmaState>("$dilemma").Stops = race.Pits;
+        call.Questions.Stops = race.Pits;
         if (race.Better == 1) statistics.Add("Wins", 1);
         if (race.Pole) statistics.Add("Pole Positions", 1);
         var podiums = (race.D1Pos <= 3 ? 1 : 0) + (race.D2Pos <= 3 ? 1 : 0);
@@ -320,7 +320,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         driverContracts = [.. call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>()
             .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
-        DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Player.Get<DilemmaState>("$dilemma").Races, headquarters = call.Headquarters, carParts = call.Parts,
+        DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Questions.Races, headquarters = call.Headquarters, carParts = call.Parts,
     };
 
     /// <summary>What also moves on when a race is given up.</summary>
@@ -337,7 +337,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         call.Cooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);
         ticks.DriverContractCooldown = call.Cooldowns;
 
-        var dilemma = call.Player.Get<DilemmaState>("$dilemma");
+        var dilemma = call.Questions;
         dilemma.Races = Math.Max(0, dilemma.Races - 1);
         ticks.DilemmaRaces = dilemma.Races;
         return ticks;

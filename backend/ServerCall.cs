@@ -37,6 +37,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public SponsorPlayerData Sponsor => player.Get<SponsorPlayerData>("PlayerSponsorData");
     public VehicleOwnership Garage => player.Get<VehicleOwnership>("LiveriesOwned");
     public List<DriverCooldownData> Cooldowns => player.Get<List<DriverCooldownData>>("DriverContractCooldown");
+    public DilemmaState Questions => player.Get<DilemmaState>("$dilemma");
     public FrontendBonuses Bonuses => new(Headquarters);
     public SeriesData Series => Content.Series(Place.Series)!;
 

@@ -9,7 +9,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public LoginResponse Player_LoggedIn(SetLanguageRequest request)
     {
         Language_SetPlayerLanguage(request);
-        var dilemma = call.Player.Get<DilemmaState>("$dilemma");
+        var dilemma = call.Questions;
         return new()
         {
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = call.Player.Has(RaceEntry.FeeKey) && call.Player.Get<PaidFee>(RaceEntry.FeeKey).Mode != GameModes.PlayWithFriends,
@@ -92,7 +92,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// <summary>A new career on the same account. Memberships stay: they were paid for.</summary>
     public void ResetProgress()
     {
-        foreach (var item in call.Player.Items.Where(item => !item.ItemId.StartsWith("viptoken")).ToArray())
+        foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item)).ToArray())
             call.Player.Revoke(item);
         var key = call.Player.Get(GameServer.RecoveryKeyHash, () => "");
         call.Player.Clear();

@@ -8,18 +8,18 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
     private static readonly string[] Boards = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
         "PrizeMoneyPlatinum"];
 
-    private static League League(ServerCall call) => call.Player.Get<League>("$league");
+    private League Own => call.Player.Get<League>("$league");
 
     /// <summary>The oldest week that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
     private int Ended()
     {
         var (collected, running) = (call.Player.GetNumber("$seasonCollected", -1), Calendar.BoardWeek(call.Now));
-        return call.Player.Statistics.Versions(Boards[(int)League(call).Tier]).Where(week => week > collected && week < running).DefaultIfEmpty(-1).First();
+        return call.Player.Statistics.Versions(Boards[(int)Own.Tier]).Where(week => week > collected && week < running).DefaultIfEmpty(-1).First();
     }
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (tier, week) = (League(call).Tier, Ended());
+        var (tier, week) = (Own.Tier, Ended());
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (week < 0) return results;
         if (call.Now < Calendar.BoardCounted(week))
@@ -39,7 +39,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 
     public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (league, week) = (League(call), Ended());
+        var (league, week) = (Own, Ended());
         if (week < 0 || call.Now < Calendar.BoardCounted(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var results = Season_GetResults(request);

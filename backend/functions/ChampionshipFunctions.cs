@@ -60,7 +60,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     public PlayfabPlayerChampionshipResult Championship_GetJoinChampionshipInterview()
     {
         var reply = Reply();
-        reply.Interview = call.Player.Get<DilemmaState>("$dilemma").Interview;
+        reply.Interview = call.Questions.Interview;
         if (reply.Interview == null) call.Place.ChampInterview = call.Place.Championship;
         return reply;
     }

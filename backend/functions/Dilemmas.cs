@@ -21,12 +21,10 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
 {
     public const int RacesBetween = 5;
 
-    private static DilemmaState State(ServerCall call) => call.Player.Get<DilemmaState>("$dilemma");
-
     /// <summary>Somebody has a question after so many races, not whenever he is asked.</summary>
     public DilemmaToRun Dilemmas_GetDilemma()
     {
-        var state = State(call);
+        var state = call.Questions;
         if (state.Open == null && state.Races > 0) throw new Refusal("Nobody has a question now.");
         return state.Open ??= Draw(call, Next(state));
     }
@@ -34,7 +32,7 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
     /// <summary>The first question belongs to the first steps, once.</summary>
     public DilemmaToRun? Dilemmas_GetTutorialDilemma()
     {
-        var state = State(call);
+        var state = call.Questions;
         if (state.Open != null) return state.Open;
         if (!TutorialFunctions.IsLed(call)) throw new Refusal("Nobody has a question now.");
         // Whoever answered and closed the game before the step was kept goes on without another one.
@@ -49,7 +47,7 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
     /// <summary>Whoever arrives in a class is asked about it, once.</summary>
     public static DilemmaToRun? Interview(ServerCall call)
     {
-        var (state, place) = (State(call), call.Place.Championship);
+        var (state, place) = (call.Questions, call.Place.Championship);
         var classes = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = InterviewIds + classes.FindIndex(championship => championship.ID == place);
         if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } authored) return null;
@@ -120,7 +118,7 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
 
     public SelectOutcomeData Dilemmas_SelectOutcome(RequestDilemmaOutcome request)
     {
-        var state = State(call);
+        var state = call.Questions;
         if (state.Open is not { } open) return new() { Races = state.Races, HasDilemma = false };
         var reply = Apply(open, request.outcome);
         (state.Open, state.Races) = (null, RacesBetween);
@@ -130,7 +128,7 @@ public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
 
     public SelectOutcomeData Dilemmas_InterviewOutcome(RequestDilemmaOutcome request)
     {
-        var state = State(call);
+        var state = call.Questions;
         var reply = state.Interview is { } open ? Apply(open, request.outcome) : new();
         state.Interview = null;
         call.Place.ChampInterview = call.Place.Championship;

@@ -29,7 +29,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     private bool IsCoolingDown(string driver) =>
         call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
 
-    private static int Length(ServerCall call, int index)
+    private int Length(int index)
     {
         var lengths = call.Content.Lists["DriverContractRaces"];
         return lengths[index >= 0 && index < lengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
@@ -42,7 +42,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new Refusal("He wants to talk about it first.");
         if (driver.State.Contract == null)
         {
-            driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(call, -1) };
+            driver.State.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = Length(-1) };
             driver.State.ContractRaceCount = driver.State.Contract.Length;
         }
         return Reply(driver);
@@ -129,7 +129,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             row.Costs[pay]));
 
         driver.State.Contract = new() { CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = crew,
-            Length = Length(call, length) };
+            Length = Length(length) };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
         driver.State.Patience = row.BasePatience;
@@ -157,7 +157,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     {
         var driver = call.Driver(request.DriverID);
         var contract = driver.State.Contract ?? throw new Refusal("He has no contract to renew.");
-        if (contract.Length == 0) contract.Length = Length(call, -1);
+        if (contract.Length == 0) contract.Length = Length(-1);
         if (driver.State.ContractRaceCount < contract.Length)
         {
             var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);

@@ -4,7 +4,13 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>A fee that was paid for a race that hasn't been run.</summary>
-public sealed class PaidFee { public GameModes Mode; public int MN, PT, EC; }
+public sealed class PaidFee
+{
+    public GameModes Mode;
+    public int MN, PT, EC;
+
+    public bool WasFree() => MN + PT + EC == 0;
+}
 
 /// <summary>Leave to race once. Its seed gives the same grid however often it is asked for.</summary>
 public sealed class RaceTicket
@@ -88,7 +94,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
     }
 
     /// <summary>A race that is given up counts as one when it was paid for and lasted as long as one. What is free or over at once would be given up for what races bring on.</summary>
-    public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => fee.MN + fee.PT > 0 && call.NowMs >= SoonestEnd(call, ticket);
+    public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && call.NowMs >= SoonestEnd(call, ticket);
 
     private int SecondsLeft()
     {
@@ -120,7 +126,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         call.Player.Earn(CurrencyType.EventCurrency, fee.EC);
         call.Player.Statistics.Add("Money Spent", -fee.MN);
         call.Player.Remove(FeeKey);
-        return fee.MN + fee.PT + fee.EC > 0;
+        return !fee.WasFree();
     }
 
     private PayForRaceResult WithBalances(PayForRaceResult result)

@@ -94,7 +94,14 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     /// <summary>The one that lasts longest counts, as in the game.</summary>
     private static ItemInstance? Membership(ServerCall call) =>
-        call.Player.Valid(call.Now).Where(item => item.ItemId.StartsWith("viptoken")).MaxBy(item => MembershipRules.End(item.Expiration));
+        call.Player.Valid(call.Now).Where(MembershipRules.IsMembership).MaxBy(item => MembershipRules.End(item.Expiration));
+
+    private static VIPData KindOf(ServerCall call, ItemInstance token) =>
+        call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
+
+    /// <summary>How many times faster the drivers of a member learn.</summary>
+    public static float LearningRate(ServerCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
+        .Select(token => KindOf(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>The days of the membership that it has paid for, by how many were left. A clock that was wrong neither costs one nor pays it again.</summary>
     private static List<int> PaidDays(ServerCall call) =>
@@ -108,7 +115,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var isDue = !PaidDays(call).Contains(daysLeft);
         if (isDue)
         {
-            var kind = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(data => data.ID == token.ItemId);
+            var kind = KindOf(call, token);
             call.Player.Earn(CurrencyType.Money, kind.Money);
             call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
             NotePaid(call, daysLeft);

@@ -49,7 +49,7 @@ public sealed class SeasonPass(ServerCall call) : ISeasonPassFunctions
         public DateTime Time;
     }
 
-    private static bool IsMember(ServerCall call, DateTime when) => call.Player.Valid(when).Exists(item => item.ItemId.StartsWith("viptoken"));
+    private static bool IsMember(ServerCall call, DateTime when) => call.Player.Valid(when).Exists(MembershipRules.IsMembership);
 
     /// <summary>Never nothing: who can't take the reward gets tokens.</summary>
     private static GlobalPlayerResult? Pay(ServerCall call, SeasonPassReward[] rewards)

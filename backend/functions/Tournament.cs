@@ -50,7 +50,7 @@ public sealed class Tournament(ServerCall call) : ITournamentFunctions
 
         var met = call.Player.Get<List<MetInTournament>>(FieldKey);
         // Those of a tournament whose prizes are paid decide nothing any more.
-        met.RemoveAll(entry => entry.Tournament < day.ID - 1 && entry.Tournament <= call.Player.Get<TournamentPlayerData>("TournamentData").LastCollectedTournamentID);
+        met.RemoveAll(entry => entry.Tournament < day.ID - 1 && entry.Tournament <= Record(call).LastCollectedTournamentID);
         foreach (var team in results)
             if (ComputerTeams.TournamentTeamOf(team.ID) is >= 0 and var number)
                 met.Add(new() { Tournament = day.ID, Day = day.DayIndex, Team = number, Points = table.PointsFor(team.D1Pos) + table.PointsFor(team.D2Pos) });
@@ -105,7 +105,7 @@ public sealed class Tournament(ServerCall call) : ITournamentFunctions
     /// <summary>The oldest tournament that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
     private int Ended()
     {
-        var (collected, running) = (call.Player.Get<TournamentPlayerData>("TournamentData").LastCollectedTournamentID, TournamentClock.At(call.Now).ID);
+        var (collected, running) = (Record(call).LastCollectedTournamentID, TournamentClock.At(call.Now).ID);
         return call.Player.Statistics.Versions(Board).Where(id => id > collected && id < running).DefaultIfEmpty(-1).First();
     }
 
@@ -148,7 +148,7 @@ public sealed class Tournament(ServerCall call) : ITournamentFunctions
                 },
             });
         }
-        call.Player.Get<TournamentPlayerData>("TournamentData").LastCollectedTournamentID = tournament;
+        Record(call).LastCollectedTournamentID = tournament;
         // The best placement counts from 0, so it only says something while none was won.
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))

@@ -63,6 +63,18 @@ public class EventRaceTests
     }
 
     [Fact]
+    public void A_race_that_was_paid_for_in_stars_counts_when_it_is_given_up()
+    {
+        using var career = new TestCareer();
+        GoTo(career, held => held.isEventCurrencyPayment);
+        career.Arrange(call => (call.Player.Get<PlayerEventData>(EventRaces.PlayedKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
+        career.Call(server => server.Championship_PayForRace(Entry));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
+        career.Clock.Move(TimeSpan.FromMinutes(2));
+        Assert.Equal(Dilemmas.RacesBetween - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
+    }
+
+    [Fact]
     public void A_ladder_pays_each_step_once_with_tokens_and_looks()
     {
         using var career = new TestCareer();

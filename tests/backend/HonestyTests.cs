@@ -45,7 +45,7 @@ public class HonestyTests
         var asked = new List<int>();
         for (var i = 0; i < 2 * career.Server.Content.Dilemmas.Count; i++)
         {
-            career.Arrange(call => (call.Player.Get<DilemmaState>("$dilemma").Races, call.Player.Get<DilemmaState>("$dilemma").Stops) = (0, 0));
+            career.Arrange(call => (call.Questions.Races, call.Questions.Stops) = (0, 0));
             var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
             Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
             asked.Add(question.ID);

@@ -3,6 +3,8 @@ namespace Career;
 /// <summary>A membership pays once for every day that is left of it.</summary>
 public static class MembershipRules
 {
+    public static bool IsMembership(ItemInstance item) => item.ItemId.StartsWith("viptoken", StringComparison.Ordinal);
+
     /// <summary>One for life ends where no career comes, so that its days count down like all others.</summary>
     public static DateTime End(DateTime? expiration) => expiration ?? DateTime.MaxValue.AddYears(-1);
 

@@ -91,7 +91,7 @@ public sealed class FirstStepsTests : IDisposable
             {
                 call.Player.Set("CurrentTutorialStep", levelled);
                 call.Place.Championship = ChampionshipData.TutorialChampionship;
-                call.Player.Get<DilemmaState>("$dilemma").HadFirst = true;
+                call.Questions.HadFirst = true;
             });
         }
 
