@@ -104,9 +104,8 @@ public sealed class Match
         var config = SimContent.CreateConfig(new((Circuit.ECircuit)plan.Circuit, plan.Layout, (RaceSessionLength)plan.Length) { WeatherCurve = plan.WeatherCurve, Laps = options.Laps });
         (config.rulesetJSON, config.matchOptions) = (Json.Write(plan.Rules), plan.Options);
         if (plan.Design.Length > 0) config.simulationDesignData.eventDesignData = SimContent.GetFile($"{plan.Design}.xml");
-        Command(MessageType.WRAPPER_command_SetupDesignData, config);
-        _race.UpdateSimulation(0);
-        _race.output.outputMessages.Clear();
+        // Not as a message: races on one circuit share it, as long as it is the same in memory.
+        _race.SetupDesignData(config);
     }
 
     public RSPMatchDetails Details { get; }
