@@ -47,7 +47,7 @@ public sealed class MatchServer : IDisposable
     private readonly Wire _wire;
     private readonly ServerKey _key;
     private readonly AutoResetEvent _signal = new(false);
-    private readonly BlockingCollection<Action> _work = [];
+    private readonly BlockingCollection<Action> _work = [], _logins = [];
     private readonly ConcurrentQueue<Action> _done = [];
     private readonly List<Thread> _threads = [];
     private readonly long _started = Stopwatch.GetTimestamp();
@@ -70,7 +70,8 @@ public sealed class MatchServer : IDisposable
 
         _wire.Arrived += () => _signal.Set();
         Start("MatchHub", RunHub);
-        for (var i = 0; i < Workers; i++) Start("MatchWork", RunWork);
+        for (var i = 0; i < Workers; i++) Start("MatchWork", () => Run(_work));
+        for (var i = 0; i < 2 * options.MatchThreads; i++) Start("MatchLogin", () => Run(_logins));
         foreach (var share in _shares) Start("Matches", () => RunMatches(share));
     }
 
@@ -142,20 +143,25 @@ public sealed class MatchServer : IDisposable
         }
     }
 
-    private void RunWork()
+    private static void Run(BlockingCollection<Action> queue)
     {
-        foreach (var work in _work.GetConsumingEnumerable()) work();
+        foreach (var work in queue.GetConsumingEnumerable()) work();
     }
 
     /// <summary>Asks the backend, or does what else takes long, and goes on with the answer on the hub's thread.</summary>
     /// <param name="then">Takes the answer, or what went wrong.</param>
-    internal void Ask<T>(Func<T> work, Action<T?, Exception?> then)
+    internal void Ask<T>(Func<T> work, Action<T?, Exception?> then) => Ask(_work, work, then);
+
+    /// <summary>The same for whoever stands at the door: a thousand may come in the same second, and races that are being set up keep nobody out.</summary>
+    internal void AskAtDoor<T>(Func<T> work, Action<T?, Exception?> then) => Ask(_logins, work, then);
+
+    private void Ask<T>(BlockingCollection<Action> queue, Func<T> work, Action<T?, Exception?> then)
     {
         if (_options.IsStepped) Do();
         else
             try
             {
-                _work.Add(Do);
+                queue.Add(Do);
             }
             catch (InvalidOperationException)
             {
@@ -230,6 +236,7 @@ public sealed class MatchServer : IDisposable
         _isClosing = true;
         _signal.Set();
         _work.CompleteAdding();
+        _logins.CompleteAdding();
         foreach (var thread in _threads) thread.Join(5000);
         FinishWork();
         Hub.Close();

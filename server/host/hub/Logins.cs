@@ -40,7 +40,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         var mark = UsedRequests.MarkOf(request);
         if (_used.Contains(mark)) return;
         _opening.Add(from);
-        server.Ask(() => Open(request), (guest, failure) =>
+        server.AskAtDoor(() => Open(request), (guest, failure) =>
         {
             _opening.Remove(from);
             if (failure != null) Refuse(from, RSPAuthErrorStatus.InternalServerError);
