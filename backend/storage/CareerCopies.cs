@@ -132,7 +132,8 @@ public sealed class CareerCopies : IDisposable
             }
             catch (Exception error) when (error is SqliteException or IOException or StorageException)
             {
-                // No room for a copy is no reason not to play, and a damaged file is mended by the next start.
+                // No room for a copy is no reason not to play.
+                _log($"The careers weren't copied: {error.Message}");
                 return false;
             }
             finally
