@@ -48,9 +48,14 @@ public sealed class PaddockCommand : ICommand
 }
 
 /// <summary>How long frames take. Its line of help stands with the pictures of races.</summary>
-public sealed class BenchRaceCommand : ICommand
+public sealed class BenchCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(Options options) => options.Words is ["--bench-race", .. var circuits] ? RaceBenchmark.Run(circuits) : null;
+    public int? Run(Options options) => options.Words switch
+    {
+        ["--bench-frames", .. var places] => FrameBenchmark.Run(places),
+        ["--bench-race", .. var circuits] => RaceBenchmark.Run(circuits),
+        _ => null,
+    };
 }

@@ -14,7 +14,7 @@ public static class CommandLine
     private static readonly ICommand[] Commands =
     [
         new PlayCommand(), new UntilCommand(), new GalleryCommand(), new ShotCommand(), new ContactSheetCommand(), new FilmCommand(), new FilmGameCommand(),
-        new RemindersCommand(), new SurviveCommand(), new PaddockCommand(), new WinnersCommand(), new BenchRaceCommand(), new RemindCommand(), new ServeCommand(),
+        new RemindersCommand(), new SurviveCommand(), new PaddockCommand(), new WinnersCommand(), new BenchCommand(), new RemindCommand(), new ServeCommand(),
     ];
 
     private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{Options.Help}";

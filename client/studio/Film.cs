@@ -123,7 +123,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "trial": GoToTrial(int.Parse(rest)); return null;
             case "read": return ReadPost();
             case "home": return PressOn() ? null : $"not there; there is {Seen()}";
-            case "alone": return CloseNews() ? null : $"does not end; there is {Seen()}";
+            case "alone": return CloseNews(world) ? null : $"does not end; there is {Seen()}";
             case "play" when rest == "free": return Play(() => Novice.IsFree);
             case "play" when rest.Split(' ') is ["races", var races]:
                 var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(races);
@@ -229,7 +229,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     }
 
     /// <summary>What has happened meanwhile depends on the day, and one piece of news follows the other.</summary>
-    private bool CloseNews()
+    internal static bool CloseNews(World world)
     {
         var (frame, quiet) = (0, 0);
         return world.Until(() =>

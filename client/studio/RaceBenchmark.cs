@@ -1,20 +1,18 @@
 using System.Diagnostics;
 
 /// <summary>
-/// How long frames take in the whole game. What lies between the stretches that are measured is computed, but not drawn.
-/// On a machine that does other things too, the processor time says more: "alone" is what a frame would take with all cores
-/// to itself.
+/// How long frames take in all kinds of moments of whole races. What lies between the stretches that are measured is computed,
+/// but not drawn.
 /// </summary>
 public sealed class RaceBenchmark
 {
-    private const double Limit = 1000 / 30.0, Longest = 100;
     private const int Laps = 6;
 
     private static readonly List<string> Usual = ["7", "Monaco"];
 
     private readonly GameRun _run;
     private readonly GameWindow _window;
-    private readonly List<double> _all = [], _allAlone = [];
+    private readonly FrameTimes _all = new();
 
     private RaceBenchmark(GameRun run, GameWindow window) => (_run, _window) = (run, window);
 
@@ -42,10 +40,6 @@ public sealed class RaceBenchmark
     private bool Race(QuickRace race)
     {
         Pass(() => Stands(nameof(UIScreenType.HomeScreen)));
-        Measure("home appears", 10);
-        Measure("home screen", 60);
-        _all.Clear();
-        _allAlone.Clear();
         _run.RaceAtOnce(race);
         // What the pages before the race have drawn is ready in it.
         for (var i = 0; i < 9000 && !Stands(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
@@ -62,8 +56,8 @@ public sealed class RaceBenchmark
         Measure("pit stop", 240);
         Pass(() => RaceDisplay.Race is not { } shown || shown.Lap >= Laps);
         Measure("last lap", 150);
-        Console.WriteLine($"  {"whole race",-13} {Figures(_all)}; alone {Figures(_allAlone)}");
-        return _all[_all.Count * 95 / 100] < Limit && _all[^1] < Longest;
+        Console.WriteLine($"  {"whole race",-13} {_all}");
+        return _all.AreFast;
     }
 
     private static bool Stands(string screen) => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
@@ -84,37 +78,13 @@ public sealed class RaceBenchmark
 
     private void Measure(string stretch, int frames, Key? held = null)
     {
-        var (times, alone) = (new List<double>(), new List<double>());
-        var (slowest, reason) = (0.0, "");
+        var times = new FrameTimes();
         var (memory, pauses) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
         if (held is { } down) _run.World.PressKey(down);
-        for (var i = 0; i < frames; i++)
-        {
-            var (start, own, processor) = (Stopwatch.GetTimestamp(), OwnTime(), Environment.CpuUsage.TotalTime.TotalMilliseconds);
-            _window.Step(1 / 30f);
-            times.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
-            own = OwnTime() - own;
-            alone.Add(own + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processor - own) / Environment.ProcessorCount);
-            if (times[^1] <= slowest) continue;
-            (slowest, reason) = (times[^1], $"logic {_window.LogicTime:0}, scene {_window.SceneTime:0}, interface {_window.InterfaceTime:0}");
-        }
+        for (var i = 0; i < frames; i++) times.Step(_window);
         if (held is { } up) _run.World.ReleaseKey(up);
-        _all.AddRange(times);
-        _allAlone.AddRange(alone);
-        Console.WriteLine($"  {stretch,-13} {Figures(times)} ({reason}); alone {Figures(alone)}; {(GC.GetAllocatedBytesForCurrentThread() - memory) / 1024.0 / frames:0} KB allocated a frame, "
+        _all.Add(times);
+        Console.WriteLine($"  {stretch,-13} {times}; {(GC.GetAllocatedBytesForCurrentThread() - memory) / 1024.0 / frames:0} KB allocated a frame, "
             + $"{(GC.GetTotalPauseDuration() - pauses).TotalMilliseconds:0.0} ms of collecting");
-    }
-
-    /// <summary>Milliseconds that this thread has computed, where the system tells.</summary>
-    private static double OwnTime()
-    {
-        const string file = "/proc/thread-self/schedstat";
-        return File.Exists(file) ? long.Parse(File.ReadAllText(file).Split(' ')[0]) / 1e6 : 0;
-    }
-
-    private static string Figures(List<double> times)
-    {
-        times.Sort();
-        return $"{times[times.Count / 2],5:0.0}, 95 of 100 below {times[times.Count * 95 / 100],5:0.0}, slowest {times[^1],5:0.0}";
     }
 }

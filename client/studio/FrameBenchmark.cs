@@ -1,0 +1,129 @@
+using System.Diagnostics;
+using BackdropType = FrontendCarDisplay.BackdropType;
+
+/// <summary>How fast frames come wherever the game draws in three dimensions, a line for each place.</summary>
+public sealed class FrameBenchmark : IDisposable
+{
+    private static readonly UIScreenType[] Pages =
+    [
+        UIScreenType.GarageScreen, UIScreenType.LiveryScreen, UIScreenType.PartDesignSelectionScreen, UIScreenType.PlayerScreen, UIScreenType.SponsorsScreen,
+        UIScreenType.ExhibitionRaceScreen, UIScreenType.CreateLobbyScreen, UIScreenType.ChampionshipPromotionScreen, UIScreenType.HQScreen, UIScreenType.HQProjectsScreen,
+    ];
+
+    private readonly DirectoryInfo _profile = Directory.CreateTempSubdirectory("undercut");
+    private readonly GameRun _run;
+    private readonly GameWindow _window;
+
+    private FrameBenchmark()
+    {
+        _run = new(new() { Profile = _profile.FullName, Seed = 1, IsSeasoned = true });
+        _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
+        FilmClock.Start();
+    }
+
+    /// <param name="only">Circuits, or "home"; everything if none is named.</param>
+    /// <returns>0 when nearly all frames were fast enough everywhere, and none took long.</returns>
+    public static int Run(List<string> only)
+    {
+        var areFast = true;
+        Console.WriteLine("ms a frame");
+        if (only.Count == 0 || only.Remove("home"))
+            using (var game = new FrameBenchmark()) areFast &= game.MeasurePages();
+        else if (only.Count == 0) return areFast ? 0 : 1;
+        foreach (var circuit in only.Count > 0 ? only : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
+            foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
+                using (var game = new FrameBenchmark()) areFast &= game.MeasureRace(QuickRace.At(circuit, 3, weather));
+        return areFast ? 0 : 1;
+    }
+
+    private bool MeasurePages()
+    {
+        Open(UIScreenType.HomeScreen);
+        var areFast = true;
+        for (var place = BackdropType.HQ; place < BackdropType.Count; place++)
+        {
+            CarRenderManager.instance.carDisplay!.SetBackdrop((int)place);
+            areFast &= Measure($"home, {place}");
+        }
+        foreach (var page in Pages)
+        {
+            UIManager.instance.ChangeScreen(page);
+            Open(page);
+            areFast &= Measure($"{page}");
+        }
+        return areFast;
+
+        void Open(UIScreenType page)
+        {
+            Pass(() => Stands(page));
+            Film.CloseNews(_run.World);
+        }
+
+        bool Measure(string what)
+        {
+            var times = new FrameTimes();
+            // What is drawn once for a page is part of opening it.
+            for (var i = 0; i < 5; i++) _window.Step(1 / 30f);
+            for (var i = 0; i < 45; i++) times.Step(_window);
+            return Tell(what, times);
+        }
+    }
+
+    /// <summary>The start, a lap in short pieces, a stop, and the whole track from above.</summary>
+    private bool MeasureRace(QuickRace race)
+    {
+        var times = new FrameTimes();
+        _run.RaceAtOnce(race);
+        Pass(() => RaceDisplay.Race != null && Stands(UIScreenType.SessionHUD));
+        Pass(() => RaceDisplay.Race!.Cars[0].Speed > 3);
+        Measure(60);
+        var car = RaceDisplay.Race!.PlayersCars().First();
+        car.Follow();
+        car.Orders!.Pit(TyreSet.Compound.Medium, repair: true, fuelLaps: null);
+        for (var piece = 1; piece < 10; piece++)
+        {
+            Pass(() => car.LapProgress > piece / 10f || car.IsInPitLane);
+            Measure(10);
+        }
+        Pass(() => car.IsServed);
+        Measure(30);
+        App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
+        Pass(() => true);
+        Measure(20);
+        return Tell($"{(ECircuit)race.Circuit}, {race.Weather}", times);
+
+        void Measure(int frames)
+        {
+            // Where nothing was drawn for a while, everything is drawn anew.
+            for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
+            for (var i = 0; i < frames; i++) times.Step(_window);
+        }
+    }
+
+    private static bool Stands(UIScreenType page) =>
+        UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: { } screen } && screen.screenType == page;
+
+    private static bool Tell(string what, FrameTimes times)
+    {
+        Console.WriteLine($"{(times.AreFast ? ' ' : '!')} {what,-28} {times}");
+        return times.AreFast;
+    }
+
+    /// <summary>In long steps and undrawn, but what other cores prepare gets its time.</summary>
+    private void Pass(Func<bool> until)
+    {
+        var start = Stopwatch.GetTimestamp();
+        while (!until())
+        {
+            _run.World.Frame(.1f);
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > 120) throw new InvalidDataException("The game does not get so far that it could be measured.");
+        }
+    }
+
+    public void Dispose()
+    {
+        _window.Dispose();
+        _run.Dispose();
+        _profile.Delete(recursive: true);
+    }
+}

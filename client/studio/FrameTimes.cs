@@ -1,0 +1,46 @@
+using System.Diagnostics;
+
+/// <summary>
+/// How long frames take. On a machine that does other things too, the processor time says more: "alone" is what a frame
+/// would take with all cores to itself.
+/// </summary>
+public sealed class FrameTimes
+{
+    private const double Limit = 1000 / 30.0, Longest = 100;
+
+    private readonly List<double> _times = [], _alone = [];
+    private string _reason = "";
+
+    /// <summary>Nearly all frames keep up with the game, and none makes anybody wait.</summary>
+    public bool AreFast => At(_times, .95) < Limit && At(_times, 1) < Longest;
+
+    public void Step(GameWindow window)
+    {
+        var (start, own, processor) = (Stopwatch.GetTimestamp(), OwnTime(), Environment.CpuUsage.TotalTime.TotalMilliseconds);
+        window.Step(1 / 30f);
+        var time = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+        own = OwnTime() - own;
+        if (time > _times.DefaultIfEmpty().Max()) _reason = $"logic {window.LogicTime:0}, scene {window.SceneTime:0}, interface {window.InterfaceTime:0}";
+        _times.Add(time);
+        _alone.Add(own + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processor - own) / Environment.ProcessorCount);
+    }
+
+    public void Add(FrameTimes others)
+    {
+        _times.AddRange(others._times);
+        _alone.AddRange(others._alone);
+    }
+
+    /// <summary>Milliseconds that this thread has computed, where the system tells.</summary>
+    private static double OwnTime()
+    {
+        const string file = "/proc/thread-self/schedstat";
+        return File.Exists(file) ? long.Parse(File.ReadAllText(file).Split(' ')[0]) / 1e6 : 0;
+    }
+
+    private static double At(List<double> times, double share) => times.Order().ElementAtOrDefault(Math.Min(times.Count - 1, (int)(times.Count * share)));
+
+    private static string Figures(List<double> times) => $"{At(times, .5),5:0.0}, 95 of 100 below {At(times, .95),5:0.0}, slowest {At(times, 1),5:0.0}";
+
+    public override string ToString() => $"{Figures(_times)}{(_reason.Length > 0 ? $" ({_reason})" : "")}; alone {Figures(_alone)}";
+}
