@@ -189,17 +189,60 @@ internal sealed class HomePlaces(Node parent)
                 b.Face(peak, peak, new(x + to.X, 3, to.Y), new(x + from.X, 3, from.Y));
             }
             b.Kind = SurfaceKind.Plain;
-            Box(b, Dark, new(x, 0, 21.6f), new(8.6f, 2.9f, .1f));
-            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvas, new SKColor(122, 108, 96), .8f));
+            Lit(b, new(196, 134, 88), new(x, 0, 21.6f), 8.6f, 2.9f);
+            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvas, new SKColor(150, 124, 100), .7f));
             b.Face(new(x - 4.6f, 3, 22.2f), new(x + 4.6f, 3, 22.2f), new(x + 4.6f, 3, 14.8f), new(x - 4.6f, 3, 14.8f));
             b.Kind = SurfaceKind.Plain;
             FactoryScene.Pane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
-            Box(b, new SKColor(150, 62, 54), new(x - 2.6f, 0, 20.6f), new(1.6f, 1.1f, .8f));
+
+            // Tyres, a bench and a cabinet stand before the light.
+            b.Occlusion = 3;
+            Box(b, new SKColor(176, 72, 60), new(x - 2.9f, 0, 20.6f), new(1.6f, 1.1f, .8f));
+            Box(b, Steel, new(x + .4f, .8f, 20.4f), new(2.6f, .1f, .9f));
+            foreach (var leg in (ReadOnlySpan<float>)[-.7f, 1.5f]) Box(b, Dark, new(x + leg, 0, 20.4f), new(.1f, .8f, .7f));
+            for (var tyre = 0; tyre < 3; tyre++) Box(b, new SKColor(34, 34, 42), new(x + 3.1f, tyre * .37f, 20.4f), new(.72f, .34f, .72f));
+            b.Occlusion = 1;
         }
+        Lanterns(b, new(-33, 4.1f, 13.4f), new(11, 4.1f, 13.4f));
         var moved = new MeshBuilder();
         moved.Add(b, Matrix4x4.CreateTranslation(-6, 0, 20));
         Show("Tents", moved);
-        Trees(50, 190, 420, .78f, 3.2f);
+        Trees(50, 190, 420, .78f, 8);
+    }
+
+    /// <summary>A wall before which a lamp hangs: bright in the middle, warm and dim at its ends.</summary>
+    private static void Lit(MeshBuilder b, SKColor colour, Vector3 foot, float width, float height)
+    {
+        const int pieces = 8;
+        b.Kind = SurfaceKind.Lamp;
+        for (var i = 0; i <= pieces; i++)
+        {
+            var x = (i / (float)pieces - .5f) * width;
+            var bright = .34f + .66f / (1 + 8 * x * x / (width * width) * 4);
+            b.Color = Theme.Mix(new SKColor(40, 26, 34), colour, bright);
+            var top = b.Point(foot + new Vector3(x, height, 0), default, -Vector3.UnitZ);
+            b.Color = Theme.Mix(new SKColor(40, 26, 34), colour, bright * .55f);
+            b.Point(foot + new Vector3(x, 0, 0), default, -Vector3.UnitZ);
+            if (i > 0) b.Quad(top - 2, top, top + 1, top - 1);
+        }
+        b.Kind = SurfaceKind.Plain;
+    }
+
+    /// <summary>Small lamps on a line that sags between its posts.</summary>
+    private static void Lanterns(MeshBuilder b, Vector3 from, Vector3 to)
+    {
+        const int bays = 4, lamps = 7;
+        for (var i = 0; i <= bays * lamps; i++)
+        {
+            var at = Vector3.Lerp(from, to, i / (float)(bays * lamps));
+            if (i % lamps == 0)
+            {
+                Box(b, Steel, at with { Y = 0 }, new(.1f, at.Y, .1f));
+                continue;
+            }
+            var sag = i % lamps / (float)lamps * 2 - 1;
+            FactoryScene.Pane(b, at - new Vector3(0, .8f * (1 - sag * sag) + .2f, 0), -Vector3.UnitZ, .2f, .2f, new(255, 214, 140));
+        }
     }
 
     private void Desert()
@@ -265,9 +308,13 @@ internal sealed class HomePlaces(Node parent)
         for (var i = 0; i < 26; i++)
         {
             var (column, floor) = (i % 11, i / 11);
-            if ((column * 7 + floor * 3) % 5 == 0 && floor > 0 || column is 6 or 7) continue;
+            // Before the gate the water stays in sight.
+            if ((column * 7 + floor * 3) % 5 == 0 && floor > 0 || column is 6 or 7 || column is 4 or 5 && floor > 0) continue;
+            b.Occlusion = 3 + 4 * Lamplight(-44 + column * 6.6f);
             Box(b, paints[(i * 3 + floor) % paints.Length], new(-44 + column * 6.6f, floor * 2.6f, 33 + column % 2 * .6f), new(6.1f, 2.5f, 2.5f));
         }
+        b.Occlusion = 3.4f;
+
         // Cranes over a ship whose crew is still up.
         foreach (var x in (ReadOnlySpan<float>)[-40, -6, 30])
         {
@@ -279,14 +326,19 @@ internal sealed class HomePlaces(Node parent)
         Box(b, new SKColor(44, 48, 66), new(-14, -1, 74), new(120, 9, 18));
         Box(b, new SKColor(150, 62, 54), new(-14, -1, 64.9f), new(120, 2.4f, .3f));
         for (var i = 0; i < 14; i++) Box(b, paints[(i * 2 + 1) % paints.Length], new(-60 + i * 6.4f, 8, 74), new(6.1f, 2.6f + i * 5 % 3 * 2.6f, 12));
-        Box(b, White, new(38, 8, 74), new(10, 15, 14));
-        FactoryScene.Windows(b, new(38, 9, 67), -Vector3.UnitZ, 9, 4, 3.4f, 1.8f, 3);
+        Box(b, White, new(0, 8, 72), new(13, 15, 14));
+        FactoryScene.Windows(b, new(0, 9, 65), -Vector3.UnitZ, 12, 4, 3.4f, 1.7f, 3);
+        for (var x = -66f; x < 40; x += 4.4f) FactoryScene.Pane(b, new(x, 4.4f, 64.7f), -Vector3.UnitZ, .8f, .8f, new(250, 204, 140));
+        b.Occlusion = 1;
         for (var x = -46; x <= 34; x += 16)
         {
             Box(b, Dark, new(x, 0, 21), new(.3f, 10, .3f));
             FactoryScene.Pane(b, new(x, 9.7f, 20.8f), -Vector3.UnitZ, 2, .3f, new(255, 236, 200));
         }
         Show("Harbour", b);
+
+        // The quay's lamps stand 16 m apart.
+        static float Lamplight(float x) => MathF.Pow(MathF.Cos((x + 46) / 16 * MathF.PI), 2);
     }
 
     /// <param name="firs">How many of them are firs.</param>

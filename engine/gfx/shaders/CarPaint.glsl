@@ -138,9 +138,12 @@ void main()
     f = mix(f, 0.55 + 0.45 * f, metal);
     vec3 light = skyLight(normal) * surface.x + pointLights(at, normal) + sunColor * (max(dot(normal, sunDir), 0.0) * lit);
     if (surface.y == 2.0) light = vec3(0.5 + 7.0 * lamps);
+    // Where the surface turns round within a pixel, at the cockpit's rim, it mirrors a piece of the sky and not one bright spot.
+    vec3 right = dFdx(normal), up = dFdy(normal);
+    float turns = min(dot(right, right) + dot(up, up), 0.5);
     float below = smoothstep(-0.25, 0.05, r.y);
-    vec3 around = mix(groundLight * 0.6, skyAt(r, (1.0 - smoothness) * 7.0), below);
-    float power = exp2(10.0 * smoothness + 1.0);
+    vec3 around = mix(groundLight * 0.6, skyAt(r, max((1.0 - smoothness) * 7.0, 8.5 + 0.5 * log2(turns + 1e-6))), below);
+    float power = 1.0 / (exp2(-10.0 * smoothness - 1.0) + 0.5 * turns);
     vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * (f + 0.05) * 4.0);
 #ifdef _OVERRIDE_LIGHTS
     // The evening that comes in by the gate lies on paint and glass, not on tyres and carbon.

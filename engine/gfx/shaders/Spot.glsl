@@ -16,7 +16,8 @@ void main()
 #ifdef GLOWS
     ink.a *= haze.w;
 #else
-    ink.rgb = ink.rgb * (mix(horizon, zenith, 0.45) + sunColor * 0.4) * haze.w + haze.rgb;
+    // One tone for the whole of it: spray covers much of the picture many times over.
+    ink.rgb = tone(ink.rgb * (mix(horizon, zenith, 0.45) + sunColor * 0.4) * haze.w + haze.rgb);
 #endif
     gl_Position = viewProjection * vec4(at, 1.0);
 }
@@ -33,6 +34,6 @@ void main()
     color = vec4(ink.rgb * (ink.a * soft * soft * soft), 0.0);
 #else
     // Nothing is cut off where it meets the ground.
-    color = vec4(finish(ink.rgb), ink.a * soft * soft * clamp(corner.z * 1.6, 0.0, 1.0));
+    color = vec4(mapped(ink.rgb), ink.a * soft * soft * clamp(corner.z * 1.6, 0.0, 1.0));
 #endif
 }
