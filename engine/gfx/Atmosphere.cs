@@ -73,8 +73,8 @@ public sealed record Atmosphere
         SunAzimuth = 118, SunHeight = 50, Sun = new(.40f, .43f, .47f), Zenith = new(.27f, .32f, .38f), Horizon = new(.50f, .57f, .64f),
         Ground = new(.12f, .13f, .13f), Haze = new(.40f, .46f, .52f), HazeSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
         Exposure = .86f, Lamps = .7f, CloudLit = new(.50f, .56f, .63f), CloudDark = new(.20f, .24f, .30f), Clouds = 1.12f,
-        // Below 0, so that they are gone well before the worst of a storm: faint ones cost as much as dark ones.
-        Wetness = 1, Rain = 1, Shadows = -0.6f,
+        // Below 0, so that they are gone with the first rain: no cloud that rains lets the sun through, and faint ones cost as much as dark ones.
+        Wetness = 1, Rain = 1, Shadows = -2,
     };
 
     public static readonly Atmosphere Dusk = new()

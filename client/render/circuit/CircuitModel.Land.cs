@@ -248,7 +248,7 @@ public sealed partial class CircuitModel
             further.Keyword("LEAVES", true);
             var trees = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
             trees.Instances = [.. places];
-            trees.Levels = [new(Tree(kind, 0), material, 165), new(Tree(kind, 1), further, 34), new(Tree(kind, 2), Plain(20), 9)];
+            trees.Levels = [new(Tree(kind, 0), material, 165), new(Tree(kind, 1), further, 42), new(Tree(kind, 2), Plain(20), 9)];
             (trees.Mirrored, trees.GivesWay) = (false, true);
         }
         if (_scenery.Woods <= 0) return;
@@ -268,7 +268,7 @@ public sealed partial class CircuitModel
                 * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, height - 2, at.Y), new(shade, shade, shade, 1)));
         }
         if (woods.Count > 0) Many("Woods", woods, Wood(fir, 12), Plain(22), false, false).Levels =
-            [new(Wood(fir, 12), Plain(22), 300), new(Wood(fir, 6), Plain(22), 90), new(Wood(fir, 3), Plain(22), 6)];
+            [new(Wood(fir, 12), Plain(22), 340), new(Wood(fir, 6), Plain(22), 130), new(Wood(fir, 4), Plain(22), 45), new(Wood(fir, 2), Plain(22), 6)];
     }
 
     private static Mesh Wood(bool fir, int cells)

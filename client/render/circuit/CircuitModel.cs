@@ -82,7 +82,7 @@ public sealed partial class CircuitModel
         };
         var storm = Atmosphere.Storm with { SunAzimuth = azimuth, SunHeight = clear.SunHeight };
         if (light.Time == Daylight.TimeOfDay.Night)
-            storm = clear with { Clouds = 1.1f, HazeDensity = 0.0022f, Rain = 1, Shadows = 0.3f };
+            storm = clear with { Clouds = 1.1f, HazeDensity = 0.0022f, Rain = 1, Shadows = storm.Shadows };
         else if (light.Time == Daylight.TimeOfDay.Dusk)
             storm = storm with { Sun = storm.Sun * new Vector3(1, .8f, .7f), Zenith = storm.Zenith * .7f, Horizon = storm.Horizon * new Vector3(.8f, .68f, .66f), Lamps = 1 };
         return Atmosphere.Lerp(clear, storm, Math.Clamp((weather - 0.35f) / 0.65f, 0, 1)) with { Clouds = float.Lerp(clear.Clouds, storm.Clouds, Math.Clamp(weather, 0, 1)), Wetness = water, Rain = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
