@@ -334,7 +334,12 @@ public sealed partial class CircuitModel
             case Scenery.TreeKind.Column:
                 if (level < 2) b.Lathe(default, [new(0.22f, 0), new(0.2f, 1.3f)], 5);
                 b.Color = new SKColor(62, 92, 48);
-                b.Lathe(default, level == 2 ? [new(0, 0.4f), new(1.1f, 4), new(0, 11)] : [new(0, 1f), new(0.85f, 1.25f), new(1.15f, 4), new(0.9f, 8), new(0, 11.4f)], sides);
+                b.Lathe(default, level switch
+                {
+                    0 => [new(0, 0.8f), new(0.6f, 1), new(0.98f, 2), new(1.15f, 4), new(1.02f, 6.6f), new(0.7f, 9.2f), new(0, 11.4f)],
+                    1 => [new(0, 1f), new(0.85f, 1.5f), new(1.15f, 4), new(0.9f, 8), new(0, 11.4f)],
+                    _ => [new(0, 0.4f), new(1.1f, 4), new(0, 11)],
+                }, sides);
                 break;
             case Scenery.TreeKind.Palm:
                 b.Color = new SKColor(140, 112, 78);
