@@ -213,6 +213,19 @@ public class ToolTests : TestRun
     }
 
     [Fact]
+    public void The_harder_a_mode_is_called_on_the_car_the_earlier_it_wears_it()
+    {
+        string[] grades = [Texts.None, Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
+        using var _ = new SimContext(seed: 1).Enter();
+        new DesignData().LoadGenericDesignData(SimContent.GetFile("GenericDesignData.xml"));
+        var modes = DesignData.instance.carPerformance.fuel.engineModes;
+        var zones = Enumerable.Range(0, (int)EngineMode.Count).Select(mode => (EngineMode)mode)
+            .Select(mode => (Grade: Array.IndexOf(grades, SimLocalisation.GetEningeModeCarWearID(mode)), modes.GetEngineModeData(mode)!.redZone))
+            .GroupBy(mode => mode.Grade, mode => mode.redZone).OrderBy(zone => zone.Key).ToArray();
+        Assert.All(zones.Zip(zones.Skip(1)), pair => Assert.True(pair.First.Max() < pair.Second.Min(), grades[pair.Second.Key]));
+    }
+
+    [Fact]
     public void Each_packed_picture_has_a_place_of_its_own_and_a_large_one_stays_out()
     {
         var atlas = BiTexturePackerNode.CreateTextureNode(1, 1);
