@@ -14,9 +14,18 @@ public static class FunctionTable
 
     public static readonly IReadOnlyDictionary<string, Entry> All = typeof(IServerFunctions).GetInterfaces().SelectMany(Find).ToDictionary(entry => entry.Name);
 
+    private static Type[] Classes =>
+    [
+        typeof(AccountFunctions), typeof(AdvertFunctions), typeof(BoardFunctions), typeof(CarFunctions), typeof(ChampionshipFunctions), typeof(CosmeticFunctions),
+        typeof(CustomEngineFunctions), typeof(Dilemmas), typeof(DriverFunctions), typeof(EngineFunctions), typeof(EventRaces), typeof(FactoryFunctions),
+        typeof(FriendFunctions), typeof(GoverningBodyFunctions), typeof(GroupFunctions), typeof(PartsFunctions), typeof(PostRaceFunctions), typeof(RaceEntry),
+        typeof(RaceFunctions), typeof(RewardFunctions), typeof(SeasonPass), typeof(ShopFunctions), typeof(SponsorFunctions), typeof(StaffFunctions),
+        typeof(TeamFunctions), typeof(Tournament), typeof(TutorialFunctions),
+    ];
+
     private static IEnumerable<Entry> Find(Type subject)
     {
-        var handler = Array.Find(typeof(FunctionTable).Assembly.GetTypes(), subject.IsAssignableFrom) ?? throw new NotImplementedException($"Nobody implements {subject.Name}.");
+        var handler = Array.Find(Classes, subject.IsAssignableFrom) ?? throw new NotImplementedException($"{subject.Name} has no class here.");
         return subject.GetMethods().Select(function => new Entry(FunctionCall.NameOf(function), function.GetParameters().FirstOrDefault()?.ParameterType,
             (call, request) => function.Invoke(Activator.CreateInstance(handler, call), BindingFlags.DoNotWrapExceptions, null, request, null)));
     }

@@ -1,13 +1,5 @@
 using Career;
 
-/// <summary>The answer of a purchase that grants a pack. The currency also comes under a short key.</summary>
-public class OpenPackResult
-{
-    public List<ItemInstance> Items = [];
-    public Dictionary<string, int> Currency = [];
-    [System.Text.Json.Serialization.JsonInclude] public Dictionary<string, int> VC { private get => null!; set => Currency = value; }
-}
-
 /// <summary>
 /// The player's cards, made from the items that the backend keeps. What is granted later is added; nothing is ever
 /// taken away here but doubles.

@@ -23,7 +23,4 @@ public abstract class BalanceData
     [JsonIgnore] public int UnlocksAtClass => UnlockClass;
 }
 
-public class StrategyBalanceData : BalanceData
-{
-    public int TraitID;
-}
+public class StrategyBalanceData : BalanceData { public int TraitID; }

@@ -9,12 +9,7 @@ public class ItemInstance
 }
 
 /// <summary>A cosmetic as replies name it; a duplicate has become the currency named.</summary>
-public class CosmeticItem
-{
-    public string ItemID = "", ItemType = "";
-    public bool IsDuplicate;
-    public string? Currency;
-}
+public class CosmeticItem { public string ItemID = "", ItemType = ""; public bool IsDuplicate; public string? Currency; }
 
 /// <summary>The common reward part of many replies. Currency values are new balances, not amounts added.</summary>
 public class PlayerRewardResult

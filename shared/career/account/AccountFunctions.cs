@@ -45,8 +45,4 @@ public class LoginResponse
     public List<StoreDeal> StoreDeals = [];
 }
 
-public class ValidateCardsResult : PlayerRewardResult
-{
-    public bool HasBeenUpdated;
-    public SponsorPlayerData? SponsorData;
-}
+public class ValidateCardsResult : PlayerRewardResult { public bool HasBeenUpdated; public SponsorPlayerData? SponsorData; }

@@ -13,12 +13,7 @@ public class RequestCollectEndSeasonLeaderboardRewards : RequestBase
     public int PlayerFriendsPosition, PlayerFriendsScore, PlayerFriendsLeaderboardVersion;
 }
 
-public class RequestPlayerLeaderboardInfo : RequestBase
-{
-    public string playfabID = "";
-    public bool isTournament;
-    public int tournamentID;
-}
+public class RequestPlayerLeaderboardInfo : RequestBase { public string playfabID = ""; public bool isTournament; public int tournamentID; }
 
 public class EndSeasonResults
 {

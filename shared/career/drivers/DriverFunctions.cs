@@ -20,11 +20,7 @@ public interface IDriverFunctions
 
 public class RequestDriverContract : RequestBase { public string DriverID = ""; }
 
-public class RequestOfferDriverContract : RequestBase
-{
-    public string DriverID = "";
-    public int Option0, Option1, Option2, Option3;
-}
+public class RequestOfferDriverContract : RequestBase { public string DriverID = ""; public int Option0, Option1, Option2, Option3; }
 
 public class RequestHireDriver : RequestBase { public string DriverID = "", DriverToReplaceID = ""; }
 public class RequestSkipCooldown : RequestBase { public int SkipCost; public string DriverID = ""; }
@@ -53,12 +49,6 @@ public class PlayfabSkipCooldownResult { public int PT; public List<DriverCooldo
 public class RenewResult { public int MN; public List<DriverCooldownData> Cooldown = []; }
 public class DriverXPResults { public int PT, XP; }
 
-public class UpgradeResponse
-{
-    public string ItemId = "";
-    public int XP, Money;
-    public int[] Stats = [];
-    public int Level, TraitLevel;
-}
+public class UpgradeResponse { public string ItemId = ""; public int XP, Money; public int[] Stats = []; public int Level, TraitLevel; }
 
 public class RespecResponse { public string ItemId = ""; public int Tokens; public int[] Stats = []; public int Version; }

@@ -137,11 +137,7 @@ public class DriverBalanceData : BalanceData
     public static int QualityOf(int overall) => overall switch { > 84 => 5, > 79 => 4, > 74 => 3, > 69 => 2, > 59 => 1, _ => 0 };
 }
 
-public class DriverLevelCostAndXP
-{
-    public int[] XP = [], Price = [];
-    public int XPBoost, Respec, SkipWontSign;
-}
+public class DriverLevelCostAndXP { public int[] XP = [], Price = []; public int XPBoost, Respec, SkipWontSign; }
 
 public class ContractBalanceData { public int[] Costs = [], Staff = []; public int DealPoint, BasePatience; }
 public class DriverRemovalGroup { public int GroupId; public List<string> DriverIds = []; }

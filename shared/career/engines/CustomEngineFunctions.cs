@@ -24,11 +24,6 @@ public class CustomEngineNameRequest : RequestBase { public string Name = ""; }
 public class CustomEngineColourRequest : RequestBase { public int Colour1, Colour2; }
 public class CustomEnginePurchaseColourRequest : RequestBase { public int CosmeticID; }
 
-public class CustomEngineResponse
-{
-    public CustomEngine? Engine;
-    public int? MN, PT, IR;
-    public DevelopmentCurency? DC;
-}
+public class CustomEngineResponse { public CustomEngine? Engine; public int? MN, PT, IR; public DevelopmentCurency? DC; }
 
 public class PlayfabPurchaseCustomEngineColourResult { public int TT, ID, CID; }

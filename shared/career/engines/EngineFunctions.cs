@@ -19,30 +19,13 @@ public class RequestStartEngineReliabilityUpgrade : RequestBase { public string 
 public class RequestStartEngineFuelEfficiencyUpgrade : RequestBase { public string CardID = ""; }
 public class RequestUpgradeEngineTrait : RequestBase { public string CardID = ""; public int TraitID; }
 
-public class RequestUnlockEngineMode : RequestBase
-{
-    public string ItemId = "";
-    public int EngineModeSlot, ModeIndexInSlot;
-}
+public class RequestUnlockEngineMode : RequestBase { public string ItemId = ""; public int EngineModeSlot, ModeIndexInSlot; }
 
-public class RequestChooseEngineMode : RequestBase
-{
-    public string ItemId = "";
-    public int EngineModeSlot, ModeIndexInSlot, CarId;
-}
+public class RequestChooseEngineMode : RequestBase { public string ItemId = ""; public int EngineModeSlot, ModeIndexInSlot, CarId; }
 
-public class RequestChooseAllEngineModes : RequestBase
-{
-    public string ItemId = "";
-    public int?[] AllSelectedModes = [];
-    public int CarId;
-}
+public class RequestChooseAllEngineModes : RequestBase { public string ItemId = ""; public int?[] AllSelectedModes = []; public int CarId; }
 
-public class RequestChooseAllEnginesModes : RequestBase
-{
-    public string ItemId = "";
-    public int?[] Modes1 = [], Modes2 = [];
-}
+public class RequestChooseAllEnginesModes : RequestBase { public string ItemId = ""; public int?[] Modes1 = [], Modes2 = []; }
 
 public class EngineUpgradeInProgress
 {

@@ -23,11 +23,6 @@ public class RequestPurchaseDevItem : RequestBase { public int DevItem, Amount; 
 public class ProjectBuiltData { public List<TemporaryTrait>? driver1_traits, driver2_traits; }
 
 /// <summary>The answer of every headquarters function.</summary>
-public class HeadquartersResponse
-{
-    public HeadquartersData? HQData;
-    public int? MN, PT;
-    public ProjectBuiltData? ProjectBuiltData;
-}
+public class HeadquartersResponse { public HeadquartersData? HQData; public int? MN, PT; public ProjectBuiltData? ProjectBuiltData; }
 
 public class PurchaseDevItemResults { public DevelopmentCurency DevCurrency = new(); public int PT; }

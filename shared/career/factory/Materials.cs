@@ -1,11 +1,7 @@
 namespace Career;
 
 /// <summary>Materials by type, and the daily index at which each was last bought.</summary>
-public class DevelopmentCurency
-{
-    public int[] DevItems = new int[9];
-    public int[] LastStorePruchase = new int[9];
-}
+public class DevelopmentCurency { public int[] DevItems = new int[9]; public int[] LastStorePruchase = new int[9]; }
 
 public class RecycledDevItem { public int DevItem, Amount; }
 

@@ -12,10 +12,7 @@ public interface IFriendFunctions
     void PushNotifications_SendLoginNotificationToFriends();
 }
 
-public class PushInvitationRequest : RequestBase
-{
-    public string groupUniqueCode = "", gameVersion = "", targetPlayfabID = "";
-}
+public class PushInvitationRequest : RequestBase { public string groupUniqueCode = "", gameVersion = "", targetPlayfabID = ""; }
 public class FacebookReferralRewardRequest : RequestBase { public string playerID = ""; }
 public class RequestUpdateNotifyFriendsOnline : RequestBase { public bool Notify; }
 public class SetFirebaseTokenRequest : RequestBase { public string token = ""; }

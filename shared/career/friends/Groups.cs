@@ -4,11 +4,7 @@ namespace Career;
 public sealed class GroupMember { public string EntityId = "", RoleId = ""; }
 
 /// <summary>A lasting group of players.</summary>
-public class Group
-{
-    public string GroupId = "", GroupName = "";
-    public DateTime Created;
-}
+public class Group { public string GroupId = "", GroupName = ""; public DateTime Created; }
 
 /// <summary>A group with everybody in it, in the order in which they came.</summary>
 public sealed class GroupWithRoles : Group
@@ -19,10 +15,6 @@ public sealed class GroupWithRoles : Group
     public List<GroupMember> MemberList = [];
 }
 
-public sealed class GroupRole
-{
-    public string RoleId = "", RoleName = "";
-    public List<string> Members = [];
-}
+public sealed class GroupRole { public string RoleId = "", RoleName = ""; public List<string> Members = []; }
 
 public sealed class GroupInvitation { public string GroupId = ""; }

@@ -22,10 +22,4 @@ public class RequestSwapParts : RequestBase { public int PartId; }
 public class RequestImprovePart : RequestBase { public int PartId, CarIndex; public bool IsPerformance; }
 
 /// <summary>The answer of every parts function.</summary>
-public class PlayfabPartsResult
-{
-    public PartsData? carParts;
-    public int? MN, PT;
-    public DevelopmentCurency? DC;
-    public RecycledDevItem? recycled;
-}
+public class PlayfabPartsResult { public PartsData? carParts; public int? MN, PT; public DevelopmentCurency? DC; public RecycledDevItem? recycled; }

@@ -128,17 +128,8 @@ public class ChampionshipRulesetData
     }
 }
 
-public class RankData
-{
-    public int ID, Threshold, Index;
-    public GameEnums.RankGroup Group;
-    public string Name = "";
-}
+public class RankData { public int ID, Threshold, Index; public GameEnums.RankGroup Group; public string Name = ""; }
 
-public class BotsAtChampionship
-{
-    public int championshipID = -1, minimumSkillforBots = -1;
-    public List<string> playfabIds = [];
-}
+public class BotsAtChampionship { public int championshipID = -1, minimumSkillforBots = -1; public List<string> playfabIds = []; }
 
 public class PerformanceBalanceData { public int[] PerformanceRange = []; public int FieldSpreadInSeconds; }

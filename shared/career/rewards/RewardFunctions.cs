@@ -14,18 +14,9 @@ public interface IRewardFunctions
 public class DailyLoginDataClaimRequest : RequestBase { public int dayIndex; public DailyLoginPathType path; }
 public class MembershipReward { public bool Success; public PlayerRewardResult Rewards = new(); public int Day = -1; }
 
-public class RetentionFreeClaimResponse
-{
-    public bool claimed;
-    public long nextCollectTimeUTCMS = -1;
-    public List<GlobalPlayerResult> rewards = [];
-}
+public class RetentionFreeClaimResponse { public bool claimed; public long nextCollectTimeUTCMS = -1; public List<GlobalPlayerResult> rewards = []; }
 
-public class FacebookLinkClaimResult
-{
-    public bool claimed;
-    public List<GlobalPlayerResult> rewards = [];
-}
+public class FacebookLinkClaimResult { public bool claimed; public List<GlobalPlayerResult> rewards = []; }
 
 public class DailyLoginCheckStatusResult
 {

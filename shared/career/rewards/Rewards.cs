@@ -35,12 +35,7 @@ public class RetentionRewardData
 
 public enum RetentionRewardType { Free, FreeCooldown, Advert, AdvertCooldown, FacebookAccountLink, FacebookFriendReferral }
 
-public class RetentionRewardDataEntry
-{
-    public RetentionRewardType type;
-    public int series, index;
-    public List<GlobalPlayerReward> rewards = [];
-}
+public class RetentionRewardDataEntry { public RetentionRewardType type; public int series, index; public List<GlobalPlayerReward> rewards = []; }
 
 public class RetentionRewardCooldownEntry { public RetentionRewardType type; public int series; public long durationMS; }
 public enum DailyLoginPathType { Free, Ad }
@@ -54,8 +49,4 @@ public class DailyLoginRewardsData
 
 public class PlayerAdvertRewardsData { public int adIndex; public long nextResetTimeUTCMS = -1; }
 
-public class PlayerFreeRewardsData
-{
-    public int lastCollectSeries = -1;
-    public long lastCollectTimeUTCMS = -1, nextCollectTimeUTCMS = -1;
-}
+public class PlayerFreeRewardsData { public int lastCollectSeries = -1; public long lastCollectTimeUTCMS = -1, nextCollectTimeUTCMS = -1; }

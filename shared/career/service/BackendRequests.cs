@@ -96,22 +96,14 @@ public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : B
 public sealed record GetReadOnlyDataRequest(IReadOnlyList<string>? Keys = null, string? PlayerId = null)
     : BackendRequest<DataReply>;
 
-public sealed class DataReply
-{
-    public Dictionary<string, string> Data = [];
-    public int DataVersion;
-}
+public sealed class DataReply { public Dictionary<string, string> Data = []; public int DataVersion; }
 
 public sealed record GetStatisticsRequest(IReadOnlyList<string>? Names = null) : BackendRequest<StatisticsReply>;
 public sealed class StatisticsReply { public List<Statistic> Statistics = []; }
 public sealed class Statistic { public string StatisticName = ""; public int Value, Version; }
 
 public sealed record GetInventoryRequest : BackendRequest<InventoryReply>;
-public sealed class InventoryReply
-{
-    public List<ItemInstance> Inventory = [];
-    public Dictionary<string, int> VirtualCurrency = [];
-}
+public sealed class InventoryReply { public List<ItemInstance> Inventory = []; public Dictionary<string, int> VirtualCurrency = []; }
 
 public sealed record GetPlayerSegmentsRequest : BackendRequest<NamesReply>;
 public sealed record GetPlayerTagsRequest : BackendRequest<NamesReply>;
@@ -149,12 +141,7 @@ public sealed record GetLeaderboardRequest(string StatisticName, int StartPositi
 public sealed record GetLeaderboardAroundPlayerRequest(string StatisticName, int MaxResultsCount = 1,
     string? PlayerId = null, int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
 
-public sealed class LeaderboardReply
-{
-    public List<LeaderboardEntry> Leaderboard = [];
-    public int Version;
-    public DateTime? NextReset;
-}
+public sealed class LeaderboardReply { public List<LeaderboardEntry> Leaderboard = []; public int Version; public DateTime? NextReset; }
 
 public sealed class LeaderboardEntry
 {
@@ -184,11 +171,7 @@ public sealed class CatalogItem
     public List<string> Tags = [];
     public CatalogBundle? Bundle;
 }
-public sealed class CatalogBundle
-{
-    public List<string> BundledItems = [];
-    public Dictionary<string, uint> BundledVirtualCurrencies = [];
-}
+public sealed class CatalogBundle { public List<string> BundledItems = []; public Dictionary<string, uint> BundledVirtualCurrencies = []; }
 
 public sealed record GetStoreItemsRequest(string StoreId) : BackendRequest<StoreReply>;
 public sealed class StoreReply { public string StoreId = ""; public List<StoreItem> Store = []; }

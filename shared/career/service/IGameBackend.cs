@@ -53,16 +53,3 @@ public static class BackendErrorCode
         or InvalidAPIEndpoint or ConcurrentEditError or APIClientRequestRateLimitExceeded or OverLimit
         or DataUpdateRateExceeded or APIConcurrentRequestLimitExceeded;
 }
-
-/// <summary>The everyday requests in a shorter form.</summary>
-public static class GameBackendExtensions
-{
-    /// <summary>Calls a server function with its JSON argument. The answer's text is JSON too.</summary>
-    public static void Execute(this IGameBackend backend, string function, string argumentJson,
-        Action<FunctionReply> onReply, Action<BackendError> onError) =>
-        backend.Send(new ExecuteFunctionRequest(function, argumentJson), onReply, onError);
-
-    public static void Login(this IGameBackend backend, string deviceId, Action<LoginReply> onReply,
-        Action<BackendError> onError) =>
-        backend.Send(new LoginRequest(deviceId), onReply, onError);
-}

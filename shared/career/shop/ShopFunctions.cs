@@ -11,11 +11,7 @@ public interface IShopFunctions
     BundleCosmeticData Store_RedeemPurchasedCosmetics(RequestRedeemPurchasedCosmetics request);
 }
 
-public class RequestPurchasedDeal : RequestBase
-{
-    public string SlotID = "", ItemID = "", StoreID = "";
-    public DateTime EndTime;
-}
+public class RequestPurchasedDeal : RequestBase { public string SlotID = "", ItemID = "", StoreID = ""; public DateTime EndTime; }
 
 public class RequestGetPurchasedItems : RequestBase { public string ItemID = ""; }
 public class RequestRedeemPurchasedCosmetics : RequestBase { public string ItemID = ""; }
@@ -25,9 +21,4 @@ public class BundleMaterialsData { public int? C1, C2, C3, R1, R2, R3, L1, L2, L
 public class BundleCosmeticData { public List<string>? Ba, Lo, Bg, Mo; public List<int>? Ve, Li; }
 
 /// <summary>One deal of the day: which item of which store fills a slot, and for how long.</summary>
-public class StoreDeal
-{
-    public string SlotID = "", ItemID = "", StoreID = "";
-    public int DaysRemaining;
-    public DateTime RefreshTime;
-}
+public class StoreDeal { public string SlotID = "", ItemID = "", StoreID = ""; public int DaysRemaining; public DateTime RefreshTime; }

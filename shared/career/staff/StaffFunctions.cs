@@ -11,8 +11,4 @@ public interface IStaffFunctions
 
 public class RequestHireEngineer : RequestBase { public int ApplicantSlot; }
 public class RequestRejectEngineer : RequestBase { public int ApplicantSlot; }
-public class RequestFillApplicantSlot : RequestBase
-{
-    public int ApplicantSlot;
-    public string EngineerCreationData = "";
-}
+public class RequestFillApplicantSlot : RequestBase { public int ApplicantSlot; public string EngineerCreationData = ""; }

@@ -9,23 +9,10 @@ public interface ICosmeticFunctions
     AcheivementRewardResponse CosmeticRewards_CollectAllAchievements();
 }
 
-public class RequestSelectMultipleCosmetic : RequestBase
-{
-    public int[] cosmeticType = [];
-    public string[] cosmeticID = [];
-}
+public class RequestSelectMultipleCosmetic : RequestBase { public int[] cosmeticType = []; public string[] cosmeticID = []; }
 
-public class RequestPurchaseCosmetic : RequestBase
-{
-    public int cosmeticType;
-    public string cosmeticID = "";
-    public int cosmeticCost;
-}
+public class RequestPurchaseCosmetic : RequestBase { public int cosmeticType; public string cosmeticID = ""; public int cosmeticCost; }
 
 public class PlayfabPurchaseCosmeticResult { public int TT; public string ID = ""; public int CT; }
 
-public class AcheivementRewardResponse
-{
-    public PlayerAchievementLevels levels = new();
-    public StatReward[] rewards = [];
-}
+public class AcheivementRewardResponse { public PlayerAchievementLevels levels = new(); public StatReward[] rewards = []; }

@@ -8,11 +8,7 @@ public interface ITeamFunctions
     void Team_SetHideTeamInfo(RequestUpdateDisplayFBPic request);
 }
 
-public class RequestSubmitTeam : RequestBase
-{
-    public bool isRaceStart;
-    public List<string> Drivers = [], Strategies = [], Engines = [];
-}
+public class RequestSubmitTeam : RequestBase { public bool isRaceStart; public List<string> Drivers = [], Strategies = [], Engines = []; }
 
 public class RaceStatsSerialized { public QualifyingPower RaceStats = new(); }
 

@@ -16,10 +16,7 @@ public class TournamentData
     public int RosterID, TotalDays, TournamentDays, CountdownDays, DayIndex, GlobalIndex;
 }
 
-public class TournamentStoreData
-{
-    public int longStoreID, longStoreDayIndex, longStoreLength, shortStoreID, shortStoreDayIndex, shortStoreLength;
-}
+public class TournamentStoreData { public int longStoreID, longStoreDayIndex, longStoreLength, shortStoreID, shortStoreDayIndex, shortStoreLength; }
 
 public class TournamentStoreEntry { public int storeID; public int[] cosmeticIDs = []; public int liveryID; }
 public class TournamentStoreEntryCosts { public string type = ""; public int cosmeticID, cosmeticCost, id; }

@@ -7,11 +7,7 @@ public interface ITournamentFunctions
     TournamentReward Tournament_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request);
 }
 
-public class EndTournamentResults
-{
-    public EndSeasonRewardsStatus RewardsToCollect;
-    public int PlayerTournamentPosition, TournamentPlayerCount;
-}
+public class EndTournamentResults { public EndSeasonRewardsStatus RewardsToCollect; public int PlayerTournamentPosition, TournamentPlayerCount; }
 
 /// <summary>Currencies are the new balances, materials the new record.</summary>
 public class TournamentReward : EndSeasonCosmeticRewards { public DevelopmentCurency? DevelopmentCurrency; }

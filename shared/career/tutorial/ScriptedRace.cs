@@ -57,11 +57,7 @@ public sealed class ScriptedMark
     public ScriptedStandings? Standings;
 }
 
-public sealed class ScriptedStop
-{
-    public float Duration;
-    public int Compound;
-}
+public sealed class ScriptedStop { public float Duration; public int Compound; }
 
 public sealed class ScriptedStandings
 {

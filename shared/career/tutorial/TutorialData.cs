@@ -31,25 +31,12 @@ public class TutorialData
     public TyreSet.Compound[]? recommendedTyres;
 }
 
-public class TutorialOptionData
-{
-    public int optionId;
-    public string nextHeaderId = "", nextBodyId = "";
-    public List<string>? itemIds;
-}
+public class TutorialOptionData { public int optionId; public string nextHeaderId = "", nextBodyId = ""; public List<string>? itemIds; }
 
 /// <summary>Experience for a driver ("D1XP", "D2XP") or development materials ("DI0" to "DI8").</summary>
-public class TutorialRewardData
-{
-    public string RewardID = "";
-    public int Amount;
-}
+public class TutorialRewardData { public string RewardID = ""; public int Amount; }
 
-public class VersionedTutorialData
-{
-    public long Version;
-    public List<TutorialData> Data = [];
-}
+public class VersionedTutorialData { public long Version; public List<TutorialData> Data = []; }
 
 public enum TutorialStepToggle
 {
