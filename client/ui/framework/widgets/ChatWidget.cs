@@ -158,6 +158,12 @@ public class PlayerChatEntry : UIElement
 
     public bool IsAvailable() => !Node.ActiveSelf || animator.Time >= 1;
 
+    /// <summary>Faded away it would still push the next ones over the weather.</summary>
+    protected override void OnFrame()
+    {
+        if (IsAvailable()) SetActive(false);
+    }
+
     public void SetEntry(int entry, Team team)
     {
         mLook.Entry = mChatEntry = entry;
