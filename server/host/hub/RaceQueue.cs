@@ -11,7 +11,10 @@ namespace MatchServer;
 internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
 {
     private const int Places = SimulationLibrary.PlayerManager.maxPlayers;
-    private const double AfterTheLast = 5, AfterTheFirst = 20, LostAfter = 15;
+
+    /// <summary>Whoever loses a datagram on the way in asks again after five seconds; friends who came together still race each other.</summary>
+    private const double AfterTheLast = 8;
+    private const double AfterTheFirst = 20, LostAfter = 15;
 
     /// <summary>Players say every second that they still wait. Nobody is sent into a race without having been there.</summary>
     private const double SilentAfter = 4;
