@@ -74,7 +74,7 @@ public sealed class CareerCopies : IDisposable
     {
         File.WriteAllText(NoteOfDamage(Source), "");
         if (Disk.RoomAt(_storage.Folder) < 2 * new FileInfo(Source).Length)
-            throw new StorageException($"{Source} is damaged, and there is no room to repair it. Free some space and start anew.", Career.BackendErrorCode.StorageFull);
+            throw new StorageException($"{Source} is damaged, and there is no room to repair it. Free some space, and it is repaired within the hour.", Career.BackendErrorCode.StorageFull);
         _storage.MendNow();
     }
 

@@ -69,8 +69,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
         catch (Exception error)
         {
-            Close();
-            _lock.Dispose();
+            End();
             if (error is SqliteException failure) throw Explain(failure);
             if (error is IOException) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageFull, error);
             throw;
@@ -346,13 +345,15 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         if (_isDisposed) return;
         _copies.Dispose();
-        Alone(() =>
-        {
-            _isDisposed = true;
-            Close();
-            _lock.Dispose();
-        });
+        End();
     }
+
+    private void End() => Alone(() =>
+    {
+        _isDisposed = true;
+        Close();
+        _lock.Dispose();
+    });
 
     /// <summary>Works with the file itself, which is closed and all on the disk in the end. Nobody else uses it meanwhile.</summary>
     private void Alone(Action work)
