@@ -36,7 +36,7 @@ public sealed class App : Component
     public FacebookHelper facebookHelper { get; private set; } = null!;
 
     private bool mHasBeenOutOfFocus, mProcessPlayfabQueue = true, mIsBootingUp = true, mIsRestarting, mErrorShown;
-    private DateTime mApplicationOutOfFocus;
+    private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
     private SaveMonitor? mSaveMonitor;
     private double mLastRestartGameTimeSec = -1;
@@ -121,6 +121,9 @@ public sealed class App : Component
 
     // ---- Pause, return, end ----
 
+    /// <summary>A clock that is put right is no absence; one that a film moves is.</summary>
+    private static TimeSpan Passed => MachineTime.Now + Services.Current.Clock.Moved;
+
     private void OnApplicationPause(bool paused)
     {
         if (paused) Pause();
@@ -129,7 +132,7 @@ public sealed class App : Component
 
     private void Pause()
     {
-        mApplicationOutOfFocus = Services.Current.Clock.UtcNow - World.Current.Slept;
+        mApplicationOutOfFocus = Passed - World.Current.Slept;
         mHasBeenOutOfFocus = true;
         mProcessPlayfabQueue = false;
         TallyhornManager.OnPause(true);
@@ -143,15 +146,13 @@ public sealed class App : Component
     {
         mSaveMonitor?.Dispose();
         mSaveMonitor = null;
-        var now = Services.Current.Clock.UtcNow;
         notifications.ClearAllNotifications();
         TallyhornManager.OnPause(false);
         if (mHasBeenOutOfFocus)
         {
             mHasBeenOutOfFocus = false;
-            if ((now - mApplicationOutOfFocus).TotalMinutes >= RestartAfterMinutes)
+            if ((Passed - mApplicationOutOfFocus).TotalMinutes >= RestartAfterMinutes)
             {
-                mApplicationOutOfFocus = now;
                 RestartGame(false, true);
                 return;
             }

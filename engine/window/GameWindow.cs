@@ -27,7 +27,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private SKSurface? _surface, _layer;
     private GRBackendRenderTarget? _target;
     private static readonly TimeSpan ShortestSleep = TimeSpan.FromMinutes(1);
-    private DateTimeOffset? _lastAwake;
+    private TimeSpan? _lastAwake;
     private long _lastStep = Stopwatch.GetTimestamp();
     private float _waiting;
     private volatile bool _asked;
@@ -245,12 +245,10 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
     }
 
-    /// <summary>Nobody says that the machine falls asleep, but its clock has gone on without a frame.</summary>
+    /// <summary>Nobody says that the machine falls asleep, but time has gone on without a frame.</summary>
     private void NoticeSleep()
     {
-#pragma warning disable RS0030 // The run's own clock can be held or moved, and the frames' stands still meanwhile.
-        var now = TimeProvider.System.GetUtcNow();
-#pragma warning restore RS0030
+        var now = MachineTime.Now;
         if (_lastAwake is { } last && now - last > ShortestSleep) _world.Wake(now - last);
         _lastAwake = now;
     }

@@ -13,9 +13,13 @@ public sealed class GameClock : TimeProvider
     private TimeSpan _offset;
     private DateTimeOffset? _held;
 
+    /// <summary>How far it was moved since the start, frames of a film included.</summary>
+    public TimeSpan Moved { get; private set; }
+
     /// <summary>Moves the clock, backwards too.</summary>
     public void Move(TimeSpan by)
     {
+        Moved += by;
         if (_held is { } held) _held = held + by;
         else _offset += by;
     }

@@ -109,6 +109,19 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void A_clock_that_is_put_right_is_no_absence()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        game.World.Pause(true);
+        var clock = Services.Current.Clock;
+        clock.Hold(clock.GetUtcNow().AddMinutes(6));
+        clock.Release();
+        game.World.Pause(false);
+        game.World.Frames(40);
+        Assert.Equal("HomeScreen", StartedGame.Screen);
+    }
+
+    [Fact]
     public void An_absence_in_the_middle_of_the_start_does_no_harm()
     {
         using var game = new StartedGame(_profile);
