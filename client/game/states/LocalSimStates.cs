@@ -171,6 +171,12 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
             ui.ChangeScreenFull(UIScreenType.TyreSelectScreen, UIManager.ScreenTransition.Fade, 1.5f);
             return;
         }
+        if (ui.currentScreenName == nameof(UIScreenType.QualifyingScreen))
+        {
+            // Nobody else waits for the end of the session.
+            mStateTime = Math.Max(mStateTime, mTyreSelectTime);
+            return;
+        }
         var remaining = mTyreSelectTime - mStateTime;
         if (ui.currentScreenName != nameof(UIScreenType.TyreSelectScreen) || remaining < 1) return;
         SubmitTyres();

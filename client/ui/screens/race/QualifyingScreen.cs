@@ -5,7 +5,7 @@ using Career;
 public class QualifyingScreen : UIScreen
 {
     private const int OtherCars = 18, OtherTeams = 9;
-    private const float SecondsOfAName = 1;
+    private const float SecondsOfAName = 1, ButtonWidth = 240;
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
     public Bar qualifyingSlider;
@@ -14,7 +14,11 @@ public class QualifyingScreen : UIScreen
     public QualifyingCarImage carImage;
     public UIQualifyingTeam[] qualifyingTeams;
     public Node qualifyingTeamsObject, qualifyingText, practiceBar;
+
+    /// <summary>To the grid at once, where no other player still drives.</summary>
+    public Button continueButton;
     private Label _rule = null!;
+    private Node _session = null!;
     private float _sorted;
 
     protected override void Layout(Ui ui)
@@ -36,23 +40,36 @@ public class QualifyingScreen : UIScreen
             }, 4).Pad(16, 12, 16, 14).Fit().Right(24, 96, 240, 400).On(Surface.Panel).As(out qualifyingTeamsObject);
             page.Ui.Box(foot =>
             {
-                foot.Words(Texts.SettingTimes, Ink.Bone).At(20, 14, 600, 23);
-                foot.Words(out _rule).Right(20, 14, 700, 23).As(out qualifyingText);
-                _rule.Horizontal = Align.End;
-                foot.Words(out var draw, Texts.GridByDraw).Right(20, 14, 500, 23).As(out practiceBar);
-                draw.Horizontal = Align.End;
-                foot.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
-                qualifyingSlider.Color = Theme.Amber;
-                foot.Add(out carImage).Foot(0, -12, 32, 64);
-                carImage.Node.Rect.Rotation = -90;
+                foot.Box(session =>
+                {
+                    session.Words(Texts.SettingTimes, Ink.Bone).At(20, 14, 600, 23);
+                    session.Words(out _rule).Right(20, 14, 700, 23).As(out qualifyingText);
+                    _rule.Horizontal = Align.End;
+                    session.Words(out var draw, Texts.GridByDraw).Right(20, 14, 500, 23).As(out practiceBar);
+                    draw.Horizontal = Align.End;
+                    session.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
+                    qualifyingSlider.Color = Theme.Amber;
+                    session.Add(out carImage).Foot(0, -12, 32, 64);
+                    carImage.Node.Rect.Rotation = -90;
+                }).As(out _session);
+                foot.Main(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
             }, "Progress").AlongFoot(72, 24, 24, 24).On(Surface.Panel);
         });
+    }
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        continueButton.Clicked.Add(() => UIGame.Current.Continue());
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
         dontAddToBackStack = true;
+        var isAlone = Game.instance.stateManager.currentState is LocalSimSetupState;
+        continueButton.SetActive(isAlone);
+        new Placed(_session).Fill(right: isAlone ? ButtonWidth + 8 : 0);
         UIGame.Current.ShowCircuit(nameof(SessionCameraController.Usage.Qualify));
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
