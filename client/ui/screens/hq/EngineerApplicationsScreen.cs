@@ -114,8 +114,12 @@ public class UIEngineerApplicant : UIElement
             empty.Add(out fillSlotButton).Right(62, 34, 276, 48);
         }).As(out emptyObject);
         hireEngineerButton.Clicked.Wire(() => ReplaceStaffScreen.OpenWithApplicant(mSlotIndex));
-        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged));
+        rejectEngineerButton.Clicked.Wire(AskBeforeReject);
     }
+
+    /// <summary>Whoever is sent away never comes back, and the cross is close to the button that hires.</summary>
+    private void AskBeforeReject() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()
+        ?.Show(null, Texts.Cancel, () => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged), Texts.RejectApplicant, Texts.RejectApplicantInfo, Texts.RejectApplicantTitle);
 
     public void Setup(int slot, Action changed)
     {
