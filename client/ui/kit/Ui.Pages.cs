@@ -167,7 +167,7 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
         return panel;
     }
 
-    /// <summary>Two rows of cards, 224 wide, that scroll sideways when there are more.</summary>
+    /// <summary>Cards in two rows, or a few in one; they fill the page, and scroll sideways when there are more.</summary>
     public Placed Cards(out ScrollView view, Action<Ui> inside, bool besideLead = true)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(besideLead ? 552 : 24, 140, 0, 24);
@@ -179,30 +179,36 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
     }
 }
 
-/// <summary>Shares its children out over two rows of equal height, the first half above.</summary>
+/// <summary>
+/// Shares its children out over two rows of equal height, the first half above. As many as fit side by side stand in one row,
+/// and what room is left makes them wider.
+/// </summary>
 public sealed class TwoRows : Component
 {
-    public float Width { get; set; } = 224;
-    public float Gap { get; set; } = 16;
+    private const int FitInOne = 3;
+    private const float Narrowest = 224, Widest = 344, Gap = 16, Margin = 24;
 
     protected override void OnActivate() => Place();
     protected override void OnLateFrame() => Place();
 
     private void Place()
     {
-        var height = (Node.Parent!.Rect.Height - Gap) / 2;
-        var count = 0;
+        var (view, count, at) = (Node.Parent!.Rect, 0, 0);
         foreach (var child in Node.Children) count += child.ActiveSelf ? 1 : 0;
-        var (columns, at) = ((count + 1) / 2, 0);
+        if (count == 0) return;
+        var rows = count <= FitInOne ? 1 : 2;
+        var columns = (count + rows - 1) / rows;
+        var height = (view.Height - Gap * (rows - 1)) / rows;
+        var width = Math.Clamp((view.Width - Margin + Gap) / columns - Gap, Narrowest, Widest);
         foreach (var child in Node.Children)
         {
             if (!child.ActiveSelf) continue;
-            var (x, y) = (at % columns * (Width + Gap), at / columns * (height + Gap));
+            var (x, y) = (at % columns * (width + Gap), at / columns * (height + Gap));
             var place = child.Rect.PlaceInParent;
-            if (place.Left != x || place.Top != y || place.Height != height) child.Rect.TopLeft(x, y, Width, height);
+            if (place.Left != x || place.Top != y || place.Width != width || place.Height != height) child.Rect.TopLeft(x, y, width, height);
             at++;
         }
-        var wide = columns * (Width + Gap) - Gap + 24;
+        var wide = columns * (width + Gap) - Gap + Margin;
         if (Node.Rect.Width != wide) Node.Rect.Width = wide;
     }
 }

@@ -85,6 +85,7 @@ public class StoreScreenLead : UIElement
     public UIMainPurchaseButton purchaseButton;
     public Button mainButton, viewButton;
 
+    private Node _things = null!;
     private StoreOffer _offer = new();
 
     protected override void Layout(Ui ui)
@@ -107,7 +108,7 @@ public class StoreScreenLead : UIElement
                 timer.text = left;
             }).As(out timerObject);
         }, 12).At(24, 95, 300, 24);
-        ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).AlongFoot(70, 120, 24, 24);
+        ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).As(out _things);
         ui.Words(out note).AlongFoot(23, 88, 24, 24);
         ui.Add(out purchaseButton).AlongFoot(56, 16, 16, 6);
         ui.Main(out mainButton, Texts.HaveALook).AlongFoot(56, 16, 16, 6);
@@ -134,12 +135,13 @@ public class StoreScreenLead : UIElement
         savingObject.SetActive(offer.Saving != null);
         saving.Say(offer.Saving ?? "");
         // A single thing stands in the title already.
-        var named = offer.Contents is [var only] && offer.Title.Contains(only.Text);
+        var shown = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
         for (var i = 0; i < Most; i++)
         {
-            contents[i].SetActive(!named && i < offer.Contents.Count);
-            if (i < offer.Contents.Count) contents[i].Setup(offer.Contents[i]);
+            contents[i].SetActive(i < shown);
+            if (i < shown) contents[i].Setup(offer.Contents[i]);
         }
+        MakeRoom((shown + 1) / 2, offer.Car != null);
         viewButton.SetActive(offer.Look != null);
         purchaseButton.SetActive(offer.Price != null);
         mainButton.SetActive(offer.Price == null);
@@ -148,6 +150,16 @@ public class StoreScreenLead : UIElement
         if (offer.Price == null) return;
         purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Title }, () => offer.Press(), false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
+    }
+
+    /// <summary>The picture takes what the lines below it leave. A car stands on its own ground, over the line that says it is for looks.</summary>
+    private void MakeRoom(int lines, bool car)
+    {
+        const float line = 38, button = 88;
+        new Placed(_things).AlongFoot(line * 2 - 8, car ? 120 : button + line * (lines - 2) + 16, 24, 24);
+        var below = car ? 236 : lines == 0 ? button : button + line * lines + 16;
+        picture.Node.Rect.Fill(0, 0, 0, below);
+        cosmetic.Node.Rect.Fill(16, 110, 16, below);
     }
 }
 
