@@ -348,7 +348,7 @@ public class UIReliabilityWidget : UIElement
         ui.Bar(out greenSlider, 2).AlongFoot(2, 2, 4, 4);
         ui.Bar(out redSlider, 2).AlongFoot(2, 2, 4, 4);
         redSlider.Color = Theme.Bad;
-        redSlider.HasGroove = false;
+        redSlider.Groove = default;
     }
 
     /// <summary>Of a mode that can be chosen: below which condition it harms the car, and how near that is.</summary>

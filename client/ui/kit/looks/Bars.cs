@@ -3,13 +3,9 @@ using SkiaSharp;
 public static class BarArt
 {
     /// <summary>A groove with leaning ends and its filled part.</summary>
-    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float changed = 0, SKColor changeColour = default, bool groove = true)
+    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float changed = 0, SKColor changeColour = default, SKColor? groove = null)
     {
-        if (groove)
-        {
-            using var shape = Shapes.LeanBox(box, .5f);
-            canvas.Fill(shape, Theme.Groove);
-        }
+        using (var shape = Shapes.LeanBox(box, .5f)) canvas.Fill(shape, groove ?? Theme.Groove);
         Part(canvas, box, 0, filled, colour);
         if (changed != 0) Part(canvas, box, Math.Min(filled, filled - changed), Math.Max(filled, filled - changed), changeColour);
     }
@@ -51,11 +47,11 @@ public sealed class Bar : Graphic
     /// <summary>The added part has come this moment: it is amber.</summary>
     public bool JustGained { get; set { field = value; Repaint(); } }
 
-    /// <summary>Without one it can lie over another bar.</summary>
-    public bool HasGroove { get; set; } = true;
+    /// <summary>Light over a dark picture, where an empty bar would not be seen; transparent over another bar.</summary>
+    public SKColor Groove { get; set; } = Theme.Groove;
 
     protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, Change,
-        Change < 0 ? Theme.Bad : JustGained ? Theme.Amber : Theme.Good, HasGroove);
+        Change < 0 ? Theme.Bad : JustGained ? Theme.Amber : Theme.Good, Groove);
 }
 
 /// <summary>A count of equal pieces: races on a contract, patience, speed.</summary>

@@ -31,6 +31,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
             place.Words(out tierLabel);
             place.Put("Class", out championshipWidget.classBackground).Size(28, 18);
             place.Bar(out championshipWidget.pointsSlider).Wide(96);
+            championshipWidget.pointsSlider.Groove = Theme.Bone.Alpha(.2f);
             place.Text(out championshipWidget.pointsLabel, "", Cut.NameS, Ink.Soft);
         }).Fill()).Fill();
         viewChampionshipButton.Clicked.Wire(OnViewChampionship);
