@@ -78,6 +78,8 @@ public sealed class CommentaryManager
     public void OnUpdate()
     {
         mHasExecutedCommentary = false;
+        // The flag is green on the grid already, but nothing has happened before the lights are out.
+        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not IRaceState) return;
         var session = Game.instance.sessionManager;
         WatchFlag(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)

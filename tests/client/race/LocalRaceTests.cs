@@ -54,10 +54,11 @@ public class LocalRaceTests
     {
         using var run = new RaceRun(seed: 2);
         run.Race(new(10, Laps: 6, Weather: QuickRaceWeather.Dry));
-        var lines = 0;
+        var (lines, starts) = (0, 0);
         RaceRun.Session.commentaryManager.OnNewCommentaryEntry += (text, source) =>
         {
             var named = RaceRun.View.Cars.Where(car => text.Contains(car.LastName)).OrderBy(car => text.IndexOf(car.LastName, StringComparison.Ordinal)).ToArray();
+            if (source == CommentaryManager.Source.SessionStarts) starts++;
             if (source is not (CommentaryManager.Source.Overtakes or CommentaryManager.Source.New1stPlaceDriver)) return;
             lines++;
             Assert.Equal(named[0].Position + 1, named[1].Position);
@@ -65,6 +66,7 @@ public class LocalRaceTests
         };
         run.ToPodium();
         Assert.InRange(lines, 5, 60);
+        Assert.Equal(1, starts);
     }
 
     [Fact]
