@@ -101,11 +101,8 @@ public sealed class Match
         using var scope = _context.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
         _race.Start((level, text) => _server.Note($"Match {plan.Id}: {text}"));
-        var config = SimContent.CreateConfig(new((Circuit.ECircuit)plan.Circuit, plan.Layout, (RaceSessionLength)plan.Length) { WeatherCurve = plan.WeatherCurve, Laps = options.Laps });
-        (config.rulesetJSON, config.matchOptions) = (Json.Write(plan.Rules), plan.Options);
-        if (plan.Design.Length > 0) config.simulationDesignData.eventDesignData = SimContent.GetFile($"{plan.Design}.xml");
         // Not as a message: races on one circuit share it, as long as it is the same in memory.
-        _race.SetupDesignData(config);
+        _race.SetupDesignData(plan.CreateConfig(options.Laps));
     }
 
     public RSPMatchDetails Details { get; }

@@ -43,6 +43,16 @@ public sealed class MatchPlan
 
     /// <summary>What friends have settled, as the simulation reads it.</summary>
     public byte[] Options = [];
+
+    /// <summary>All that the simulation has to know before the teams come.</summary>
+    /// <param name="laps">None for as many as the length asks for.</param>
+    public MSG_Wrapper_SetupDesignDataConfig CreateConfig(int? laps = null)
+    {
+        var config = SimContent.CreateConfig(new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
+        (config.rulesetJSON, config.matchOptions) = (Json.Write(Rules), Options);
+        if (Design.Length > 0) config.simulationDesignData.eventDesignData = SimContent.GetFile($"{Design}.xml");
+        return config;
+    }
 }
 
 /// <summary>A match server as players find it.</summary>

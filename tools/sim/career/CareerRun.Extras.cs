@@ -1,12 +1,13 @@
+using Backend;
 using Career;
 using VLTShared;
 
 namespace SimTool;
 
-/// <summary>What there is to win beside the championship: presents, boards, the season pass and the tournament.</summary>
+/// <summary>What there is to win beside the championship: presents, boards, the season pass, the tournament and the week's event.</summary>
 public sealed partial class CareerRun
 {
-    private const int TournamentRaces = 2;
+    private const int TournamentRaces = 2, EventRacesADay = 2, EventTier = 1;
 
     private void TakePresents()
     {
@@ -26,7 +27,9 @@ public sealed partial class CareerRun
             Must(server => server.Tournament_CollectRewards(new()));
         }
 
+        Try(server => server.Event_CollectRewards());
         Refresh();
+        SpendStars();
         var pass = _backend.Server.TitleData.SeasonPass(Calendar.DayIndex(_clock.UtcNow)).data;
         if (!_data.ContainsKey("SeasonPassData") || Read<PlayerSeasonPassData>("SeasonPassData") is not { } progress || progress.seasonPassID != pass.id) return;
         var isMember = _items.Exists(item => item.ItemId.StartsWith("viptoken"));
@@ -43,20 +46,39 @@ public sealed partial class CareerRun
     }
 
     /// <returns>None while there is no race for this player.</returns>
-    private RewardsResult? RaceInTournament()
+    private RewardsResult? RaceInTournament() =>
+        Read<PlayerChampionshipData>("ChampionshipData").Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
+            ? null : RaceInMatch(GameModes.Tournament);
+
+    /// <summary>Comes on top of the day's races, because most people go there for something else than the ladder.</summary>
+    private void RaceInEvent()
     {
-        var entry = new RequestPayForRace { GameMode = (int)GameModes.Tournament };
-        if (Read<PlayerChampionshipData>("ChampionshipData").Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
-            || !Try(server => server.Championship_PayForRace(entry))) return null;
+        if (EventRaces.Running(_backend.Server) is not { } held || Read<PlayerChampionshipData>("ChampionshipData").Series < EventTier) return;
+        if (held.hasTeamSelect) Must(server => server.Event_SelectTeam(new() { teamIndex = _luck.Next(held.teamIds.Length) }));
+        if (RaceInMatch(GameModes.Event) is { } result) Pace.Events[(result.EventNumber, held.name)] = result.TotalPoints;
+        _clock.Move(TimeSpan.FromMinutes(5));
+    }
+
+    /// <summary>The dearest thing first that the stars are enough for.</summary>
+    private void SpendStars()
+    {
+        foreach (var item in Ask(new GetStoreItemsRequest(ShopRules.EventStore)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))
+            while (Buy(item, ShopRules.EventStore)) { }
+    }
+
+    private RewardsResult? RaceInMatch(GameModes mode)
+    {
+        var entry = new RequestPayForRace { GameMode = (int)mode };
+        if (!Try(server => server.Championship_PayForRace(entry))) return null;
         Must(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
         var desk = _backend.Server.Matches;
-        var match = desk.Open("sim", $"{Guid.NewGuid():N}", desk.GetWish(_id, GameModes.Tournament)!, [_id]);
+        var match = desk.Open("sim", $"{Guid.NewGuid():N}", desk.GetWish(_id, mode)!, [_id]);
         var decks = Drive(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.Decks));
         // Nobody sits at the pit wall who could call the cars in.
         foreach (var deck in decks) deck.B = true;
         match.Decks = Json.Write(decks);
         desk.Store(match, SimulatedRace.Run(match, desk.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]))));
-        Count("tournament race");
+        Count($"{mode} race");
         return Must(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 }

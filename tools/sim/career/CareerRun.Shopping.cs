@@ -27,12 +27,19 @@ public sealed partial class CareerRun
 
     private void Buy(string id, string store)
     {
-        if (Ask(new GetStoreItemsRequest(store)).Store.Find(item => item.ItemId == id) is not { } item) return;
+        if (Ask(new GetStoreItemsRequest(store)).Store.Find(item => item.ItemId == id) is { } item) Buy(item, store);
+    }
+
+    private bool Buy(StoreItem item, string store)
+    {
         var (currency, price) = item.VirtualCurrencyPrices.FirstOrDefault();
-        if (currency != "PT" || _balances["PT"] - price < KeptTokens) return;
+        if (currency is not ("PT" or "EC") || _balances[currency] - price < (currency == "PT" ? KeptTokens : 0)) return false;
         // The shop refuses what this player can't use or has no right to yet.
-        _backend.Send(new PurchaseItemRequest(id, currency, (int)price, store), _ => Count("bought"), _ => { });
+        var bought = false;
+        _backend.Send(new PurchaseItemRequest(item.ItemId, currency, (int)price, store), _ => bought = true, _ => { });
         _backend.Update();
+        if (bought) Count(currency == "PT" ? "bought" : item.ItemId);
         Refresh();
+        return bought;
     }
 }

@@ -94,6 +94,7 @@ public sealed partial class CareerRun : IDisposable
             (points, better, worse) = (0, 0, 0);
         }
         _output.WriteLine($"from tier 4 on: more than {TooRich} wins for {Pace.LongestRich} races on end, no purchase in reach for {Pace.LongestAimless}");
+        _output.WriteLine($"points in events: {string.Join(", ", Pace.Events.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
         _output.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
         foreach (var (function, account) in _ledger.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
@@ -120,7 +121,11 @@ public sealed partial class CareerRun : IDisposable
         var races = _backend.Server.TitleData.StoredKey("ChampionshipsT7Races");
         foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(Ask(new GetTitleDataRequest([races])).Data[races]))
             _content.Championship(today.championshipID)!.Races = today.races;
-        if (_player.Collects) CollectPrizes();
+        if (_player.Collects)
+        {
+            CollectPrizes();
+            for (var race = 0; race < EventRacesADay; race++) RaceInEvent();
+        }
         if (!_player.Shops) return;
         Refresh();
         VisitShop(Read<PlayerChampionshipData>("ChampionshipData"));

@@ -6,7 +6,7 @@ public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 /// <param name="Craft">What his calls from the pit wall are worth, as a share of the range from the worst car to the best.</param>
 /// <param name="Care">After which share of the races he looks after the team.</param>
 /// <param name="Wisdom">Which share of the things that he should buy he does buy.</param>
-/// <param name="Collects">Takes presents, prizes and the season pass, and races in the tournament.</param>
+/// <param name="Collects">Takes presents, prizes and the season pass, and races in tournaments and events.</param>
 /// <param name="Shops">Buys what the shop offers; the others never enter it.</param>
 public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool Collects = true, bool Shops = false)
 {
@@ -33,4 +33,6 @@ public sealed class CareerPace
     public readonly List<int> FirstPlaces = [];
     /// <summary>Where each tournament ended, in percent of its board.</summary>
     public readonly List<int> Tournaments = [];
+    /// <summary>What each event brought, by the time that it was held.</summary>
+    public readonly Dictionary<(int Number, string Name), int> Events = [];
 }

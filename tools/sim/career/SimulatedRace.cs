@@ -48,8 +48,7 @@ public static class SimulatedRace
     /// <summary>A match as a match server would run it, with nobody at the pit walls.</summary>
     public static PlayfabPlayerResults Run(MatchPlan match, RSPPlayerQualifyingData[] grid)
     {
-        var design = SimContent.CreateConfig(new((Circuit.ECircuit)match.Circuit, match.Layout, (RaceSessionLength)match.Length) { RuleSet = SimContent.StandardRules });
-        var simulated = new HeadlessRace(design, new()
+        var simulated = new HeadlessRace(match.CreateConfig(), new()
         {
             playersJsonData = match.Decks, playersSkillLevel = match.Skills, playerData = Array.ConvertAll(match.Teams, ByComputer), qualifyingResults = grid,
             gameModeID = (short)match.Wish.Mode, tier = (short)match.Wish.Series, championshipID = (short)match.Wish.Championship, eventID = -1,
