@@ -255,7 +255,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             foreach (var id in team.Cars[car].DriverTraits)
                 if (_content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
                     award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => Extra())] });
-        if (_player.Membership is VIPStatus.GoldVIP or VIPStatus.SilverVIP)
+        if (_player.Membership != VIPStatus.NotVIP)
             (award.DevItem, award.Amount) = Draw(open) is var item ? (item.DevItem, item.Amount) : default;
 
         award.DevCurrency = call.Materials;

@@ -33,7 +33,7 @@ public static class Ladder
     private static readonly int[] RacesPerSeries = [3, 4, 4, 5, 5, 6, 5];
 
     /// <summary>In the first two series races are short, and so are the laps, or there would be too few of them.</summary>
-    private const float ShortLap = 70;
+    private const float ShortLap = 74;
 
     public const int TwoCompounds = 1, TwoCompoundsReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7;
 

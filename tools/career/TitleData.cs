@@ -21,7 +21,6 @@ public static class TitleData
             {
                 ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
                 ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["RateUsAndroid"] = true,
-                // Until a match server runs, these have nobody to race against.
                 ["Exhibition"] = true, ["PlayWithFriends"] = true, ["ShowEvent"] = true,
             },
             ["StatsTraits"] = traits.Stats,

@@ -1,4 +1,5 @@
 using Career;
+using SpecialLivery = (int Id, int Car, string Name, string Design, string Colours);
 
 namespace CareerTool;
 
@@ -43,7 +44,7 @@ public static class Vehicles
     }
 
     /// <summary>Sold in bundles of three only.</summary>
-    public static readonly (int Id, int Car, string Name, string Design, string Colours)[] Exclusive =
+    public static readonly SpecialLivery[] Exclusive =
     [
         (170, 0, "Last Lap Red", "Spear", "#E23B2E #1B1B22 #FFD9A0"), (171, 0, "Photo Finish", "Shard", "#F4F1EA #15161C #E23B2E"), (172, 0, "Redline", "Flurry", "#7A1420 #F2A03D #F6EFE3"),
         (173, 0, "Gilded Hour", "Heritage", "#D9A441 #2A1F14 #FFF3D6"), (174, 0, "Laurel", "Sweep", "#0F5B45 #E8C66A #F4F1EA"), (175, 0, "Marble Hall", "Split", "#E9E6E0 #8C8F9C #C9A24B"),
@@ -53,7 +54,7 @@ public static class Vehicles
     ];
 
     /// <summary>More for the two cars that everybody begins with, so that each day has something for each player.</summary>
-    private static readonly (int Id, int Car, string Name, string Design, string Colours)[] ForBeginners =
+    private static readonly SpecialLivery[] ForBeginners =
     [
         (185, 0, "Copper Kettle", "Heritage", "#C8703A #23262E #F4E3C8"), (189, 5, "Brass Band", "Split", "#D9A441 #7A1F2B #F6EFE3"),
         (186, 0, "Paper Lantern", "Sweep", "#F6EFE3 #E2553D #F2B32A"), (190, 5, "Saltmarsh", "Heritage", "#6E8F7B #E9E2D0 #D9703A"),
@@ -62,7 +63,7 @@ public static class Vehicles
     ];
 
     /// <summary>Won in season passes only, three in each, for the car that everybody has.</summary>
-    public static readonly (int Id, int Car, string Name, string Design, string Colours)[] OfPasses =
+    public static readonly SpecialLivery[] OfPasses =
     [
         (193, 0, "Quayside", "Tide", "#12324A #3FC1C9 #FFB347"), (194, 0, "Signal Lamp", "Bolt", "#1A1C24 #FF4F5E #FFE08A"), (195, 0, "Night Quay", "Halo", "#1B1F4B #FF7FB0 #58E0D0"),
         (196, 0, "Sunroof", "Sweep", "#FFC23D #F6EFE3 #E2553D"), (197, 0, "Dry Grass", "Split", "#C9B458 #4A3B1F #F4F1EA"), (198, 0, "Heatwave", "Spear", "#FF6B35 #FFF1D0 #1F6FEB"),
@@ -71,7 +72,7 @@ public static class Vehicles
     ];
 
     /// <summary>Sold for tournament tokens only, for the car that everybody has: four for a week, then four for two weeks each.</summary>
-    public static readonly (int Id, int Car, string Name, string Design, string Colours)[] OfTournaments =
+    public static readonly SpecialLivery[] OfTournaments =
     [
         (221, 0, "Trophy Room", "Heritage", "#7A1F2B #E8C66A #F6EFE3"), (222, 0, "Second Wind", "Tide", "#2AA7A0 #F4F1EA #1B2233"),
         (223, 0, "Long Shadow", "Spear", "#2B2440 #FF9A3D #C9B6F2"), (224, 0, "Chalk Line", "Sweep", "#F4F1EA #2B5FD9 #FF5A4F"),
@@ -80,12 +81,15 @@ public static class Vehicles
     ];
 
     /// <summary>Won in events only, one in each, for the car that everybody has.</summary>
-    public static readonly (int Id, int Car, string Name, string Design, string Colours)[] OfEvents =
+    public static readonly SpecialLivery[] OfEvents =
     [
         (229, 0, "Last One Standing", "Bolt", "#D0303A #F4F1EA #16181F"), (230, 0, "Cloudburst", "Tide", "#25384F #7FB7D9 #FFD33D"),
         (231, 0, "Live Wire", "Shard", "#0E1220 #38E0C8 #F4F1EA"), (232, 0, "Guest of Honour", "Heritage", "#3B2A6B #E8C66A #F4F1EA"),
         (233, 0, "Upside Down", "Split", "#F4F1EA #FF7A33 #2B2F8F"), (234, 0, "Kerbstone", "Lattice", "#C8CCD6 #D0303A #1D1F27"),
     ];
+
+    private static IEnumerable<SpecialLivery> SpecialLiveries => [.. Exclusive, .. ForBeginners, .. OfPasses, .. OfTournaments, .. OfEvents];
+
     private const int ForOneWeek = 90, ForTwoWeeks = 150;
 
     /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
@@ -122,7 +126,7 @@ public static class Vehicles
                     GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(Looks[looks[i]].Name),
                 });
         }
-        foreach (var (id, vehicle, name, design, _) in Exclusive.Concat(ForBeginners).Concat(OfPasses).Concat(OfTournaments).Concat(OfEvents))
+        foreach (var (id, vehicle, name, design, _) in SpecialLiveries)
         {
             var car = Cars.First(car => car.Id == vehicle);
             var ofTournaments = Array.FindIndex(OfTournaments, livery => livery.Id == id);
@@ -180,7 +184,7 @@ public static class Vehicles
                 name = $"{cars.Key}_{look.Design}", filePath = $"Livery_{look.Design}", maskFilePath = $"LiveryMask_{look.Design}",
                 wheelTrimFilePath = "", thumbnailIsMask = true,
                 variations = cars.Select(car => Variation(car, look.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))
-                    .Concat(Exclusive.Concat(ForBeginners).Concat(OfPasses).Concat(OfTournaments).Concat(OfEvents).Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
+                    .Concat(SpecialLiveries.Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
                         .Select(own => Paint($"{own.Id}", own.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))).ToArray(),
                 simTextureFile = $"Livery_{look.Design}", simAssetBundle = file.Second,
             })).ToArray(),

@@ -3,7 +3,7 @@ namespace Career;
 /// <summary>How others learn of a membership: "GOLD_1767225600000" is one until that moment.</summary>
 public static class MembershipTags
 {
-    public static string Write(VIPData kind, DateTime? ends) => $"{kind.PlayerTag}_{Calendar.Milliseconds(ends ?? DateTime.MaxValue)}";
+    public static string Write(VIPData kind, DateTime? ends) => $"{kind.PlayerTag}_{Calendar.Milliseconds(MembershipRules.End(ends))}";
 
     /// <param name="now">Milliseconds, as in the tags.</param>
     public static VIPStatus Read(IEnumerable<string> tags, long now)
