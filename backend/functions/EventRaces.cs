@@ -68,6 +68,8 @@ public sealed class EventRaces(ServerCall call) : IEventFunctions
         var after = before + result.EventPts;
         call.Player.Statistics.Set(Board, after, race.EventNumber);
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
+        // The prize of the last event is his, though he never came to hear of it.
+        if (played.lastPlayedLeaderboardVersion != race.EventNumber) new EventRaces(call).Event_CollectRewards();
         (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, call.Day);
         result.TotalPoints = after;
         if (championship.rewardStructure == EventRewardStructureType.Store)

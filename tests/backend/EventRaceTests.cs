@@ -130,6 +130,19 @@ public class EventRaceTests
         }
     }
 
+    [Fact]
+    public void Whoever_races_in_the_next_event_first_still_gets_the_prize_of_the_last_one()
+    {
+        using var career = new TestCareer();
+        GoTo(career, held => held.rewardStructure == EventRewardStructureType.Leaderboard);
+        career.Call(server => server.Event_SelectTeam(new()));
+        Finish(career, Enter(career));
+        GoTo(career, held => held.isEventCurrencyPayment);
+        var tokens = career.Tokens;
+        Finish(career, Enter(career));
+        Assert.InRange(career.Tokens - tokens, 3, 30);
+    }
+
     private static EventData Now(TestCareer career) => Json.Read<EventData>(career.Ask(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
 
     /// <summary>To the second day of the next event of a kind.</summary>
