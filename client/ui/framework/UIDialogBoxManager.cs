@@ -61,7 +61,7 @@ public sealed class UIDialogBoxManager : UIElement
 
     public T? GetDialog<T>() where T : UIDialogBox => (T?)(TryGetCachedDialog<T>() ?? TryLoadDialogBox(typeof(T)));
 
-    internal UIDialogBox? GetDialog(Type type) => mDialogBoxes.Find(dialog => dialog.GetType() == type) ?? TryLoadDialogBox(type);
+    public UIDialogBox? GetDialog(Type type) => mDialogBoxes.Find(dialog => dialog.GetType() == type) ?? TryLoadDialogBox(type);
 
     public T? TryGetCachedDialog<T>() where T : UIDialogBox
     {

@@ -50,4 +50,8 @@ public class DialogTests : InterfaceTest
         Assert.True(Seen());
         Assert.Empty(Dialogs.openDialogs);
     }
+
+    [Fact]
+    public void Every_dialog_with_a_way_back_takes_it() => Assert.All(UIScenes.DialogClasses.Values.Where(type => Dialogs.GetDialog(type)!.backButtons.Length > 0),
+        type => Assert.NotEqual(typeof(UIDialogBox), type.GetMethod(nameof(UIDialogBox.OnBackButton))!.DeclaringType));
 }

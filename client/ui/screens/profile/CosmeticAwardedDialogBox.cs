@@ -27,7 +27,6 @@ public class CosmeticAwardedDialogBox : UIDialogBox
             showMeButton = buttons.Second(Texts.ShowMe).Button();
             continueButton = buttons.Main(Texts.Continue).Button();
         });
-        backButtons = [continueButton!];
     });
 
     protected override void OnCreate()
@@ -94,6 +93,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         Hide();
         Game.instance.popupNotificationQueue.ShowNextNotification();
     }
+
+    public override void OnAndroidBackButton() => OnContinueButton();
 }
 
 /// <summary>One prize.</summary>
