@@ -205,11 +205,13 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         };
 
         var figures = ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList();
+        // Some championships turn the grid round, and ask for less.
+        var usual = wish.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
         var rivals = PairRivals(plan.Powers, team => wish.Lobby != null && IsComputer(ids[team]));
         plan.Teams = [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
-            sponsorObjective = IsComputer(id) || wish.Lobby != null || wish.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, championship.SponsorObjectiveOffset),
+            sponsorObjective = IsComputer(id) || wish.Lobby != null || wish.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, usual.SponsorObjectiveOffset),
         })];
         return plan;
 

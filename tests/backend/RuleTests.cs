@@ -92,15 +92,17 @@ public class RuleTests
     }
 
     [Theory]
-    [InlineData(1, 2, 20)]
-    [InlineData(99, 1, 20)]
-    [InlineData(99, 30, 9)]
-    [InlineData(98, 99, 3)]
+    [InlineData(1, 2, 17)]
+    [InlineData(99, 1, 17)]
+    [InlineData(99, 30, 6)]
+    [InlineData(36, 35, 3)]
+    [InlineData(38, 35, 2)]
+    [InlineData(98, 99, 1)]
     public void A_sponsor_asks_the_weak_for_less_than_the_strong(int car1, int car2, int place)
     {
         var field = Enumerable.Range(0, 9).Select(i => new PrepareTeamData { PlayFabId = $"{i}", Car1QPower = 20 + 2 * i, Car2QPower = 21 + 2 * i })
             .Append(new() { PlayFabId = "player", Car1QPower = car1, Car2QPower = car2 }).ToList();
-        Assert.Equal(place, SponsorTarget.Of(field, "player", 0));
+        Assert.Equal(place, SponsorTarget.Of(field, "player", -3));
         Assert.Equal(0, SponsorTarget.Of(field, "spectator", 0));
     }
 

@@ -35,6 +35,12 @@ public static class Ladder
     /// <summary>In the first two series races are short, and so are the laps, or there would be too few of them.</summary>
     private const float ShortLap = 74;
 
+    /// <summary>
+    /// Measured in whole careers, so that the target is reached in three races of four. Where the grid is turned round, the strong
+    /// have everybody to pass.
+    /// </summary>
+    private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-6, 0), (-7, -11), (-6, -7), (-6, 1), (-3, 6), (-3, 6), (-3, 0)];
+
     public const int TwoCompounds = 1, TwoCompoundsReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7;
 
     public static SeriesAndChampionshipDataAsset Build(BalanceDataAsset cards, CircuitDataAsset circuits, TextSheet texts)
@@ -145,6 +151,7 @@ public static class Ladder
             // The second-lowest class of a series starts its races in reverse, once the player knows how to race.
             var reverse = series > 0 && c == ClassesPerSeries[series] - 2;
             data.Ruleset = (series < 2 ? TwoCompounds : ThreeCompounds) + (reverse ? 1 : 0);
+            if (reverse) data.SponsorObjectiveOffset = SponsorOffsets[series].Reversed;
             data.AvgBrakesLevel = step;
             data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
             data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
@@ -189,8 +196,7 @@ public static class Ladder
             StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
             RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
             WaitTime = 30,
-            // Measured with teams of the expected strength: the fields are not equally close.
-            SponsorObjectiveOffset = series switch { 3 => 1, 4 => -1, _ => 0 },
+            SponsorObjectiveOffset = SponsorOffsets[series].Usual,
         };
         more(data);
         return data;
