@@ -35,6 +35,9 @@ public static class DateTimeUtility
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
+    /// <summary>The smallest time span for a moment that there is none of.</summary>
+    public static TimeSpan Until(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Now;
+
     public static DateTime SafeParse(string text, DateTime defaultTime) => DateTime.TryParse(text, out var time) ? time : defaultTime;
 
     /// <summary>Whole seconds from now; negative for what is past.</summary>

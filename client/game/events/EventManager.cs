@@ -16,7 +16,7 @@ public sealed class EventManager
 
     private EventData? mEventData;
     private EventDataAsset mLocalData = new();
-    private DateTime mNextRefreshTime = DateTime.MinValue;
+    private DateTime mNextRefreshTime = DateTime.MinValue, mStartTime, mEndTime;
     private List<BoardEntry> mLeaderboardEntries = [];
     private BoardEntry? mPlayerLeaderboard;
     private Action<bool>? mSyncLeaderboardsAction;
@@ -66,6 +66,8 @@ public sealed class EventManager
     {
         if (mEventData == null || EventClock.NumberOf(held) != EventClock.NumberOf(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
         mEventData = held;
+        // Days are counted from the next daily turn, as it stands when they are told.
+        (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(held.daysUntilStart), TitleDataManager.GetDailyTickTime(held.daysUntilEnd));
     }
 
     /// <summary>An event that paid for places on its board is over, and the player was in it.</summary>
@@ -124,12 +126,10 @@ public sealed class EventManager
     public bool HasRaceLeft() => mEventData is { } held && GetEventChampionshipData() is { } championship && EventClock.HasRaceLeft(held, championship.waitTime, ServerTime.GetCurrentServerTime());
 
     /// <summary>The minimum while there is nothing to wait for.</summary>
-    public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running } data ? InDays(data.daysUntilStart) : DateTime.MinValue;
-    public DateTime GetEventEndTime() => mEventData is { state: not EventData.State.Finished } data ? InDays(data.daysUntilEnd) : DateTime.MinValue;
-    public TimeSpan GetEventStartTimeSpan() => Until(GetEventStartTime());
-    public TimeSpan GetEventEndTimeSpan() => Until(GetEventEndTime());
-    private static DateTime InDays(int days) => TitleDataManager.GetNextDailyTickTime().AddDays(days - 1);
-    private static TimeSpan Until(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Now;
+    public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running } ? mStartTime : DateTime.MinValue;
+    public DateTime GetEventEndTime() => mEventData is { state: not EventData.State.Finished } ? mEndTime : DateTime.MinValue;
+    public TimeSpan GetEventStartTimeSpan() => DateTimeUtility.Until(GetEventStartTime());
+    public TimeSpan GetEventEndTimeSpan() => DateTimeUtility.Until(GetEventEndTime());
 
     // ---- What is raced ----
 

@@ -28,8 +28,7 @@ public sealed class SeasonPassManager
         ValidateData();
         if (mSeasonPassData is not { } pass) return;
         // Days are counted from the next daily turn, as it stands when they are told.
-        var turn = TitleDataManager.GetNextDailyTickTime();
-        (mStartTime, mEndTime) = (turn.AddDays(pass.daysUntilStart - 1), turn.AddDays(pass.daysUntilEnd - 1));
+        (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(pass.daysUntilStart), TitleDataManager.GetDailyTickTime(pass.daysUntilEnd));
     }
 
     public void ProcessPlayerTitleData()
@@ -70,10 +69,8 @@ public sealed class SeasonPassManager
 
     public DateTime GetSeasonPassStartTime() => mSeasonPassData is { state: not SeasonPassData.State.Running } ? mStartTime : DateTime.MinValue;
     public DateTime GetSeasonPassEndTime() => mSeasonPassData is { state: not SeasonPassData.State.Finished } ? mEndTime : DateTime.MinValue;
-    public TimeSpan GetSeasonPassStartTimeSpan() => Until(GetSeasonPassStartTime());
-    public TimeSpan GetSeasonPassEndTimeSpan() => Until(GetSeasonPassEndTime());
-
-    private static TimeSpan Until(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Services.Current.Clock.UtcNow;
+    public TimeSpan GetSeasonPassStartTimeSpan() => DateTimeUtility.Until(GetSeasonPassStartTime());
+    public TimeSpan GetSeasonPassEndTimeSpan() => DateTimeUtility.Until(GetSeasonPassEndTime());
 
     // ---- Its levels ----
 

@@ -219,7 +219,6 @@ public sealed class TournamentManager
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
     /// <summary>On the device's clock.</summary>
-    public DateTime GetServerTimeNextLongStoreUpdate() => InDays(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
-    public DateTime GetServerTimeNextShortStoreUpdate() => InDays(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
-    private static DateTime InDays(int days) => TitleDataManager.GetNextDailyTickTime().AddDays(Math.Max(1, days) - 1);
+    public DateTime GetServerTimeNextLongStoreUpdate() => TitleDataManager.GetDailyTickTime(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
+    public DateTime GetServerTimeNextShortStoreUpdate() => TitleDataManager.GetDailyTickTime(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
 }

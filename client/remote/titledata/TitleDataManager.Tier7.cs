@@ -73,8 +73,7 @@ public sealed partial class TitleDataManager
             : DateTime.MinValue;
 
     /// <returns>The smallest time span when no change is due.</returns>
-    public TimeSpan GetNextTier7RefreshTimeSpan() =>
-        mNextT7RefreshTime == DateTime.MinValue ? TimeSpan.MinValue : mNextT7RefreshTime - Services.Current.Clock.UtcNow;
+    public TimeSpan GetNextTier7RefreshTimeSpan() => DateTimeUtility.Until(mNextT7RefreshTime);
 
     public ChampionshipData.Tier7ChampionshipData? TryGetT7ChampionshipData(int inChampionshipID) =>
         mT7Races?.Find(entry => entry?.championshipID == inChampionshipID);

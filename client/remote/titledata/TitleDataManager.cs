@@ -125,6 +125,9 @@ public sealed partial class TitleDataManager : RemoteCache
     public static DateTime GetNextDailyTickTime() =>
         ServerTime.GetCorrectedLocalTimeOffset(GetNextDailyTickTime(ServerTime.GetCurrentServerTime()));
 
+    /// <summary>The turn that comes as the first, second or third from now, as the backend counts days.</summary>
+    public static DateTime GetDailyTickTime(int days) => GetNextDailyTickTime().AddDays(Math.Max(1, days) - 1);
+
     /// <summary>The number of today. It was told once and counts on by itself.</summary>
     public int GetDailyIndex()
     {
