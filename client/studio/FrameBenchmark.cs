@@ -64,7 +64,7 @@ public sealed class FrameBenchmark : IDisposable
             var times = new FrameTimes();
             // What is drawn once for a page is part of opening it.
             for (var i = 0; i < 5; i++) _window.Step(1 / 30f);
-            for (var i = 0; i < 45; i++) times.Step(_window);
+            for (var i = 0; i < 30; i++) times.Step(_window);
             return Tell(what, times);
         }
     }
@@ -76,20 +76,20 @@ public sealed class FrameBenchmark : IDisposable
         _run.RaceAtOnce(race);
         Pass(() => RaceDisplay.Race != null && Stands(UIScreenType.SessionHUD));
         Pass(() => RaceDisplay.Race!.Cars[0].Speed > 3);
-        Measure(60);
+        Measure(45);
         var car = RaceDisplay.Race!.PlayersCars().First();
         car.Follow();
         car.Orders!.Pit(TyreSet.Compound.Medium, repair: true, fuelLaps: null);
-        for (var piece = 1; piece < 10; piece++)
+        for (var piece = 1; piece < 7; piece++)
         {
-            Pass(() => car.LapProgress > piece / 10f || car.IsInPitLane);
+            Pass(() => car.LapProgress > piece / 7f || car.IsInPitLane);
             Measure(10);
         }
         Pass(() => car.IsServed);
-        Measure(30);
-        App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
-        Pass(() => true);
         Measure(20);
+        App.instance.sessionCameraManager.cameraController.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
+        for (var i = 0; i < 10; i++) _run.World.Frame();
+        Measure(15);
         return Tell($"{(ECircuit)race.Circuit}, {race.Weather}", times);
 
         void Measure(int frames)

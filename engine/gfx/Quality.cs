@@ -18,7 +18,7 @@ public static class Quality
     /// <summary>Seconds for which frames have been too slow without a break.</summary>
     public static float SlowFor => World.Current.Thrift.SlowFor;
 
-    internal static int ShadowMap => Level switch { 0 => 1024, 3 => 4096, _ => 2048 };
+    internal static int ShadowMap => Level switch { 0 => 1024, 1 => 1536, 3 => 4096, _ => 2048 };
     internal static (int Width, int Height) Mirror(int width, int height) => Level switch
     {
         0 => (0, 0),

@@ -1,0 +1,19 @@
+using VLTShared;
+using ECircuit = VLTShared.Circuit.ECircuit;
+
+namespace Tests;
+
+public class RaceLightTests
+{
+    /// <summary>However faint, they would cost as much as at noon, and rain is dear enough.</summary>
+    [Theory]
+    [InlineData(ECircuit.Munich)]
+    [InlineData(ECircuit.Rome)]
+    [InlineData(ECircuit.Doha)]
+    public void Rain_takes_the_suns_shadows_away_by_day_at_dusk_and_at_night(ECircuit circuit)
+    {
+        var venue = CircuitBuilder.Venue(circuit);
+        Assert.Equal(1, CircuitModel.LightOf(venue, 0, 0).Shadows);
+        foreach (var weather in new[] { 0.6f, 0.8f, 1 }) Assert.True(CircuitModel.LightOf(venue, weather, 0.5f).Shadows <= 0);
+    }
+}
