@@ -209,7 +209,7 @@ public class SessionHUD : UIScreen, IGridLights
         var room = 2;
         foreach (var banner in mControl.Children)
             if (banner is { ActiveSelf: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --room < 0) banner.SetActive(false);
-        foreach (var isShown in new[] { true, false })
+        foreach (var isShown in (ReadOnlySpan<bool>)[true, false])
             foreach (var widget in eventWidgets)
                 if (widget is UISessionNoticeWidget notice && notice.Node.ActiveSelf == isShown && notice.Place(room > 0)) room--;
     }

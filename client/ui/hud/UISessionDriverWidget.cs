@@ -284,13 +284,13 @@ public class UISessionDriverWidget : UIElement
             // The lap in the race's bar isn't its own.
             gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
             var lap = gapLabel.Text;
-            if (car.GapToAhead > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Decimal(car.GapToAhead, "+0.0")}";
+            if (car.GapToAhead > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(car.GapToAhead, "+0.0")}";
             if (!HasRoom()) gapLabel.Text = lap;
         }
         else if (car.GapToAhead == 0) gapLabel.Text = "";
         else
         {
-            gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
+            gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Seconds(car.GapToAhead));
             if (!HasRoom()) gapLabel.Text = RaceDisplay.Seconds(car.GapToAhead, "+0.0");
         }
     }
