@@ -1,6 +1,4 @@
-using System.Text.Json;
 using Career;
-using VLTShared;
 
 namespace Backend;
 

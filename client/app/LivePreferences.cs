@@ -1,7 +1,6 @@
 /// <summary>The settings page's way to sound, picture, account and backend of the running game.</summary>
 public sealed class LivePreferences : PreferencesBackend
 {
-
     private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
 
     public override bool HasHaptics => Gamepad.Connected;

@@ -51,6 +51,7 @@ public static class BackendCalls
     }
 
     /// <summary>The same for a function that may bring something as well as cost it.</summary>
+    /// <param name="function">What was called: the booking carries its name.</param>
     public static void Settle<TReply>(CurrencyType currency, int balance, Func<IServerFunctions, TReply> function)
     {
         TallyhornManager.SaveCurrencyDataSnapshot();

@@ -18,7 +18,6 @@ public enum SandboxStateCompletionRequirement { None, CompleteTier1, CompleteTie
 /// </summary>
 public class TutorialStep : Tutorial
 {
-
     public List<OnCompleteAction> optionalOnCompleteActions = [];
     public string screenToChangeTo = "";
     [NotBuilt("Only some steps bring something along.")] public Node? objectToEnable;

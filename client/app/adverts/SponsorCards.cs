@@ -10,7 +10,6 @@ public sealed class SponsorCards
 {
     public enum Moment { Loaded, Opened, Clicked, Rewarded, Closed, Failed }
 
-
     /// <summary>For whom, what, and in which words.</summary>
     public event Action<object, Moment, string> Told = (_, _, _) => { };
 

@@ -19,7 +19,6 @@ public sealed partial class GmaManager
         public VoteState VoteState;
     }
 
-
     private const int PublicBansFrom = 1, T7BansFrom = 6;
 
     private T7BanEvent[] mT7BanEvents = [];

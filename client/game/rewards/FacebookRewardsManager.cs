@@ -3,7 +3,6 @@ using Career;
 /// <summary>Shows the player to those he races with, or no longer, and brings what is given for the first time.</summary>
 public sealed class FacebookRewardsManager
 {
-
     private static UserDataManager User => Game.instance.userDataManager;
     private static FacebookDialogBox? Dialog => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>() : null;
 

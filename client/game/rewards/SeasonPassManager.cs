@@ -11,7 +11,6 @@ public enum SeasonPassRewardState { None, ReadyToClaim, Claimed, Locked }
 /// </summary>
 public sealed class SeasonPassManager
 {
-
     private DateTime mStartTime = DateTime.MinValue, mEndTime = DateTime.MinValue;
 
     public SeasonPassData? mSeasonPassData { get; private set; }

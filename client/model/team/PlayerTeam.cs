@@ -3,7 +3,6 @@ using Career;
 /// <summary>The player's own team. It lives as long as the game and drives race after race.</summary>
 public sealed class PlayerTeam : Team
 {
-
     /// <summary>The driver whom the tutorial gives for the first race.</summary>
     private const string FirstRaceDriver = "DC25";
 

@@ -11,7 +11,6 @@ public sealed record PWFInviteSentEntry(FriendData data, long sentDateUTCMS)
 /// <summary>Invites friends into the player's room, and shows him theirs, one at a time.</summary>
 public sealed class PlayWithFriends_InvitesManager
 {
-
     private readonly List<PWFInviteData> mQueue = [];
     private readonly List<PWFInviteSentEntry> mSentInvites = [];
     private PlayWithFriends mManager = null!;

@@ -18,7 +18,6 @@ public sealed partial class PlayFabAccountManager
 {
     public delegate void PlayFabLoginHandler(PlayerLoginResponse inResponse);
 
-
     private PlayFabLoginHandler? mLoginHandler;
     private LoginReply? mPlayfabLoginData;
 

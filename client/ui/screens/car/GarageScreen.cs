@@ -286,7 +286,6 @@ public class GarageVehicleWidget : UIElement
 {
     public enum States { Open, LockedByChampionship, Buy, AvailableInStore, Collect }
 
-
     public Toggle toggle;
     public Label vehicleNameLbl, note, liveryCountLbl;
     public CarViewImage carRender;

@@ -3,7 +3,6 @@ using Career;
 /// <summary>Who stands behind a name on a board: the team's card, its car, its drivers, and what it has done.</summary>
 public class LeaderboardPlayerDialogBox : UIDialogBox
 {
-
     public UIPlayerProfileCard profileWidget;
     public CarViewImage carRender;
     public Label winCount, raceCount, tierValue, podiumsValue, averageFinishingPosValue, tournamentsWonTitle, tournamentsWonValue;

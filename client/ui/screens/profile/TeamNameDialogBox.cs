@@ -3,7 +3,6 @@ using Career;
 /// <summary>A new name for the team. It has to be free first; only then it is paid for.</summary>
 public class TeamNameDialogBox : UIElement
 {
-
     public TextInput nameInputField;
     public Label invalidNameReason;
     public UIPurchaseButton purchaseButton;

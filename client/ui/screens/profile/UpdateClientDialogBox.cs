@@ -5,7 +5,6 @@ public class UpdateClientDialogBox : UIDialogBox
 {
     public enum Mode { NotRequired, SoftUpdate, SoftUpdateReward, HardUpdate }
 
-
     public Label title, text;
     public Button updateNowButton, skipButton;
 

@@ -5,7 +5,6 @@ using SkiaSharp;
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
 public class TutorialChooseCarScreen : UIScreen
 {
-
     /// <summary>Once round takes so long; halfway the other car stands there.</summary>
     private const float TurnSeconds = .9f;
 
