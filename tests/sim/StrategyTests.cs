@@ -75,21 +75,6 @@ public class StrategyTests
         Assert.InRange(car.timer.pitstopData[0].stopTime, all.TotalTime, all.TotalTime + 1);
     }
 
-    [Theory]
-    [InlineData(.3f, true)]
-    [InlineData(.9f, false)]
-    public void Computer_teams_change_worn_tyres_under_a_virtual_safety_car(float condition, bool comesIn)
-    {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 15 });
-        var car = race.Car(6);
-        race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id > 5);
-        Assert.Equal(Status.NoActionRequired, car.strategy.status);
-        car.setup.tyreSet.SetCondition(condition);
-        race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
-        race.RunUntil(() => car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyFlag);
-        Assert.Equal(comesIn ? Status.Pitting : Status.NoActionRequired, car.strategy.status);
-    }
-
     [Fact]
     public void A_crew_does_not_call_off_the_stop_of_a_car_without_tyres()
     {

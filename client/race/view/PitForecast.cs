@@ -42,12 +42,11 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     }
 
     /// <summary>What the lane costs a car that comes in at its next chance: by then the others may be racing again.</summary>
-    public float CostFor(ICarView car)
-    {
-        // Who has turned in is past the entry too.
-        var way = Entry - car.LapProgress + (car.LapProgress > Entry && (car.Orders?.HasPassedPits ?? !car.IsGoingToPit) ? 1 : 0);
-        return car.IsInPitLane || way < SlowFor ? Cost : UsualCost;
-    }
+    public float CostFor(ICarView car) => car.IsInPitLane || WayIn(car) < SlowFor ? Cost : UsualCost;
+
+    /// <summary>Laps to the next chance to come in. Who has turned in is past the entry too.</summary>
+    public float WayIn(ICarView car) =>
+        Entry - car.LapProgress + (car.Orders?.HasPassedPits ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
 
     /// <summary>Seconds that its crew needs: for what is ordered, or else for new tyres.</summary>
     public static float WorkOn(ICarView car) => car.Orders is not { } own ? UsualWork
@@ -78,7 +77,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         var lane = race.PitLane;
         var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car));
-        var comesOut = car.GapToLeader + seconds + LostOnTheWay(car, lane.Entry);
+        var comesOut = car.GapToLeader + seconds + LostOnTheWay(car, lane);
         var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
@@ -97,12 +96,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
             ? CostOf(lane, other) : 0;
 
     /// <summary>What worn-out tyres cost before they are changed.</summary>
-    private static float LostOnTheWay(ICarView car, float entry)
-    {
-        if (car.IsInPitLane) return 0;
-        var way = entry - car.LapProgress + (car.Orders?.HasPassedPits == true ? 1 : 0);
-        return Math.Max(0, way - car.TyreLaps) * WornOutLap(car);
-    }
+    private static float LostOnTheWay(ICarView car, PitLaneView lane) =>
+        car.IsInPitLane ? 0 : Math.Max(0, lane.WayIn(car) - car.TyreLaps) * WornOutLap(car);
 
     /// <summary>Seconds that a whole lap without any tread loses.</summary>
     private static float WornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;

@@ -152,7 +152,6 @@ public static partial class SimContent
         }
     }
 
-    /// <summary>The traits of the cards, and those that only the game's own teams have.</summary>
     /// <summary>The traits that a host publishes for cards, with those of the game's own teams, which no card has.</summary>
     public static byte[] GetRaceTraits(byte[] ofCards) => PublishedTraits.GetValue(ofCards, JoinTraits);
 
