@@ -8,6 +8,9 @@ public sealed class SeasonCommand : ISimCommand
     private const string kAll = "all", kRain = "rain";
     private const int kStopTrials = 64;
 
+    /// <summary>On a busy machine the pool would start ever more threads, and a hundred races at once.</summary>
+    private static readonly ParallelOptions OnePerCore = new() { MaxDegreeOfParallelism = Environment.ProcessorCount };
+
     public string Name => "season";
     public string Summary => "Runs many races on all cores and shows how they spread.";
     public string Usage => """
@@ -57,7 +60,7 @@ public sealed class SeasonCommand : ISimCommand
 
         var results = new Result[races];
         var clock = Stopwatch.StartNew();
-        Parallel.For(0, races, i => results[i] = RunRace(Pick(i), firstSeed + i));
+        Parallel.For(0, races, OnePerCore, i => results[i] = RunRace(Pick(i), firstSeed + i));
         Console.WriteLine($"{races} races in {clock.Elapsed.TotalSeconds:0.0} s\n");
 
         PrintTeams(results);
@@ -156,7 +159,7 @@ public sealed class SeasonCommand : ISimCommand
         {
             // The middle one: now and then luck costs one of the two plans half a minute.
             var costs = new double[kStopTrials];
-            Parallel.For(0, costs.Length, i => costs[i] = StopTrial.SecondStopCost(dry[i % dry.Length], seed + i));
+            Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = StopTrial.SecondStopCost(dry[i % dry.Length], seed + i));
             double[] known = [.. costs.Where(double.IsFinite).Order()];
             Line("two stops instead of one cost, s", known.Length > 0 ? known[known.Length / 2] : double.NaN, "below 4");
         }
