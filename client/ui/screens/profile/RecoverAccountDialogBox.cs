@@ -27,6 +27,12 @@ public class RecoverAccountDialogBox : UIDialogBox
         Open();
     }
 
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+
     private void SetButtonsInteractable(bool on) => recoverFacebookButton.Interactable = recoverSignInWithAppleButton.Interactable = on;
 
     private void OnRecoverFacebook()
