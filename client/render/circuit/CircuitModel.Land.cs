@@ -290,7 +290,8 @@ public sealed partial class CircuitModel
                 var a = z * (cells + 1) + x;
                 b.Quad(a, a + cells + 1, a + cells + 2, a + 1);
             }
-        b.Smooth(fir ? 30 : 75);
+        // With so few faces only round lumps still look like crowns.
+        b.Smooth(fir && cells > 6 ? 30 : 75);
         return b.Build("wood");
     }
 
