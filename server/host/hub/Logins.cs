@@ -40,7 +40,7 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
         var mark = UsedRequests.MarkOf(request);
         if (_used.Contains(mark)) return;
         _opening.Add(from);
-        server.AskAtDoor(() => Open(request), (guest, failure) =>
+        server.AskAtDoor(() => Open(request, mark), (guest, failure) =>
         {
             _opening.Remove(from);
             if (failure != null) Refuse(from, RSPAuthErrorStatus.InternalServerError);
@@ -55,14 +55,16 @@ internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions opt
     }
 
     /// <returns>None when it was no request to this server; without a signature when it is no player's.</returns>
-    private Guest? Open(byte[] bytes)
+    private Guest? Open(byte[] bytes, UInt128 mark)
     {
         if (key.Decrypt(bytes) is not { } plain) return null;
         try
         {
             var request = Serializer.Deserialize(new ORDAuthRequest(), plain)!;
             if (request.authCode is not { Length: 16 } || !request.isValid() || request.playfabID is not { Length: > 0 }) return null;
-            return new(request, options.Backend.IsPlayer(request.playfabID, request.playfabSessionID) ? key.Sign(request.authCode) : null);
+            if (!options.Backend.IsPlayer(request.playfabID, request.playfabSessionID)) return new(request, null);
+            _used.Keep(mark);
+            return new(request, key.Sign(request.authCode));
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
         {

@@ -9,10 +9,11 @@ namespace MatchServer;
 /// </summary>
 internal sealed class UsedRequests
 {
-    private const int Most = 100_000;
+    private const int Most = 100_000, Size = 16;
 
     private readonly string? _file;
     private readonly Action<string> _note;
+    private readonly Lock _writing = new();
     private HashSet<UInt128> _latest = [], _before = [];
 
     /// <param name="folder">Where the server's key lies; none when that is made anew each time.</param>
@@ -30,21 +31,34 @@ internal sealed class UsedRequests
     public bool Add(UInt128 mark)
     {
         if (Contains(mark)) return false;
-        if (_latest.Count >= Most)
-        {
-            (_before, _latest) = (_latest, []);
-            Write(file => File.WriteAllBytes(file, MemoryMarshal.AsBytes<UInt128>(_before.ToArray())));
-        }
+        if (_latest.Count >= Most) (_before, _latest) = (_latest, []);
         _latest.Add(mark);
-        Write(file => File.AppendAllBytes(file, MemoryMarshal.AsBytes([mark])));
         return true;
     }
 
-    private void Write(Action<string> write)
+    /// <summary>For the time after a restart. Disks can be slow: it is done by whoever opens the request, before anybody is let in.</summary>
+    public void Keep(UInt128 mark)
     {
+        if (_file == null) return;
         try
         {
-            if (_file != null) write(_file);
+            lock (_writing)
+            {
+                using var file = new FileStream(_file, FileMode.OpenOrCreate);
+                // A crash may have left half a mark at the end.
+                var end = file.Length / Size * Size;
+                if (end >= 2 * Most * Size)
+                {
+                    var latest = new byte[Most * Size];
+                    file.Position = end - latest.Length;
+                    file.ReadExactly(latest);
+                    file.Position = 0;
+                    file.Write(latest);
+                    file.SetLength(end = latest.Length);
+                }
+                file.Position = end;
+                file.Write(MemoryMarshal.AsBytes([mark]));
+            }
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
