@@ -11,15 +11,23 @@ public static class BackendCalls
     /// <param name="skip_queue">Sends it now, however many went out just before.</param>
     public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> done, Action? failed = null, bool waits = false,
         Action<BackendError>? error = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
-        Send(FunctionCall.Of(server => function(server)), reply =>
+        Send(function, (result, _) => done(result), failed, waits, error, priority, skip_queue);
+
+    /// <summary>The same for whoever calls several functions and books their cost: <paramref name="done"/> also hears which one answered.</summary>
+    public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply, string> done, Action? failed = null, bool waits = false,
+        Action<BackendError>? error = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false)
+    {
+        var call = FunctionCall.Of(server => function(server));
+        Send(call, reply =>
         {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) done(result);
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) done(result, call.Function);
             else failed?.Invoke();
         }, waits, error ?? (broken =>
         {
             PlayFabUtils.OnErrorCallback(broken);
             failed?.Invoke();
         }), priority, skip_queue);
+    }
 
     /// <summary>Calls a server function that answers nothing.</summary>
     /// <param name="answered">Also after a refusal, of which nobody has been told: <see cref="PlayFabUtils.CheckForError"/> does.</param>
@@ -51,11 +59,16 @@ public static class BackendCalls
     }
 
     /// <summary>The same for a function that may bring something as well as cost it.</summary>
-    /// <param name="function">What was called: the booking carries its name.</param>
-    public static void Settle<TReply>(CurrencyType currency, int balance, Func<IServerFunctions, TReply> function)
+    /// <param name="function">Its name, which the booking carries.</param>
+    /// <param name="money">What is left; none when it hasn't changed.</param>
+    public static void Settle(string function, int? money, int? tokens)
     {
-        TallyhornManager.SaveCurrencyDataSnapshot();
-        Game.instance.financeManager.Set(currency, balance, forceUpdate: false, sendEvent: true);
-        TallyhornManager.OnVirtualCurrencyEvent(FunctionCall.Of(server => function(server)).Function, currency, balance, true);
+        foreach (var (currency, left) in new[] { (CurrencyType.Money, money), (CurrencyType.Tokens, tokens) })
+        {
+            if (left is not { } balance) continue;
+            TallyhornManager.SaveCurrencyDataSnapshot();
+            Game.instance.financeManager.Set(currency, balance, forceUpdate: false, sendEvent: true);
+            TallyhornManager.OnVirtualCurrencyEvent(function, currency, balance, true);
+        }
     }
 }

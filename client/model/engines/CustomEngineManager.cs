@@ -113,11 +113,10 @@ public sealed class CustomEngineManager
     public void ResetCustomEngine() => Call(server => server.CustomEngine_Reset());
     public void ResetCustomEngine(int tournamentID, int rosterID) => Call(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }));
 
-    private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? done = null) => BackendCalls.Send(function, result =>
+    private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? done = null) => BackendCalls.Send(function, (result, name) =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
-        if (result.MN is { } money) BackendCalls.Settle(CurrencyType.Money, money, function);
-        if (result.PT is { } tokens) BackendCalls.Settle(CurrencyType.Tokens, tokens, function);
+        BackendCalls.Settle(name, result.MN, result.PT);
         if (result.IR is { } research) Run.financeManager.SetInstantResearchTokens(research);
         if (result.DC != null) Run.userDataManager.SetDevCurrency(result.DC);
         Run.player.team.RefreshTraits();

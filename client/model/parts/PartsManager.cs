@@ -54,12 +54,11 @@ public sealed class PartsManager
     public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
 
     /// <param name="function">That has answered it.</param>
-    public void Take<TReply>(PlayfabPartsResult result, Func<IServerFunctions, TReply> function)
+    public void Take(PlayfabPartsResult result, string function)
     {
         var game = Game.instance;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        if (result.MN is { } money) BackendCalls.Settle(CurrencyType.Money, money, function);
-        if (result.PT is { } tokens) BackendCalls.Settle(CurrencyType.Tokens, tokens, function);
+        BackendCalls.Settle(function, result.MN, result.PT);
         if (result.carParts != null) SetPartsData(result.carParts);
         if (result.recycled != null) Workshop.ShowRecycled(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;
@@ -167,10 +166,10 @@ public sealed class PartsManager
         }), failed: failed);
     }
 
-    private void Call(Func<IServerFunctions, PlayfabPartsResult> function, Action? done = null, bool waits = true, Action? failed = null) => BackendCalls.Send(function, result =>
+    private void Call(Func<IServerFunctions, PlayfabPartsResult> function, Action? done = null, bool waits = true, Action? failed = null) => BackendCalls.Send(function, (result, name) =>
     {
         isImprovingPart = false;
-        Take(result, function);
+        Take(result, name);
         done?.Invoke();
     }, () =>
     {

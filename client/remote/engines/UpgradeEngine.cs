@@ -20,12 +20,12 @@ public static class UpgradeEngine
     public static void UpgradeEngineMode(EngineInventoryItem engine, int slot, int index_in_slot) =>
         Upgrade(server => server.Engines_UnlockEngineMode(new() { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot }));
 
-    private static void Upgrade(Func<IServerFunctions, EngineUpgradeFinishedResponse> function) => Send(function, true, result =>
+    private static void Upgrade(Func<IServerFunctions, EngineUpgradeFinishedResponse> function) => Send(function, true, (result, name) =>
     {
         var game = Game.instance;
         game.userDataManager.engineUpgradeInProgress = null;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        if (result.PT is { } tokens) BackendCalls.Settle(CurrencyType.Tokens, tokens, function);
+        BackendCalls.Settle(name, null, result.PT);
         if (result.UpgradeInfo is { } info) Apply(info, result);
     });
 
@@ -66,28 +66,28 @@ public static class UpgradeEngine
 
     public static void SetEngineMode(EngineInventoryItem engine, int slot, int index_in_slot, int car) =>
         Send(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot, CarId = car }), false,
-            result => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.OnEngineModeSet(result.SlotIndex, result.ModeIndex, result.CarId));
+            (result, _) => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.OnEngineModeSet(result.SlotIndex, result.ModeIndex, result.CarId));
 
     public static void SetAllEngineModes(EngineInventoryItem engine, int?[] modes, int car) =>
         Send(server => server.Engines_ChooseAllEngineModes(new() { ItemId = engine.itemId, AllSelectedModes = modes, CarId = car }), true,
-            result => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.SetAllModes(result.ModeArray, result.CarId));
+            (result, _) => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.SetAllModes(result.ModeArray, result.CarId));
 
     public static void SetAllEnginesModes(EngineInventoryItem engine, int?[] modes_1, int?[] modes_2) =>
-        Send(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.itemId, Modes1 = modes_1, Modes2 = modes_2 }), true, result =>
+        Send(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.itemId, Modes1 = modes_1, Modes2 = modes_2 }), true, (result, _) =>
         {
             var card = Game.instance.inventoryManager.GetEngineCard(result.ItemId);
             card?.SetAllModes(result.Modes1, 0);
             card?.SetAllModes(result.Modes2, 1);
         });
 
-    private static void Send<T>(Func<IServerFunctions, T> function, bool waits, Action<T> done)
+    private static void Send<T>(Func<IServerFunctions, T> function, bool waits, Action<T, string> done)
     {
         var services = Services.Current;
         services.OpenEngineCalls++;
-        BackendCalls.Send(function, result =>
+        BackendCalls.Send(function, (result, name) =>
         {
             services.OpenEngineCalls--;
-            done(result);
+            done(result, name);
         }, () => services.OpenEngineCalls--, waits);
     }
 

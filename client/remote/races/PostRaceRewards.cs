@@ -154,7 +154,7 @@ public static class PostRaceRewards
 
     private static void ProcessTicks(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceTicks(), ticks =>
     {
-        flow.Game.partsManager.Take(new() { carParts = ticks.carParts, MN = ticks.MN, PT = ticks.PT }, server => server.PostRace_DoPostRaceTicks());
+        flow.Game.partsManager.Take(new() { carParts = ticks.carParts, MN = ticks.MN, PT = ticks.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
         ApplyTicks(ticks);
     }, () => Finish(flow));
 
