@@ -25,7 +25,7 @@ public static class FunctionTable
 
     private static IEnumerable<Entry> Find(Type subject)
     {
-        var handler = Array.Find(Classes, subject.IsAssignableFrom) ?? throw new NotImplementedException($"{subject.Name} has no class here.");
+        var handler = Array.Find(Classes, subject.IsAssignableFrom) ?? throw new NotImplementedException($"No class in {nameof(FunctionTable)} carries out {subject.Name}.");
         return subject.GetMethods().Select(function => new Entry(FunctionCall.NameOf(function), function.GetParameters().FirstOrDefault()?.ParameterType,
             (call, request) => function.Invoke(Activator.CreateInstance(handler, call), BindingFlags.DoNotWrapExceptions, null, request, null)));
     }

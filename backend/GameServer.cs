@@ -41,6 +41,10 @@ public sealed partial class GameServer : IDisposable
 
     private readonly BackendOptions _options;
     private readonly Dice _luck;
+
+    /// <summary>Asked for at the start, which fails when one has nobody to carry it out.</summary>
+    private readonly IReadOnlyDictionary<string, FunctionTable.Entry> _functions = FunctionTable.All;
+
     private readonly ITimer _sweeper;
 
     public IStorage Storage { get; }
@@ -479,7 +483,7 @@ public sealed partial class GameServer : IDisposable
 
     private FunctionReply Execute(ExecuteFunctionRequest request, string? ticket)
     {
-        if (!FunctionTable.All.TryGetValue(request.Function, out var function))
+        if (!_functions.TryGetValue(request.Function, out var function))
             throw new BackendFailure(BackendErrorCode.UnknownFunction, $"There is no function {request.Function}.");
 
         var started = Stopwatch.GetTimestamp();
