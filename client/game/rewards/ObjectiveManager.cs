@@ -83,9 +83,8 @@ public sealed class ObjectiveManager
     // ---- The day's tasks ----
 
     /// <summary>The backend has drawn them. One that this version doesn't know is left out.</summary>
-    public void OnRollDailyObjectives(FunctionReply reply)
+    public void OnRollDailyObjectives(List<PlayerObjectiveData> drawn)
     {
-        if (!PlayFabUtils.TryDeserializeCloudScriptResult<List<PlayerObjectiveData>>(reply, out var drawn)) return;
         currentDailyObjectives.Clear();
         foreach (var one in drawn)
         {

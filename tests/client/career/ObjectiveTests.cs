@@ -12,7 +12,7 @@ public sealed class ObjectiveTests : InterfaceTest
     public void Cards_count_for_themselves_and_for_their_rarity_up_to_the_goal()
     {
         var tasks = new ObjectiveManager();
-        tasks.OnRollDailyObjectives(new() { FunctionResult = """[{"ID":1,"Value":2,"Max":3},{"ID":99,"Value":0,"Max":1},{"ID":2,"Value":0,"Max":2}]""" });
+        tasks.OnRollDailyObjectives([new(1, 0, 2, 3, false), new(99, 0, 0, 1, false), new(2, 0, 0, 2, false)]);
         Assert.Equal([1, 2], tasks.currentDailyObjectives.Select(task => task.id));
         tasks.currentDailyObjectives[0].type = ObjectiveManager.ObjectiveTypeID.EarnCard;
         tasks.currentDailyObjectives[1].type = ObjectiveManager.ObjectiveTypeID.EarnEpic;
