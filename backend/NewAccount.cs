@@ -40,7 +40,7 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !newcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // Marks the gift as given; nothing else would ever take it off the list.
+        // It thanks those who were here before it.
         player.Set("DeveloperGifts", new[] { DeveloperGift.Current });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());

@@ -190,7 +190,11 @@ public sealed partial class Game
         RemovedDrivers.CheckForRemovedDrivers();
     }
 
-    public void OnBootFinish() => tutorialManager.OnPreBoot();
+    public void OnBootFinish()
+    {
+        tutorialManager.OnPreBoot();
+        userDataManager.CheckForDevGift();
+    }
 
     // ---- Every frame ----
 

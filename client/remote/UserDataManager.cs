@@ -166,8 +166,8 @@ public sealed partial class UserDataManager : RemoteCache
 
     public void CheckForDevGift()
     {
-        if (mDeveloperGifts.Contains(DeveloperGift.Current) || Game.instance.tutorialManager is { tutorialsActive: true }) return;
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift, true);
+        if (!mDeveloperGifts.Contains(DeveloperGift.Current))
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift, true);
     }
 
     public void SetDevGifts(List<string> gifts) => mDeveloperGifts = gifts;

@@ -30,6 +30,25 @@ public class ComingBackTests : InterfaceTest
     }
 
     [Fact]
+    public void A_present_to_those_who_were_here_before_it_is_paid_once()
+    {
+        var game = Game.instance;
+        Go(UIScreenType.HomeScreen);
+        Run.Account.Arrange(call => call.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
+        game.userDataManager.SetDevGifts([]);
+        game.OnBootFinish();
+        var present = Dialogs.GetDialog<GlobalRefundDialogBox>()!;
+        Assert.True(Until(present.IsActive));
+        var before = game.financeManager.money;
+
+        present.OnContinueButton();
+        Assert.True(Until(() => !present.IsActive()));
+        Assert.Equal(before + game.titleDataManager.balanceDataTable.refundAmount, game.financeManager.money);
+        game.OnBootFinish();
+        Assert.False(game.popupNotificationQueue.HasUnshownNotifications || Until(present.IsActive));
+    }
+
+    [Fact]
     public void What_weighs_more_is_told_first_whichever_answer_comes_first()
     {
         Go(UIScreenType.HomeScreen);
