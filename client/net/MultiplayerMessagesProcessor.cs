@@ -1,20 +1,3 @@
-using System.Buffers.Binary;
-using System.Net;
-
-/// <summary>Tells what may be a packet of the match server from what can't be one.</summary>
-public static class PacketValidator
-{
-    /// <summary>The cheap checks, on the listening thread.</summary>
-    public static bool ValidateServerPacket(ReadOnlySpan<byte> inDatagram, EndPoint inSender, IPEndPoint? inTarget) => inDatagram.Length >= 2
-        && BinaryPrimitives.ReadInt16LittleEndian(inDatagram) is >= 0 and <= (short)ServerPacketEncryptionMode.RSA && inSender.Equals(inTarget);
-
-    /// <summary>In clear the server says only what it says to strangers. The rest could be anybody's.</summary>
-    public static bool MayBeClear(MessageType inType) => inType is MessageType.HUB_response_RequestAuth or MessageType.SERVICE_response_status
-        or >= MessageType.AUTH_response_Success and <= MessageType.AUTH_response_LoginQueue;
-
-    public static bool IsTime(double inMilliseconds) => double.IsFinite(inMilliseconds) && inMilliseconds is >= 0 and < 1e15;
-}
-
 /// <summary>Opens packets of the match server and hands them round. One bad packet costs that packet and nothing else.</summary>
 public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
 {
@@ -22,11 +5,16 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
     {
         var isClear = inPacket.encryptionMode == ServerPacketEncryptionMode.None;
         if ((isClear ? inPacket.message : inPacket.encryptionMode == ServerPacketEncryptionMode.AES ? client.network.security.DecryptAES(inPacket.message) : null) is not { } body) return;
+        if (PacketValidator.ValidatePacketData(body) is { } wrong)
+        {
+            PacketValidator.Report(wrong);
+            return;
+        }
         try
         {
             var packet = new NetworkPacket().ReadMessageByteArray(body, NetworkPacket.Mode.Client);
             var type = packet.GetNetworkMessageType();
-            if (!Enum.IsDefined(type) || isClear && !PacketValidator.MayBeClear(type)) return;
+            if (isClear && !PacketValidator.MayBeClear(type)) return;
             ProcessPacket(packet, type);
             if (TrafficLogger.Enabled) client.network.traffic.LogMessageReceived(type, packet.GetInternalMessageByteArray());
         }
@@ -43,7 +31,6 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
         {
             case MessageTypeHeader.Ping:
                 var pong = packet.Read<PongMessage>();
-                if (!PacketValidator.IsTime(pong.serverTime)) return;
                 client.network.statusManager.ReceivePong(pong.id, pong.serverTime);
                 break;
             case MessageTypeHeader.PingExtended:

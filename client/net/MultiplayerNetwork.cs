@@ -18,6 +18,9 @@ public sealed class MultiplayerNetwork
     private Thread? mListenerThread;
     private readonly byte[] mBuffer = new byte[LongestDatagram];
     private volatile IPEndPoint? mTargetIP;
+
+    /// <summary>Why the last datagram was left out; the listening thread has no log.</summary>
+    private string? mRefused;
     private short mMessageCounter = 1, mSessionMessageCounter = 1;
 
     public readonly MultiplayerOrdersManager orders;
@@ -109,8 +112,9 @@ public sealed class MultiplayerNetwork
     {
         EndPoint from = new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
         var length = socket.ReceiveFrom(mBuffer, ref from);
-        if (mProcessPackets && mPacketQueue.Count < MostWaiting && PacketValidator.ValidateServerPacket(mBuffer.AsSpan(0, length), from, mTargetIP))
-            mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), Stopwatch.GetTimestamp()));
+        if (!mProcessPackets || mPacketQueue.Count >= MostWaiting) return;
+        if (PacketValidator.ValidateServerPacket(mBuffer.AsSpan(0, length), from, mTargetIP) is { } wrong) mRefused = wrong;
+        else mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), Stopwatch.GetTimestamp()));
     }
 
     public void ForceStopClient(bool inStopStatusManager)
@@ -127,6 +131,7 @@ public sealed class MultiplayerNetwork
     public void OnUpdate()
     {
         if (mListenerThread == null && mClient is { } socket) HearWhatIsThere(socket);
+        if (Interlocked.Exchange(ref mRefused, null) is { } wrong) PacketValidator.Report(wrong);
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
         // One a frame is enough; in long frames and after a pause more, or the game would stay behind for good.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)

@@ -22,10 +22,13 @@ public static class Log
         Write(LogLevel.Exception, $"{error.GetType().Name}: {error.Message}", error.ToString());
 
     /// <summary>A complaint that would repeat every frame is written once.</summary>
-    public static void WarningOnce(string text)
+    public static void WarningOnce(string text) => Once(LogLevel.Warning, text);
+
+    public static void InfoOnce(string text) => Once(LogLevel.Info, text);
+
+    private static void Once(LogLevel level, string text)
     {
-        if (World.Exists && !World.Current.Log.FirstTime(text)) return;
-        Write(LogLevel.Warning, text);
+        if (!World.Exists || World.Current.Log.FirstTime(text)) Write(level, text);
     }
 
     public static event Action<LogLine> Received
