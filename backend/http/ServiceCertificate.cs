@@ -42,8 +42,8 @@ public sealed class ServiceCertificate
 
     private static string Key(SslStreamCertificateContext certificate) => ServiceAddress.Fingerprint(certificate.TargetCertificate);
 
-    private void WarnOfOtherKey() => _log($"{_file} has another key than the address that players have, so that one stays in use. "
-        + $"If you want the new one, delete {_known}, start anew, and give every player the new address.");
+    private void WarnOfOtherKey() => _log($"{_file} has another key than the address that players have, so the certificate from before stays. "
+        + $"For the new one delete {_known}, start anew, and give every player the new address.");
 
     /// <summary>Of the key, by which players know the service; none where every machine trusts the certificate anyway.</summary>
     public string? Pin { get; }
