@@ -63,6 +63,30 @@ public class RaceTests
     }
 
     [Fact]
+    public void Whoever_takes_the_flag_in_the_pits_drives_on_from_there()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 3 });
+        race.Race.StepSingly();
+        race.RunUntil(() => race.Car(0).timer.lap == 2);
+        foreach (var car in race.Cars) car.strategy.OrderPit(true, SessionStrategy.TyreOption.First, false, false, 0);
+
+        var flaggedInPits = new HashSet<int>();
+        var places = new SimVector3[race.Cars.Length];
+        while (!race.Race.HasEnded)
+        {
+            foreach (var car in race.Cars) places[car.id] = car.transform.position;
+            race.Race.RunFrame();
+            foreach (var car in race.Cars)
+            {
+                if (car.timer.hasSeenChequeredFlag && car.pathState.IsInPitlaneArea()) flaggedInPits.Add(car.id);
+                var way = (car.transform.position - places[car.id]).magnitude;
+                Assert.True(way < 12, $"Car {car.id} moved {way:0} m in a step.");
+            }
+        }
+        Assert.NotEmpty(flaggedInPits);
+    }
+
+    [Fact]
     public void Every_gate_counts_once_also_for_cars_that_came_through_the_pits()
     {
         using var race = new TestRace();

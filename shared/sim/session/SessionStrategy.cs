@@ -96,10 +96,9 @@ public partial class SessionStrategy
         mPreviousStatus = mStatus;
         mStatus = inStatus;
 
-        if (inStatus is Status.Pitting or Status.ReturningToGarage)
-            mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
-        else
-            mTargetPoint.ClearTarget();
+        if (inStatus == Status.ReturningToGarage) HeadForGarage();
+        else if (inStatus == Status.Pitting) mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
+        else mTargetPoint.ClearTarget();
 
         if (mStatus == Status.ReturningToGarage && !mVehicle.behaviourManager.isOutOfRace)
         {
@@ -120,6 +119,9 @@ public partial class SessionStrategy
             case Status.Pitting:
                 if (mSession.flag == SessionManager.Flag.Chequered) CancelPit();
                 break;
+            case Status.ReturningToGarage when isOnTrackPath && mTargetPoint.state == TargetPointSteeringBehaviour.State.None:
+                HeadForGarage();
+                break;
             case Status.WaitingForSetupCompletion:
                 WaitForSetupCompletion();
                 break;
@@ -128,6 +130,13 @@ public partial class SessionStrategy
                     mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
                 break;
         }
+    }
+
+    /// <summary>Whoever has passed his garage already drives out and comes round again.</summary>
+    private void HeadForGarage()
+    {
+        if (isOnTrackPath) mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
+        else if (mVehicle.pathController.currentPathType == PathController.PathType.Pitlane) mTargetPoint.SetTargetPath(PathController.PathType.GarageEntry);
     }
 
     private bool IsRunOver() =>

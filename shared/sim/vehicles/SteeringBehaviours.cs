@@ -171,7 +171,7 @@ public class TargetPointSteeringBehaviour : SteeringBehaviour
         mIsActive = false;
     }
 
-    /// <summary>Heads for the start of a path; refused while another target is being driven to.</summary>
+    /// <summary>Heads for the start of a path; refused while another target is being driven to, and where the pit lane has led past it.</summary>
     public bool SetTargetPath(PathType pathType)
     {
         if (mState != State.None) return false;
@@ -180,7 +180,12 @@ public class TargetPointSteeringBehaviour : SteeringBehaviour
         if (pathType == PathType.CrashLane) path.UpdateClosestCrashLane(-1);
         var start = path.GetPathData(pathType).GetFirstGate().position;
         SetTarget(pathType, path.GetCurrentPath(), start, kBlendLengths[(int)pathType], TargetResult.PathChange);
-        return true;
+
+        // The first garage begins where the pit lane does. Any other that lies behind is out of reach.
+        const float justPassed = 10;
+        if (path.currentPathType != PathType.Pitlane || distanceAlongPath <= mDistance + justPassed) return true;
+        ClearTarget();
+        return false;
     }
 
     public void SetTarget(
