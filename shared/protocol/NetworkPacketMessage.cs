@@ -51,6 +51,10 @@ public class NetworkPacketMessage
 
     public static MessageType GetMessageType(short inType) => (MessageType)inType;
 
+    /// <exception cref="InvalidDataException">There is none, or another one.</exception>
+    public static T BodyOf<T>(byte[]? inBytes) where T : class, new() =>
+        Serializer.Deserialize(new T(), inBytes) ?? throw new InvalidDataException("The message has no body.");
+
     /// <summary>What comes several times a second would drown everything else.</summary>
     public static bool DisplayMessageInLogs(MessageType inType) =>
         inType is not (MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate or MessageType.DEBUG_event_LOG);

@@ -69,7 +69,7 @@ public sealed class NetworkPacket
 
     /// <summary>The body inside the envelope.</summary>
     /// <inheritdoc cref="Read{T}()"/>
-    public T ReadBody<T>() where T : class, new() => Serializer.Deserialize(new T(), Read<NetworkMessage>().message)!;
+    public T ReadBody<T>() where T : class, new() => NetworkPacketMessage.BodyOf<T>(Read<NetworkMessage>().message);
 
     public byte[] toBytes(EncryptHandler? inEncrypt, short inMessageID)
     {

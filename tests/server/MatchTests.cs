@@ -217,6 +217,22 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void A_player_who_talks_rubbish_ends_nobodys_race_and_fills_no_log()
+    {
+        var guest = Invite(Pay("rubbish"));
+        Until(() => guest.At == MatchGuest.Stage.Racing);
+        for (var i = 0; i < 300; i++)
+        {
+            guest.Say(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, inEnvelope: false);
+            guest.Say(_server.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
+            guest.Say(_server.Now, MessageType.HUB_command_JoinQueue, inEnvelope: true);
+            if (i % 10 == 0) Until(() => Elapsed(.2));
+        }
+        Until(() => guest.At == MatchGuest.Stage.Home);
+        Assert.InRange(_notes.Count, 1, 200);
+    }
+
+    [Fact]
     public void Whoever_overhears_a_player_can_neither_take_his_place_nor_keep_others_out()
     {
         var overheard = new List<byte[]>();

@@ -33,7 +33,7 @@ public sealed class Hub
     private readonly Dictionary<long, PlayerSession> _sessions = [];
     private readonly Dictionary<string, PlayerSession> _byPlayer = [];
     private readonly Dictionary<string, Match> _matches = [];
-    private readonly Allowance _strangers = new(5000, 5000);
+    private readonly Allowance _strangers = new(5000, 5000), _complaints = new(0.1, 50);
 
     /// <summary>Who asked for signs of life, and how often.</summary>
     private readonly Dictionary<IPAddress, Allowance> _callers = [];
@@ -129,9 +129,10 @@ public sealed class Hub
             {
                 Dispatch(session, packet);
             }
-            catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
+            catch (Exception error)
             {
-                // One bad packet costs that packet.
+                // One bad packet costs that packet, and a flood of them doesn't fill the disk.
+                if (_complaints.Take(now)) _server.Note($"{packet.GetNetworkMessageType()} of {session.PlayerId} is left out: {error.Message}");
             }
         }
     }

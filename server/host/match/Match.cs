@@ -32,7 +32,7 @@ public sealed record MatchTimes
 /// </summary>
 public sealed class Match
 {
-    private enum Stage { Loading, Setup, Grid, Race, Over, Gone }
+    private enum Stage { Loading, Setup, Grid, Race, Over, Closing, Gone }
 
     private sealed class Place(int team, string player)
     {
@@ -55,6 +55,9 @@ public sealed class Match
     private readonly ConcurrentQueue<(PlayerSession? From, NetworkPacket Packet)> _inbox = [];
     private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
     private readonly double _opened;
+
+    /// <summary>Players may send anything, as often as they like; that must not fill the disk.</summary>
+    private readonly Allowance _complaints = new(0.1, 50);
     private volatile Stage _stage;
     private double _raceStart, _setupEnd, _ended, _pause, _halfLoaded = double.NaN;
     private MSG_Response_ResourceData? _timetable;
@@ -100,7 +103,7 @@ public sealed class Match
         _context = new((int)plan.Seed, options.Clock);
         using var scope = _context.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
-        _race.Start((level, text) => _server.Note($"Match {plan.Id}: {text}"));
+        _race.Start((level, text) => Complain(text));
         // Not as a message: races on one circuit share it, as long as it is the same in memory.
         _race.SetupDesignData(plan.CreateConfig(options.Laps));
     }
@@ -119,6 +122,11 @@ public sealed class Match
 
     /// <summary>Nobody is answered any more.</summary>
     public bool IsGone => _stage == Stage.Gone;
+
+    private void Complain(string text)
+    {
+        if (_complaints.Take(_server.Now)) _server.Note($"Match {_plan.Id}: {text}");
+    }
 
     private void Command(MessageType type, object? body = null) =>
         _race.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.Of(body)));
@@ -184,6 +192,10 @@ public sealed class Match
                 _stage = Stage.Race;
                 break;
             case Stage.Over when now - _ended > Times.AfterRace:
+                _stage = Stage.Closing;
+                Command(MessageType.WRAPPER_command_Shutdown);
+                break;
+            case Stage.Closing:
                 _stage = Stage.Gone;
                 _server.Forget(this);
                 break;
@@ -270,9 +282,10 @@ public sealed class Match
         {
             Answer(place, from, packet);
         }
-        catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
+        catch (Exception error)
         {
-            // One bad packet costs that packet.
+            // One bad packet costs that packet, and never the race.
+            Complain($"{packet.GetNetworkMessageType()} of {place.Player} is left out: {error.Message}");
         }
     }
 
@@ -283,8 +296,8 @@ public sealed class Match
         {
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
-                if (ping.messageType == MessageType.PING_Resources) Load(place, from, Serializer.Deserialize(new MSG_PING_Resources(), ping.message)!);
-                else if (ping.messageType == MessageType.PING_Setup) SendSetup(from, Serializer.Deserialize(new MSG_PING_Setup(), ping.message)!.stage);
+                if (ping.messageType == MessageType.PING_Resources) Load(place, from, NetworkPacketMessage.BodyOf<MSG_PING_Resources>(ping.message));
+                else if (ping.messageType == MessageType.PING_Setup) SendSetup(from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 var choice = packet.ReadBody<MSG_ORDER_Setup>();
@@ -383,6 +396,7 @@ public sealed class Match
         switch (packet.GetNetworkMessageType())
         {
             case MessageType.WRAPPER_event_OnSetupPlayers: _news = packet.ReadBody<MSG_Wrapper_OnSetupTeams>(); break;
+            case MessageType.WRAPPER_event_OnShutdown: Command(MessageType.WRAPPER_ack_OnShutdown); break;
             case MessageType.WRAPPER_event_OnPlayerQuit: Quit(packet.ReadBody<MSG_Wrapper_OnPlayerQuitGame>()); break;
             case MessageType.WRAPPER_event_OnSessionEnd when !_isStoring:
                 _isStoring = true;
