@@ -213,16 +213,22 @@ public class ToolTests : TestRun
     }
 
     [Fact]
-    public void The_harder_a_mode_is_called_on_the_car_the_earlier_it_wears_it()
+    public void Modes_are_as_strong_thirsty_and_hard_on_the_car_as_they_are_called()
     {
         string[] grades = [Texts.None, Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
         using var _ = new SimContext(seed: 1).Enter();
         new DesignData().LoadGenericDesignData(SimContent.GetFile("GenericDesignData.xml"));
         var modes = DesignData.instance.carPerformance.fuel.engineModes;
-        var zones = Enumerable.Range(0, (int)EngineMode.Count).Select(mode => (EngineMode)mode)
-            .Select(mode => (Grade: Array.IndexOf(grades, SimLocalisation.GetEningeModeCarWearID(mode)), modes.GetEngineModeData(mode)!.redZone))
-            .GroupBy(mode => mode.Grade, mode => mode.redZone).OrderBy(zone => zone.Key).ToArray();
-        Assert.All(zones.Zip(zones.Skip(1)), pair => Assert.True(pair.First.Max() < pair.Second.Min(), grades[pair.Second.Key]));
+        Check(SimLocalisation.GetEningeModePowerID, data => data.performance);
+        Check(SimLocalisation.GetEningeModeFuelBurnID, data => data.fuelBurnRate);
+        Check(SimLocalisation.GetEningeModeCarWearID, data => data.redZone);
+
+        void Check(Func<EngineMode, string> grade, Func<EngineModeData, float> value)
+        {
+            var steps = Enumerable.Range(0, (int)EngineMode.Count).Select(mode => (EngineMode)mode)
+                .GroupBy(mode => Array.IndexOf(grades, grade(mode)), mode => value(modes.GetEngineModeData(mode)!)).OrderBy(step => step.Key).ToArray();
+            Assert.All(steps.Zip(steps.Skip(1)), pair => Assert.True(pair.First.Max() < pair.Second.Min(), $"{grade.Method.Name} {grades[pair.Second.Key]}"));
+        }
     }
 
     [Fact]
