@@ -47,12 +47,11 @@ public static class PlayFabUtils
 
     /// <param name="function_parameter">Its record; without one the function hears version and player only.</param>
     /// <param name="skip_queue">Sends it now, however many went out just before.</param>
-    public static void ExecuteCloudScript<T>(string function_name, T? function_parameter, Action<FunctionReply>? callback,
-        Action<BackendError>? error_callback = null, object? custom_data = null, Priority priority = Priority.Normal,
-        bool playstream_event = true, bool skip_queue = false) where T : RequestBase
+    public static void ExecuteCloudScript(string function_name, RequestBase? function_parameter, Action<FunctionReply>? callback,
+        Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false)
     {
         skip_queue |= Game.IsActive() && Game.instance.titleDataManager is { } title && title.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue);
-        var argument = function_parameter == null ? Json.Write(new RequestBase()) : Json.Write<object>(function_parameter);
+        var argument = Json.Write<object>(function_parameter ?? new());
         var request = new CloudScriptCallRequest(function_name, argument, callback, error_callback, State.Game);
         CrashReport.Note("LastFunction", function_name);
         Debug.Log($"[AF] {function_name}");
@@ -65,11 +64,6 @@ public static class PlayFabUtils
         (priority == Priority.Low ? State.mRequestQueueLowPriority : State.mRequestQueue).Enqueue(request);
         if (!App.IsActive() || App.instance.processPlayfabQueue) ProcessQueuedCloudScriptRequests();
     }
-
-    public static void ExecuteCloudScript(string function_name, Action<FunctionReply>? callback = null,
-        Action<BackendError>? error_callback = null, object? custom_data = null, Priority priority = Priority.Normal,
-        bool playstream_event = true) =>
-        ExecuteCloudScript<RequestBase>(function_name, null, callback, error_callback, custom_data, priority, playstream_event);
 
     /// <summary>Any other question to the backend. Failures go to the shared handler unless the caller takes them.</summary>
     public static void Ask<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null)

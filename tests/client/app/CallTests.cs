@@ -28,7 +28,7 @@ public sealed class CallTests : IDisposable
     }
 
     private static void Call(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, Action<FunctionReply>? done = null) =>
-        PlayFabUtils.ExecuteCloudScript(name, done, priority: priority);
+        PlayFabUtils.ExecuteCloudScript(name, null, done, priority: priority);
 
     [Fact]
     public void Seven_calls_leave_in_fifteen_seconds_and_urgent_ones_at_once()
