@@ -109,6 +109,55 @@ public class SimulationTests
     }
 
     [Fact]
+    public void A_boost_can_be_asked_for_but_not_taken()
+    {
+        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Electric", Laps = 6 }, new FieldOfTeams { Players = 1 }, seed: 1);
+        using var scope = race.Context.Enter();
+        var car = race.Race.vehicleManager.vehicles[0];
+        while (race.Session.lap < 3) race.RunFrame();
+        foreach (var mode in Enum.GetValues<AttackModeController.Mode>().Where(mode => mode != AttackModeController.Mode.ArmOnNextAttackZone)) AskForAttack(mode);
+        Assert.Equal(AttackModeController.Mode.Disabled, car.attackModeController.mode);
+        AskForAttack(AttackModeController.Mode.ArmOnNextAttackZone);
+        while (car.attackModeController.mode != AttackModeController.Mode.Active) race.RunFrame();
+
+        AskForCheers(FanBoostController.Mode.Activating);
+        while (car.fanBoostController.GetRemainingTime01() < 0.5f) race.RunFrame();
+        AskForCheers(FanBoostController.Mode.Available);
+        Assert.Equal(FanBoostController.Mode.Active, car.fanBoostController.mode);
+
+        void AskForAttack(AttackModeController.Mode mode) => new MSG_ORDER_SetAttackMode { attackMode = (short)mode }.ExecuteOrder(car.player);
+        void AskForCheers(FanBoostController.Mode mode) => new MSG_ORDER_SetFanBoost { fanBoostMode = (short)mode }.ExecuteOrder(car.player);
+    }
+
+    [Theory]
+    [InlineData("Refuelling")]
+    [InlineData("Electric")]
+    [InlineData("Elimination")]
+    public void Whatever_players_order_the_race_goes_on(string rules)
+    {
+        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = rules, Laps = 5 }, new FieldOfTeams { Players = 10 }, seed: 1);
+        using var scope = race.Context.Enter();
+        var random = new Random(1);
+        race.RunToEnd(() =>
+        {
+            var car = race.Race.vehicleManager.vehicles[random.Next(20)];
+            AnyOrder((short)car.id).ExecuteOrder(car.player);
+        });
+        Assert.DoesNotContain(race.Complaints, line => line.StartsWith("Error"));
+
+        MultiplayerOrder AnyOrder(short car) => random.Next(6) switch
+        {
+            0 => new MSG_ORDER_PitVehicle { vehicleID = car, changeTyre = random.Next(2) == 0, tyreOption = Any(), fixCarCondition = random.Next(2) == 0, changeFuel = random.Next(2) == 0, targetFuel = Any() * 1e9f },
+            1 => new MSG_ORDER_CancelPit { vehicleID = car },
+            2 => new MSG_ORDER_SetStrategy { vehicleID = car, engineMode = Any(), drivingStyle = Any(), teamOrder = Any() },
+            3 => new MSG_ORDER_SetERSMode { vehicleID = car, ERSMode = Any() },
+            4 => new MSG_ORDER_SetAttackMode { vehicleID = car, attackMode = Any() },
+            _ => new MSG_ORDER_SetFanBoost { vehicleID = car, fanBoostMode = Any() },
+        };
+        short Any() => (short)random.Next(-1, 17);
+    }
+
+    [Fact]
     public void How_a_race_stands_can_be_read_in_its_log()
     {
         Tell(MessageType.WRAPPER_command_StartSession);

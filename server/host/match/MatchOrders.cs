@@ -29,8 +29,13 @@ public static class MatchOrders
                 car.strategy.OrderStrategy((EngineMode)engine, (DrivingStyle)style, (SessionStrategy.TeamOrders)team);
                 break;
             case MSG_ORDER_SetERSMode { ERSMode: var mode } when Enum.IsDefined((ERSController.Mode)mode): car.ERSController.SetERSMode((ERSController.Mode)mode); break;
-            case MSG_ORDER_SetAttackMode { attackMode: var mode } when Enum.IsDefined((AttackModeController.Mode)mode): car.attackModeController.SetMode((AttackModeController.Mode)mode); break;
-            case MSG_ORDER_SetFanBoost { fanBoostMode: var mode } when Enum.IsDefined((FanBoostController.Mode)mode): car.fanBoostController.SetMode((FanBoostController.Mode)mode); break;
+            // A boost can be asked for. When it comes, and when it is spent, the race alone says.
+            case MSG_ORDER_SetAttackMode { attackMode: (short)AttackModeController.Mode.ArmOnNextAttackZone } when car.attackModeController.mode == AttackModeController.Mode.Disabled:
+                car.attackModeController.SetMode(AttackModeController.Mode.ArmOnNextAttackZone);
+                break;
+            case MSG_ORDER_SetFanBoost { fanBoostMode: (short)FanBoostController.Mode.Activating or (short)FanBoostController.Mode.Active } when car.fanBoostController.mode == FanBoostController.Mode.Available:
+                car.fanBoostController.SetMode(FanBoostController.Mode.Activating);
+                break;
         }
         return new() { orderID = order.ID };
     }
