@@ -109,15 +109,16 @@ public sealed class App : Component
     {
         Services.Current.Backend?.Update();
         anrSupervisorManager.OnUpdate();
+        analyticsManager.OnUpdate();
         stateManager.Update();
         if (mProcessPlayfabQueue) PlayFabUtils.ProcessQueuedCloudScriptRequests();
-        analyticsManager.OnUpdate();
         adverts.OnUpdate();
-        facebookHelper.OnLateUpdate();
         pushNotifications.Update();
         TallyhornManager.Update();
         playfabAccountManager.Update();
     }
+
+    protected override void OnLateFrame() => facebookHelper.OnLateUpdate();
 
     // ---- Pause, return, end ----
 
