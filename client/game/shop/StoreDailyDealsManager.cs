@@ -48,6 +48,10 @@ public sealed class StoreDailyDealsManager
     public bool HasPlayerPurchasedDeal(StoreItem? item) => Find(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
     public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? Never;
 
+    /// <summary>How many of today's offers the player could take and hasn't looked at: the shop notes the day on which it was entered.</summary>
+    public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.DealsDay, -1) == Game.instance.titleDataManager.GetDailyIndex() ? 0
+        : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID)).Count(item => item != null && IsItemPartOfDealActive(item) && StoreShelves.IsAvailable(item));
+
     internal void MarkPurchased(StoreItem item)
     {
         if (Find(item) is { } deal) Game.instance.userDataManager.SetPlayerPurchasedDeal(deal.SlotID, deal.ItemID, deal.StoreID, deal.RefreshTime);

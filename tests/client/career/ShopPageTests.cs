@@ -82,6 +82,16 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
+    public void Home_counts_the_offers_of_the_day_until_the_shop_was_entered()
+    {
+        Assert.True(Until(() => Store.dailyDeals.GetNewDealsCount() > 0));
+        Go(UIScreenType.StoreScreen);
+        Assert.Equal(0, Store.dailyDeals.GetNewDealsCount());
+        Services.Current.Clock.Move(TimeSpan.FromDays(1));
+        Assert.True(Until(() => Store.dailyDeals.GetNewDealsCount() > 0));
+    }
+
+    [Fact]
     public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
     {
         Assert.False(StoreManager.ShowAllItems());

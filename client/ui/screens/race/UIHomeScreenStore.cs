@@ -32,7 +32,7 @@ public class UIHomeScreenStore : UIElement
             door.Add(out noFreeMoney).Fill();
         }, ButtonKind.Normal).Fill();
         mShown = noFreeMoney;
-        ui.Badge(out badge).Right(-6, -6, 20, 20);
+        ui.Badge(out badge).Right(-8, -8, 24, 24);
         ui.Add(out notifications).Right(-8, -8, 24, 24);
         ui.Add(out races).Along(32, 52);
         button.Clicked.Wire(() => mShown.Open());
@@ -55,7 +55,8 @@ public class UIHomeScreenStore : UIElement
         foreach (var sign in new[] { vipReward, freeMoney, starterPack, banner, noFreeMoney }) sign.SetActive(sign == mShown);
         notifications.Refresh();
         badge.Waiting = mShown == vipReward;
-        badge.SetActive(badge.Waiting && !notifications.Node.ActiveSelf);
+        badge.Count = badge.Waiting ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
+        badge.SetActive((badge.Waiting || badge.Count > 0) && !notifications.Node.ActiveSelf);
     }
 
     protected override void OnFrame()
