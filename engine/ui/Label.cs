@@ -362,13 +362,17 @@ public class Label : Graphic, IMeasured
             var best = 0;
             for (var i = 1; i <= text.Length; i++)
             {
-                if (i < text.Length && text[i] != ' ') continue;
+                if (i < text.Length && (text[i] != ' ' || IsBeforeUnit(text, i))) continue;
                 if (font.MeasureText(text[..i]) + kerning.Of(text[..i], font.Size) > width) break;
                 best = i;
             }
             if (best > 0 || !atStart) return best;
             return Math.Clamp(font.BreakText(text, width), 1, text.Length);
         }
+
+        /// <summary>"0.2 s" stays on one line.</summary>
+        private static bool IsBeforeUnit(ReadOnlySpan<char> text, int space) => char.IsAsciiDigit(text[space - 1])
+            && space + 1 < text.Length && (char.IsLetter(text[space + 1]) || text[space + 1] == '%') && (space + 2 == text.Length || !char.IsLetterOrDigit(text[space + 2]));
 
         private void Drop(int from)
         {

@@ -86,8 +86,15 @@ public sealed class ScrollView : PointerTarget
         set => _velocity = value;
     }
 
-    /// <summary>How far the content reaches beyond the view.</summary>
-    public Vector2 Range => Vector2.Max(Content.Rect.Size - Node.Rect.Size, default);
+    /// <summary>How far the content reaches beyond the view. Less than a unit is only the rounding to whole pixels.</summary>
+    public Vector2 Range
+    {
+        get
+        {
+            var beyond = Content.Rect.Size - Node.Rect.Size;
+            return new(beyond.X < 1 ? 0 : beyond.X, beyond.Y < 1 ? 0 : beyond.Y);
+        }
+    }
 
     /// <summary>0 is the left end, 1 the top.</summary>
     public Vector2 NormalizedPosition

@@ -148,6 +148,17 @@ public class LayoutTests : IDisposable
     }
 
     [Fact]
+    public void A_unit_stays_on_the_line_of_its_number()
+    {
+        var label = new Node("Text", _screen).Add<Label>();
+        label.Node.Rect.TopLeft(0, 0, Fonts.Measure("Pit stops 0.2", label.Style) + 2, 46);
+        label.Wrap = true;
+        label.Text = "Pit stops <link=\"time\">0.2 s</link>";
+        Assert.Null(label.LinkAt(new(Fonts.Measure("Pit stops ", label.Style) + 5, 710)));
+        Assert.Equal("time", label.LinkAt(new(5, 687)));
+    }
+
+    [Fact]
     public void An_unchanged_interface_costs_no_memory_and_no_repaint()
     {
         _screen.Destroy();
