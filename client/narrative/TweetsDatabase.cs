@@ -54,5 +54,6 @@ public sealed class TweetsDatabase
         return GetTweet(inSource, tweet_manager, tweet_manager.ResetSeenTweets(inSource));
     }
 
-    private static bool Holds(string condition) => condition.Length < 2 || App.instance.criteriaManager.Evaluate(condition);
+    /// <summary>Pages can be looked at without an application round them.</summary>
+    private static bool Holds(string condition) => condition.Length < 2 || (App.IsActive() ? App.instance.criteriaManager : new()).Evaluate(condition);
 }

@@ -51,13 +51,26 @@ public class PostTests : InterfaceTest
     [Fact]
     public void No_post_returns_before_all_others_were_read_not_even_after_a_restart()
     {
-        var count = Services.Current.Database.tweetsDatabase.GetNumberOfTweetsForSource(Source.PartFinished);
+        var count = Services.Current.Database.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
         var read = new HashSet<string>();
         for (var i = 0; i < count; i++)
         {
-            new TweetManager().SendTweet(Source.PartFinished);
+            new TweetManager().SendTweet(Source.HQUpgradeStarted);
             Assert.True(read.Add(Dialog.tweetText.Text));
             Dialog.OnBackButton();
         }
+    }
+
+    [Theory]
+    [InlineData(PartType.Brakes)]
+    [InlineData(PartType.Gearbox)]
+    [InlineData(PartType.Suspension)]
+    public void What_is_true_of_one_part_only_is_said_of_no_other(PartType part)
+    {
+        StringVariableParser.partType = (int)part;
+        var posts = Services.Current.Database.tweetsDatabase;
+        var conditions = Enumerable.Range(0, posts.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
+            .Select(_ => posts.GetTweet(Source.PartFinished, Posts)!.criteriaExpression).Where(condition => condition.Length > 0).Distinct();
+        Assert.Equal([$"PartType == \"{part}\""], conditions);
     }
 }
