@@ -111,7 +111,7 @@ public class UIPitPanelInfoWidget : UIElement
         foreach (var icon in tyreIcons) icon.SetActive(seen);
     }
 
-    private void ShowTime() => pitTimeText.Text = RaceDisplay.Seconds(mCurrentPitTimer);
+    private void ShowTime() => pitTimeText.Text = RaceDisplay.Seconds(mCurrentPitTimer, "0.000");
 
     protected override void OnFrame()
     {
