@@ -31,7 +31,7 @@ public sealed class ShotCommand : ICommand
 /// <summary>All pages in one picture, and what is wrong with them.</summary>
 public sealed class ContactSheetCommand : ICommand
 {
-    public string Help => "./play --contact-sheet FILE.png     every screen and dialog";
+    public string Help => "./play --contact-sheet FILE.png     every screen and dialog; with a folder in its place, a picture of each";
 
     public int? Run(Options options)
     {
@@ -39,7 +39,8 @@ public sealed class ContactSheetCommand : ICommand
         SampleFactory.IsBusy = true;
         using var run = options.StartInterface();
         var pages = ContactSheet.Open(run);
-        ContactSheet.Save(file, pages);
+        if (Directory.Exists(file)) foreach (var page in pages) InterfaceRun.Save(page.Picture, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
+        else ContactSheet.Save(file, pages);
         foreach (var complaint in pages.SelectMany(page => page.Complaints)) Console.WriteLine(complaint);
         return pages.Exists(page => page.Complaints.Count > 0) ? 1 : 0;
     }

@@ -66,6 +66,7 @@ public static class SampleDialogs
                 Game.instance.player.team.driver1!.SetContractRaceCount(0);
                 drivers.ShowDriversOutOfContract();
                 break;
+            case LeaderboardRulesDialogBox rules: rules.Show(LeaderboardRulesDialogBox.Mode.Leagues); break;
             case LeaderboardPlayerDialogBox team: team.Setup("team-Silver-3", "Calderwick GP", team.Show, false); break;
             case GmaNewBanDialogBox ban: ban.Show(GmaManager.BanType.Public); break;
             case NewsDialogBox news:
