@@ -81,11 +81,16 @@ public sealed class ShrinkingText : Component
 
     public float Smallest { get; set; } = 16;
 
+    /// <summary>What doesn't fit even then isn't shown at all: half a sentence says nothing.</summary>
+    public bool OrNothing { get; set; }
+
     protected override void OnCreate()
     {
         _label = Get<Label>()!;
         _style = _label.Style;
     }
+
+    protected override void OnActivate() => _text = "";
 
     protected override void OnLateFrame()
     {
@@ -93,6 +98,7 @@ public sealed class ShrinkingText : Component
         (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         _label.Style = _style;
         for (var size = _style.Size; _label.Truncated && size > Smallest;) _label.Style = _style with { Size = size -= size > 20 ? 4 : 2 };
+        if (OrNothing && _label.Truncated) _label.SetActive(false);
     }
 }
 

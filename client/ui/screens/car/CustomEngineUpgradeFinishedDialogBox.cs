@@ -9,9 +9,9 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        dialog.Panel.Add(out picture).Along(260, 16, 16, 16);
+        dialog.Panel.Add(out picture).Along(236, 16, 16, 16);
         (picture.Yaw, picture.Swing) = (46, 12);
-        dialog.Content.Space(256);
+        dialog.Content.Space(228);
         dialog.Content.Text(out engineName, "", Cut.NameL, Ink.Soft, Align.Centre);
         dialog.Content.Text(out engineMark, "", Cut.Small, Ink.Soft, Align.Centre);
         engineName.Plain = true;

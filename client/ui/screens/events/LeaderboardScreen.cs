@@ -256,6 +256,7 @@ public class LeaderboardEntry : UIElement
     private bool _isTournament;
     private Medal _medal = null!;
     private TeamBand _band = null!;
+    private Node _words = null!;
 
     /// <summary>The leader's score: everybody's band is as long as its share of it.</summary>
     public long Best { get; set; }
@@ -273,7 +274,7 @@ public class LeaderboardEntry : UIElement
             {
                 team.Name(out teamName);
                 team.Small(out motto).Grow();
-            }, 16).Fill(128, 0, 200);
+            }, 16).As(out _words);
             row.Value(out teamScore).Right(16, 0, 200, 48);
             row.Row(today =>
             {
@@ -304,6 +305,7 @@ public class LeaderboardEntry : UIElement
         teamScore.Text = money ? $"{UIConstants.CASH_ICON} {row.Value * 1000:N0}" : $"{row.Value:N0}";
         races.SetActive(type is LeaderboardType.Masters or LeaderboardType.MastersFriends && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
+        _words.Rect.Fill(128, 0, races.ActiveSelf ? 172 : teamScore.PreferredWidth + 32);
         isPlayerContainer.SetQuietly(row.IsPlayer);
         isPlayerContainer.Look.Finish();
     }

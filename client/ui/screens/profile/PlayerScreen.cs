@@ -112,7 +112,7 @@ public class UIPlayerProfileCard : UIElement
     {
         ui.Put("Banner", out profileBacking).Fill();
         ui.Add(out teamLogo).Share(0, .5f, 1, .5f, 144, 0, 24, 416);
-        ui.Numeral(out userName).Share(0, .5f, 1, .5f, 84, 12, 188, 70);
+        ui.Numeral(out userName).Share(0, .5f, 1, .5f, 84, 12, 188, 112);
         ui.Text(out motto, "", Cut.Large).Share(0, .5f, 1, .5f, 26, -45, 190, 70);
         new Placed(userName.Node).Shrinks(40);
         userName.Plain = motto.Plain = true;
@@ -163,7 +163,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
             row.Column(words =>
             {
                 words.Heading(out userName).Shrinks(15);
-                words.Small(out motto).Shrinks(11);
+                words.Small(out motto).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (11, true));
             }, -4, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
         userName.Plain = motto.Plain = true;
@@ -209,8 +209,8 @@ public sealed class UIPlayerProfileBacking : StillPicture
                 }
                 break;
             case 2:
-                canvas.Fill(Shapes.At(0, box.Height - 42 * unit, box.Width, 42 * unit), Look.GradientColourData);
-                canvas.Fill(Shapes.At(0, box.Height - 54 * unit, box.Width, 6 * unit), Look.SlideColourData);
+                canvas.Fill(Shapes.At(0, box.Height - 34 * unit, box.Width, 34 * unit), Look.GradientColourData);
+                canvas.Fill(Shapes.At(0, box.Height - 45 * unit, box.Width, 5 * unit), Look.SlideColourData);
                 break;
             case 3:
                 SkyArt.Rays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Look.GradientColourData.Alpha(.45f), 21);
@@ -223,9 +223,9 @@ public sealed class UIPlayerProfileBacking : StillPicture
                             canvas.Fill(Shapes.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Look.SlideColourData.Alpha(.9f - column * .17f));
                 break;
             default:
-                Stripe(box.Width - 210 * unit, 84 * unit, Look.GradientColourData);
-                Stripe(box.Width - 116 * unit, 20 * unit, Look.SlideColourData);
-                Stripe(box.Width - 86 * unit, 8 * unit, Look.SlideColourData.Alpha(.6f));
+                Stripe(box.Width - 136 * unit, 66 * unit, Look.GradientColourData);
+                Stripe(box.Width - 62 * unit, 16 * unit, Look.SlideColourData);
+                Stripe(box.Width - 38 * unit, 7 * unit, Look.SlideColourData.Alpha(.6f));
                 break;
         }
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .8f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(0)], null, SKShaderTileMode.Clamp));

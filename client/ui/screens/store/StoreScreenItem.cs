@@ -21,13 +21,14 @@ public class StoreScreenItem : UIElement
         card.button.SetActive(false);
         ui.Add(out carRender).Fill(10, 30, 10, 124);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
-        ui.Row(clock =>
+        // On a ground of its own: some pictures are light up there.
+        ui.Row(corner => corner.Row(clock =>
         {
             clock.Icon("clock", 14, Ink.Soft);
             clock.Text(out var left, "", Cut.NameS);
             timer = left.Node.Add<UITextCountdown>();
             timer.text = left;
-        }, 6, Align.End).Right(12, 12, 120, 20).As(out timerObject);
+        }, 6).Pad(8, 0, 8, 0).Tall(24).On(Surface.Well), 0, Align.End).Right(8, 8, 140, 24).As(out timerObject);
         ui.Add(out purchaseButton).AlongFoot(44, 12, 12, 12);
         ui.Button(out lookButton, Texts.HaveALook).AlongFoot(44, 12, 12, 12);
         ui.Row(row =>
@@ -95,7 +96,7 @@ public class StoreScreenLead : UIElement
         ui.Put("Picture", out picture).Fill(0, 0, 0, 236);
         ui.Add(out carRender).Fill(16, 110, 16, 216);
         ui.Add(out cosmetic).Fill(16, 110, 16, 236);
-        ui.Title(out title).Along(40, 20, 24, 24).Shrinks(24);
+        ui.Title(out title).Along(40, 20, 24, 72).Shrinks(24);
         ui.Words(out text, "", Ink.Bone).Along(23, 60, 24, 24);
         ui.Row(terms =>
         {
