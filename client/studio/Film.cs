@@ -16,7 +16,7 @@ using Career;
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends;
 /// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
-/// on to its end and presses on until home), <c>alone</c> (closes whatever news stands before the page),
+/// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
 /// <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
@@ -122,7 +122,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
             case "read": return ReadPost();
-            case "home": return PressOn() ? null : $"not there; there is {Seen()}";
+            case "home": return PressOn(rest.StartsWith("or ") ? rest[3..] : "") ? null : $"not there; there is {Seen()}";
             case "alone": return CloseNews(world) ? null : $"does not end; there is {Seen()}";
             case "play" when rest == "free": return Play(() => Novice.IsFree);
             case "play" when rest.Split(' ') is ["races", var races]:
@@ -208,13 +208,13 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         }));
     }
 
-    private bool PressOn()
+    private bool PressOn(string page = "")
     {
         var frame = 0;
         return world.Until(() =>
         {
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
-            if (screen is HomeScreen) return true;
+            if (screen is HomeScreen || ui.currentScreenName == page) return true;
             if (++frame % 30 != 0) return false;
             ui.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
             // One worn part has to be chosen before the page goes on.

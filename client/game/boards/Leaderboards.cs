@@ -96,6 +96,7 @@ public sealed class Leaderboards
 
     public IReadOnlyList<BoardBracket> GetBrackets(LeaderboardType type)
     {
+        if (type == LeaderboardType.Event) return Run.eventManager.GetBoardBrackets();
         if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.HallOfFame)) return [];
         // The world's first three win tokens; what its percentages win can be worn.
         var brackets = type switch
@@ -121,7 +122,11 @@ public sealed class Leaderboards
     public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
         : entry.localisation == LeaderboardLocalisationType.Bottom ? StoreOffer.Say(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : StoreOffer.Say(Texts.TopPercent, entry.positionPercEnd);
 
-    public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type == LeaderboardType.League ? LookOf(League) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
+    public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type switch
+    {
+        LeaderboardType.League => LookOf(League), LeaderboardType.HallOfFame => (Texts.HallOfFame, Theme.Platinum),
+        LeaderboardType.Event => (Run.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum), _ => (Texts.WeekPrizes, Theme.Platinum),
+    };
 
     public static (string Name, SKColor Metal) LookOf(LeaderboardTier league) => league switch
     {
@@ -129,8 +134,10 @@ public sealed class Leaderboards
         LeaderboardTier.Platinum => (Texts.LeaguePlatinum, Theme.Platinum), _ => (Texts.LeagueBronze, Theme.Bronze),
     };
 
-    public static TimeSpan GetTimeLeft()
+    /// <summary>Until the board begins anew, or its event ends.</summary>
+    public static TimeSpan GetTimeLeft(LeaderboardType type)
     {
+        if (type == LeaderboardType.Event) return Run.eventManager.GetEventEndTimeSpan();
         var now = ServerTime.GetCurrentServerTime();
         return Career.Calendar.BoardStart(Career.Calendar.BoardWeek(now) + 1) - now;
     }

@@ -238,6 +238,17 @@ public sealed class EventManager
         return rows;
     }
 
+    /// <summary>What the places on the board are paid; nothing where points or stars are.</summary>
+    public IReadOnlyList<BoardBracket> GetBoardBrackets()
+    {
+        if (mEventData == null || GetEventBrackets(mEventData.data.id) is not { } brackets) return [];
+        var mine = mPlayerLeaderboard is { StatValue: > 0 } own ? BoardPlaces.BracketOf(brackets, own.Position, mLeaderboardPlayerCount) : null;
+        return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new BoardBracket(NameOf(bracket.bracketType), bracket.money, bracket == mine, 0, bracket.tokens)
+        {
+            Looks = string.Join(", ", bracket.rewards.Select(item => EventPrizesDialogBox.KindOf(item.type))),
+        })];
+    }
+
     private void Finish(bool updated)
     {
         var action = mSyncLeaderboardsAction;

@@ -48,7 +48,7 @@ public class EventPrizesDialogBox : UIDialogBox
         _ => KindOf(type),
     };
 
-    private static string KindOf(EventRewardType type) => Localisation.Localise(type switch
+    public static string KindOf(EventRewardType type) => Localisation.Localise(type switch
     {
         EventRewardType.Livery => Texts.Livery, EventRewardType.Motto => Texts.Motto, EventRewardType.Banner => Texts.Banner, _ => Texts.TeamBadge,
     });

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The league's board, the world's, the friends' and the hall of fame, with what each place earns.</summary>
+/// <summary>The league's board, the world's, the friends' and the hall of fame, with what each place earns. After a race of an event only the event's.</summary>
 public class LeaderboardScreen : UIScreen
 {
     public enum State { Normal, Calculating }
@@ -63,6 +63,7 @@ public class LeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
+        animator.Add(animatorPostRaceParameter, Motions.Enter);
         calculatingRewardsPanel.OnSeasonRewardRefreshed = OnSeasonRewardRefreshed;
         infoButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<LeaderboardRulesDialogBox>()?.Show(
             mPreviousLeaderboard == LeaderboardType.League ? LeaderboardRulesDialogBox.Mode.Leagues : LeaderboardRulesDialogBox.Mode.InfoOnly));
@@ -74,18 +75,24 @@ public class LeaderboardScreen : UIScreen
         navBarSettings = frontend ? new() { showContinueButton = false, showMenu = false } : PostRace.Bars(title: true);
         base.OnEnter();
         SetState(State.Normal);
-        togglesObject.SetActive(frontend || UIGame.Current.GameMode != UIGame.EventMode);
+        var isAfterEvent = !frontend && UIGame.Current.GameMode == UIGame.EventMode;
+        var first = isAfterEvent ? LeaderboardType.Event : LeaderboardType.League;
+        togglesObject.SetActive(!isAfterEvent);
+        infoButton.SetActive(!isAfterEvent);
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
         TalkingToPlayfabDialogBox.ShowModal();
-        Fetch(() =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            SetupLeague(LeaderboardType.League);
-        });
+        if (isAfterEvent) Game.instance.eventManager.TryRefreshLeaderboardsAsync(_ => ShowFetched(), true);
+        else Fetch(ShowFetched);
         animator.SetBool(animatorPostRaceParameter, !frontend);
         ResetTabs();
-        SetupLeague(LeaderboardType.League);
-        if (mState == State.Normal && AreResultsCalculating()) SetState(State.Calculating);
+        SetupLeague(first);
+        if (!isAfterEvent && AreResultsCalculating()) SetState(State.Calculating);
+
+        void ShowFetched()
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            SetupLeague(first);
+        }
     }
 
     public override void OnUpdate()
@@ -143,13 +150,13 @@ public class LeaderboardScreen : UIScreen
         noFriends.SetActive(!counting && type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         hofLeaderboard.SetActive(hall && !counting);
         HofInfo.SetActive(hall);
-        mScore.Say(hall ? Texts.PointsHead : Texts.WonThisWeek);
+        mScore.Say(hall || type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal && type != LeaderboardType.Friends);
-        // The hall has no winner of the week above it.
-        if (hall) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
+        // These have no winner of the week above them.
+        if (hall || type == LeaderboardType.Event) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
         else new Placed(rewards.Node).FootRight(24, 402 - rewards.Tall, 408, rewards.Tall);
         seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(type));
         mPreviousLeaderboard = type;
@@ -408,7 +415,8 @@ public class LeaderboardRewardsPanel : UIElement
     public static Func<LeaderboardType, (string Name, SkiaSharp.SKColor Metal)> Tier { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTier;
 
     public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> Brackets { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetBrackets(type);
-    public static Func<TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
+    public static Func<LeaderboardType, TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
+    private LeaderboardType _type;
     private int _lastSecond = -1;
 
     /// <summary>As high as what stands in it.</summary>
@@ -453,6 +461,7 @@ public class LeaderboardRewardsPanel : UIElement
 
     public void Setup(LeaderboardType type)
     {
+        _type = type;
         var brackets = Brackets(type);
         var tier = Tier(type);
         tierName.Say(tier.Name);
@@ -473,7 +482,7 @@ public class LeaderboardRewardsPanel : UIElement
 
     protected override void OnFrame()
     {
-        var left = TimeLeft();
+        var left = TimeLeft(_type);
         if (left.Seconds == _lastSecond) return;
         _lastSecond = left.Seconds;
         GameUtility.FormatTimeSpan(left, newSeasonStartsLabel);
@@ -498,7 +507,10 @@ public class LeaderboardRewardsPanelEntry : UIElement
     public void Setup(BoardBracket bracket)
     {
         nameLabel.Say(bracket.Name);
-        rewardLabel.Text = (bracket.Money < 1 ? "" : $"{UIConstants.CASH_ICON} {bracket.Money * 1000:N0}") + (bracket.Tokens < 1 ? "" : $"  {UIConstants.TOKEN_ICON} {bracket.Tokens}") + bracket.Looks;
+        rewardLabel.Text = string.Join("  ", new[]
+        {
+            bracket.Looks, bracket.Money < 1 ? "" : $"{UIConstants.CASH_ICON} {bracket.Money * 1000:N0}", bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} {bracket.Tokens}",
+        }.Where(static part => part.Length > 0));
         playerHasRewardObject.SetQuietly(bracket.IsPlayers);
         playerHasRewardObject.Look.Finish();
     }

@@ -104,12 +104,13 @@ public class PostRaceSessionScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>A quick race and the trial count on none; the boards of friends and events stand with them.</summary>
+    /// <summary>A quick race and the trial count on none, nor do races of friends. Of events only those that pay for the places on their board.</summary>
     private static UIScreenType? Board => MultiplayerClient.instance.data.mGameMode switch
     {
         _ when !PostRace.HasStakes || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true => null,
         GameModes.Tournament => UIScreenType.MastersLeaderboardScreen,
-        GameModes.PlayWithFriends or GameModes.Event => null,
+        GameModes.PlayWithFriends => null,
+        GameModes.Event when Game.instance.eventManager.GetEventChampionshipData() is not { rewardStructure: Career.EventRewardStructureType.Leaderboard } => null,
         _ => UIScreenType.LeaderboardScreen,
     };
 }
