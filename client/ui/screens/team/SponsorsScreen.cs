@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>The sponsors, one after the other: sign, race, collect. The one whose turn it is has the page; a strip counts them.</summary>
+/// <summary>The sponsors, one after the other: sign, race, collect. The one whose turn it is has the page; a strip says who has paid and who comes later.</summary>
 public class SponsorsScreen : UIScreen
 {
     private const int FirstTiers = 4, MostTiers = 6;
@@ -10,24 +10,30 @@ public class SponsorsScreen : UIScreen
     public SponsorObjectiveWidget[] widgets;
     public Node sponsorComplete;
     private Label mTurn = null!;
-    private Segments mSteps = null!;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Sponsors;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Add(out stage).Fill();
+        Icon[] signs = [];
         page.Ui.Column(tiers =>
         {
             tiers.Row(steps =>
             {
                 steps.Words(out mTurn, "", Ink.Bone);
-                steps.Segments(out mSteps, MostTiers).Grow();
+                steps.Space();
+                signs = new Icon[MostTiers];
+                for (var i = 0; i < MostTiers; i++) steps.Icon(out signs[i], "lock", 20);
             }, 16).Pad(24, 0, 24, 0).Tall(44).On(Surface.Panel);
             tiers.Box(place =>
             {
                 widgets = place.Many<SponsorObjectiveWidget>(MostTiers);
-                foreach (var widget in widgets) widget.Node.Rect.Fill();
+                for (var i = 0; i < MostTiers; i++)
+                {
+                    widgets[i].Node.Rect.Fill();
+                    widgets[i].Step = signs[i];
+                }
                 place.Column(done =>
                 {
                     done.Space();
@@ -65,13 +71,13 @@ public class SponsorsScreen : UIScreen
         var tiers = FirstTiers + (bonuses?.GetBonus(FrontendBonuses.Type.Sponsor_Slot_5) ?? 0) + (bonuses?.GetBonus(FrontendBonuses.Type.Sponsor_Slot_6) ?? 0);
         for (var i = 0; i < widgets.Length; i++)
         {
+            widgets[i].Step.SetActive(i < tiers);
             widgets[i].SetActive(i < tiers);
             if (i < tiers) widgets[i].Setup(i, sponsorData);
         }
         var isOver = sponsorData.state == SponsorState.Locked;
         sponsorComplete.SetActive(isOver);
-        (mSteps.Count, mSteps.Filled) = (tiers, Math.Min(sponsorData.tier + 1, tiers));
-        mTurn.Say(Texts.SponsorNumber, mSteps.Filled, tiers);
+        mTurn.Say(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, tiers), tiers);
     }
 
     /// <summary>What came back replaces what was known.</summary>
@@ -123,6 +129,9 @@ public class SponsorObjectiveWidget : UIElement
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
+
+    /// <summary>His sign in the strip of all.</summary>
+    public Icon Step { get; set; } = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -190,6 +199,11 @@ public class SponsorObjectiveWidget : UIElement
     {
         mState = inState;
         SetActive(inState is not (State.NotReady or State.Collected));
+        (Step.Name, Step.Color) = inState switch
+        {
+            State.Collected => ("check", Theme.Good), State.NotReady => ("lock", Theme.Bone3), State.Ready => ("contract", Theme.Bone),
+            State.ReadyToCollect => ("cash", Theme.Amber), State.WaitRaceToCollect => ("flag", Theme.Bone), _ => ("clock", Theme.Bone),
+        };
         about.Say(inState switch { State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => "" });
         signBtn.SetActive(inState == State.Ready);
         collectBtn.SetActive(inState == State.ReadyToCollect);
