@@ -14,11 +14,10 @@ public class RacePodiumScreen : UIScreen
     public UIRacePodiumTrophyWidget trophyWidget;
     public PodiumCars podiumImage;
     public Node podiumArtParent, playerResultParent;
-    public Label placementText;
-    [NotBuilt("The place says it already.")] public Label? gapText;
+    public Label placementText, gapText;
     public Image driverPhoto;
     public Portrait driverPortrait;
-    private Label mDriver = null!, mTeam = null!, mGrid = null!, mGained = null!, mGap = null!, mStops = null!;
+    private Label mDriver = null!, mTeam = null!, mGrid = null!, mGained = null!, mStops = null!;
     private Icon mArrow = null!;
     private Node mGapFact = null!;
     private ResultSky mSky = null!;
@@ -50,7 +49,7 @@ public class RacePodiumScreen : UIScreen
                     change.Icon(out mArrow, "down", 14);
                     change.Name(out mGained);
                 }, 2).Tall(26);
-                mGapFact = Fact(facts, Texts.GapHead, out mGap).Node.Parent!;
+                mGapFact = Fact(facts, Texts.GapHead, out gapText).Node.Parent!;
                 Fact(facts, Texts.PitStops, out mStops);
             }, 10).Pad(16, 14, 12, 14).Fit().Foot(304, 96, 152, 190).On(Surface.Panel);
         }, "Own result").AlongLeft(456, 24).As(out playerResultParent);
@@ -216,7 +215,7 @@ public class RacePodiumScreen : UIScreen
         mGained.Text = gained == 0 ? "" : $"{Math.Abs(gained)}";
         mGained.Color = mArrow.Color;
         mGapFact.SetActive(result.gap.Length > 0);
-        mGap.Text = result.gap;
+        gapText.Text = result.gap;
         mStops.Text = $"{result.stops}";
     }
 
