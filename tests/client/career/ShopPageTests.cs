@@ -92,6 +92,15 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_bundle_names_the_driver_and_the_looks_in_it()
+    {
+        var driver = Game.instance.player.team.driver1!;
+        var offer = new StoreScreenBundleItem(new(new() { ItemId = "someday", CustomData = $$$"""{"B":{"I":[{"I":"{{{driver.itemId}}}"}],"Mo":["74"],"MN":5}}""" }, ""));
+        Assert.Equal(["5,000", driver.name, RewardFaces.Name(CosmeticType.motto, "74")], offer.Contents.Select(static thing => thing.Text));
+        Assert.NotEqual("", RewardFaces.Name(CosmeticType.motto, "74"));
+    }
+
+    [Fact]
     public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
     {
         Assert.False(StoreManager.ShowAllItems());

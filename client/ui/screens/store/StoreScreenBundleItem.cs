@@ -46,8 +46,22 @@ public class StoreScreenBundleItem : StoreOffer
                 Take(RewardFaces.Material(kind, count));
                 Crate = true;
             }
-        foreach (var badge in bundle.Lo ?? []) Contents.Add(("star", Theme.Hex("6CB6FF"), Localisation.Localise(Texts.TeamBadgeOffer)));
-        if (bundle.Lo is [var first, ..]) (Icon, Cosmetic) = ("", (CosmeticType.logo, first));
+        foreach (var card in bundle.items ?? [])
+            if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.Hex("6CB6FF"), driver.FullName));
+        ListLooks(CosmeticType.logo, bundle.Lo);
+        ListLooks(CosmeticType.banner, bundle.Ba);
+        ListLooks(CosmeticType.motto, bundle.Mo);
+        ListLooks(CosmeticType.logobackground, bundle.Bg);
+    }
+
+    /// <summary>The first one is the offer's picture. A ground without its badge has none.</summary>
+    private void ListLooks(CosmeticType type, List<string>? looks)
+    {
+        foreach (var look in looks ?? [])
+        {
+            Contents.Add((type == CosmeticType.motto ? "chat" : "star", RewardFaces.Look(type, look).Colour, RewardFaces.Name(type, look)));
+            if (Cosmetic == null && type != CosmeticType.logobackground) (Icon, Cosmetic) = ("", (type, look));
+        }
     }
 
     private static int?[] Materials(StoreBundle bundle) => [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
@@ -55,7 +69,7 @@ public class StoreScreenBundleItem : StoreOffer
     private string Describe(StoreBundle bundle) =>
         Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.ThreeLiveries : Texts.Livery)
         : Materials(bundle).Sum() is > 0 and var all ? string.Join("  ", [DescribeMaterials(Materials(bundle), all), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
-        : string.Join("  ", Currencies(bundle));
+        : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Contents.FirstOrDefault().Text ?? "";
 
     /// <summary>Each with its sign, as long as they fit on a line.</summary>
     private static string DescribeMaterials(int?[] materials, int all) => materials.Count(amount => amount > 0) > 4 ? Say(Texts.MaterialsCount, all)
