@@ -33,7 +33,7 @@ public sealed class Hub
     private readonly Dictionary<long, PlayerSession> _sessions = [];
     private readonly Dictionary<string, PlayerSession> _byPlayer = [];
     private readonly Dictionary<string, Match> _matches = [];
-    private readonly Allowance _strangers = new(5000, 5000), _complaints = new(0.1, 50);
+    private readonly Allowance _strangers = new(5000, 5000), _complaints = new(0.1, 10);
 
     /// <summary>Who asked for signs of life, and how often.</summary>
     private readonly Dictionary<IPAddress, Allowance> _callers = [];

@@ -57,7 +57,7 @@ public sealed class Match
     private readonly double _opened;
 
     /// <summary>Players may send anything, as often as they like; that must not fill the disk.</summary>
-    private readonly Allowance _complaints = new(0.1, 50);
+    private readonly Allowance _complaints = new(0.1, 10);
     private volatile Stage _stage;
     private double _raceStart, _setupEnd, _ended, _pause, _halfLoaded = double.NaN;
     private MSG_Response_ResourceData? _timetable;

@@ -67,6 +67,6 @@ public class EngineModeData
     [XmlElement("RedZone")] public float redZone = 0.1f;
     /// <summary>Scales the charge gained at each gate.</summary>
     [XmlElement("HarvestRate")] public float harvestRate = 1;
-    /// <summary>From 0, very low, to 4, very high; only shown.</summary>
+    /// <summary>How much power that is, from 0, very low, to 4, very high; only shown.</summary>
     [XmlElement("RateLevel")] public int rateLevelEnum;
 }

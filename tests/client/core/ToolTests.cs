@@ -220,6 +220,7 @@ public class ToolTests : TestRun
         new DesignData().LoadGenericDesignData(SimContent.GetFile("GenericDesignData.xml"));
         var modes = DesignData.instance.carPerformance.fuel.engineModes;
         Check(SimLocalisation.GetEningeModePowerID, data => data.performance);
+        Check(SimLocalisation.GetEningeModePowerID, data => data.rateLevelEnum);
         Check(SimLocalisation.GetEningeModeFuelBurnID, data => data.fuelBurnRate);
         Check(SimLocalisation.GetEningeModeCarWearID, data => data.redZone);
 

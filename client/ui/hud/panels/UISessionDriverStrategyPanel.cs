@@ -276,8 +276,7 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconLarge(mode);
-        var power = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.performance ?? .5f;
-        fuelBurnRateEnum.Say(RaceDisplay.PaceKey((int)MathF.Round(power * 4)));
+        fuelBurnRateEnum.Say(RaceDisplay.PaceKey(DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2));
         if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.FuelKey(car.Orders!.GetFuelPerLap(mode)));
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";
     }
