@@ -221,6 +221,7 @@ public sealed class MatchTests : IDisposable
     {
         var guest = Invite(Pay("rubbish"));
         Until(() => guest.At == MatchGuest.Stage.Racing);
+        var match = Assert.Single(_server.Hub.Matches);
         for (var i = 0; i < 300; i++)
         {
             guest.Say(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, inEnvelope: false);
@@ -229,7 +230,8 @@ public sealed class MatchTests : IDisposable
             if (i % 10 == 0) Until(() => Elapsed(.2));
         }
         Until(() => guest.At == MatchGuest.Stage.Home);
-        Assert.InRange(_notes.Count, 1, 200);
+        Assert.InRange(_notes.Count, 1, 50);
+        Until(() => match.IsGone, 20);
     }
 
     [Fact]
