@@ -9,7 +9,6 @@ public sealed class PlayerChampionship
 
     private PlayerChampionshipData? mChampionshipData;
     private PlayfabPlayerChampionshipResult? mPlayfabResult;
-    private Action? mCallback;
     private ChampionshipData? mCurrentChampionship;
     private PointsDistribution? mCurrentPointsDistribution;
     private List<int>? mCurrentPerRacePayment, mCurrentExhibitionRacePayment;
@@ -56,7 +55,7 @@ public sealed class PlayerChampionship
         }
         RefreshCachedChampionshipData();
         if (mChampionshipData.Championship != mChampionshipData.ChampInterview)
-            BackendCalls.Send(server => server.Championship_GetJoinChampionshipInterview(), OnPlayerChampionshipCallback);
+            BackendCalls.Send(server => server.Championship_GetJoinChampionshipInterview(), result => OnPlayerChampionshipCallback(result, null));
         isReady = true;
     }
 
@@ -70,19 +69,16 @@ public sealed class PlayerChampionship
     public void JoinChampionship(ChampionshipData? championship, Action? callback)
     {
         if (championship == null) return;
-        mCallback = callback;
         TalkingToPlayfabDialogBox.ShowModal();
-        BackendCalls.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), OnPlayerChampionshipCallback);
+        BackendCalls.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), result => OnPlayerChampionshipCallback(result, callback));
     }
 
-    private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result)
+    private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result, Action? callback)
     {
         mPlayfabResult = result;
         if (result.RankPoints is { } points) Run.playerRank.SetEndGameRankPoints(points);
         ProcessPlayfabResult();
         TalkingToPlayfabDialogBox.HideModal();
-        var callback = mCallback;
-        mCallback = null;
         callback?.Invoke();
     }
 
@@ -140,13 +136,12 @@ public sealed class PlayerChampionship
     /// <summary>The entry fee of the trial is due when it ends.</summary>
     public void LeaveTutorialChampionship(Action? callback)
     {
-        mCallback = callback;
         if (currentChampionship is { } trial && trial.IsTutorialChampionship())
         {
             Run.financeManager.ModifyCurrency(-Math.Min(Run.financeManager.money, trial.RaceEntryFee), CurrencyType.Money);
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, -trial.RaceEntryFee);
         }
-        BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), OnPlayerChampionshipCallback);
+        BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result => OnPlayerChampionshipCallback(result, callback));
     }
 
     public void ShowJoinChampionshipInterview()

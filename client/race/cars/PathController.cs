@@ -127,6 +127,7 @@ public sealed class PathController
         var way = now < before ? now - before + 1 : now - before;
         if (now is > .25f and < .75f || way is > .125f and < .875f && data.hasCrossedStartLine) mLapOnFarSide = data.currentLap;
     }
+
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
 
     /// <summary>A car in the pit lane is as far as the track beside it, or whoever leads there would seem to lap the field.</summary>
