@@ -82,12 +82,11 @@ public sealed class MultiplayerQueueManager : MatchStage
     /// <summary>The backend knows which race has been paid for; what stands here only says how the player asks.</summary>
     private ORDQueueJoin GetQueueJoinMessage()
     {
-        var order = new ORDQueueJoin { gameMode = (short)Client.data.mGameMode };
-        if (Client.data.mGameMode != GameModes.Championship) return order;
-        var place = Game.instance.player.playerChampionshipData;
-        order.championshipID = (short)place.currentChampionshipID;
-        if (!Client.data.mIsReconnectingToRace && place.currentChampionship?.Races.ElementAtOrDefault(place.raceIndex) is { } race)
-            (order.circuit, order.layout) = ((short)race.circuit, (short)race.layout);
+        var mode = Client.data.mGameMode;
+        var order = new ORDQueueJoin { gameMode = (short)mode };
+        if (mode == GameModes.Championship) order.championshipID = (short)Game.instance.player.playerChampionshipData.currentChampionshipID;
+        if (!Client.data.mIsReconnectingToRace && Game.instance.raceQueueManager.GetCircuitOf(mode) is { } circuit)
+            (order.circuit, order.layout) = ((short)circuit.CircuitEnum, (short)circuit.Layout);
         return order;
     }
 

@@ -30,8 +30,10 @@ public sealed class RaceQueueManager
     /// <summary>The kind of race that the player has entered and waits for.</summary>
     public GameModes? waitsFor => isInQueue ? Mode : null;
 
-    /// <summary>Where that race is held. An exhibition's place is drawn when it begins.</summary>
-    public Circuit? GetEnteredCircuit() => waitsFor switch
+    public Circuit? GetEnteredCircuit() => waitsFor is { } mode ? GetCircuitOf(mode) : null;
+
+    /// <summary>Where such a race is held now. An exhibition's place is drawn when it begins.</summary>
+    public Circuit? GetCircuitOf(GameModes mode) => mode switch
     {
         GameModes.Championship => Run.player.playerChampionshipData.GetCurrentRace() ?? GetNextCircuit(),
         GameModes.Event => Run.eventManager.GetCircuit(),
