@@ -84,7 +84,6 @@ public static class SampleDialogs
             case GlobalRefundDialogBox gift: gift.Show(); break;
             case SeasonPassClaimDialogBox level: level.Show(13, SeasonPassClaimPath.Premium, new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 }); break;
             case EventPrizesDialogBox prizes: prizes.Show(); break;
-            case EventBoardDialogBox board: board.Show(); break;
             case EventStoreDialogBox stars: stars.Show(); break;
             case FriendsInviteDialogBox invitation:
                 invitation.Setup(new() { SenderDisplayName = "Tin Hare" });

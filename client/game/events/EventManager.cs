@@ -238,10 +238,16 @@ public sealed class EventManager
         return rows;
     }
 
-    /// <summary>What the places on the board are paid; nothing where points or stars are.</summary>
+    /// <summary>What the places on the board are paid, or the points; nothing where these are stars.</summary>
     public IReadOnlyList<BoardBracket> GetBoardBrackets()
     {
-        if (mEventData == null || GetEventBrackets(mEventData.data.id) is not { } brackets) return [];
+        if (mEventData is not { data.id: var id }) return [];
+        if (GetEventLadder(id) is { } ladder)
+        {
+            var reached = ladder.GetCompletedLevelForPoints(mPlayerLeaderboard?.StatValue ?? 0);
+            return [.. ladder.levels.Select((step, at) => new BoardBracket(StoreOffer.Say(Texts.PointsTotal, step.pointsRequired), 0, at == reached, 0) { Looks = EventPrizesDialogBox.Say(step.rewardType, step.value) })];
+        }
+        if (GetEventBrackets(id) is not { } brackets) return [];
         var mine = mPlayerLeaderboard is { StatValue: > 0 } own ? BoardPlaces.BracketOf(brackets, own.Position, mLeaderboardPlayerCount) : null;
         return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new BoardBracket(NameOf(bracket.bracketType), bracket.money, bracket == mine, 0, bracket.tokens)
         {

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The league's board, the world's, the friends' and the hall of fame, with what each place earns. After a race of an event only the event's.</summary>
+/// <summary>The league's board, the world's, the friends' and the hall of fame, with what each place earns. From an event's page and its races only the event's.</summary>
 public class LeaderboardScreen : UIScreen
 {
     public enum State { Normal, Calculating }
@@ -75,18 +75,18 @@ public class LeaderboardScreen : UIScreen
         navBarSettings = frontend ? new() { showContinueButton = false, showMenu = false } : PostRace.Bars(title: true);
         base.OnEnter();
         SetState(State.Normal);
-        var isAfterEvent = !frontend && UIGame.Current.GameMode == UIGame.EventMode;
-        var first = isAfterEvent ? LeaderboardType.Event : LeaderboardType.League;
-        togglesObject.SetActive(!isAfterEvent);
-        infoButton.SetActive(!isAfterEvent);
+        var isOfEvent = frontend ? UIManager.instance.previousScreenName == nameof(EventsScreen) : UIGame.Current.GameMode == UIGame.EventMode;
+        var first = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
+        togglesObject.SetActive(!isOfEvent);
+        infoButton.SetActive(!isOfEvent);
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
         TalkingToPlayfabDialogBox.ShowModal();
-        if (isAfterEvent) Game.instance.eventManager.TryRefreshLeaderboardsAsync(_ => ShowFetched(), true);
+        if (isOfEvent) Game.instance.eventManager.TryRefreshLeaderboardsAsync(_ => ShowFetched(), !frontend);
         else Fetch(ShowFetched);
         animator.SetBool(animatorPostRaceParameter, !frontend);
         ResetTabs();
         SetupLeague(first);
-        if (!isAfterEvent && AreResultsCalculating()) SetState(State.Calculating);
+        if (!isOfEvent && AreResultsCalculating()) SetState(State.Calculating);
 
         void ShowFetched()
         {

@@ -84,7 +84,7 @@ public class EventsScreen : UIScreen
         selectTeamButton.Clicked.Add(OnSelectTeamButton);
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<EventPrizesDialogBox>()?.Show());
         storeButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<EventStoreDialogBox>()?.Show());
-        leaderboardButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<EventBoardDialogBox>()?.Show());
+        leaderboardButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeaderboardScreen));
     }
 
     public static void OnChangeTeamButton() => OnSelectTeamButton();
