@@ -3,12 +3,6 @@ using Career;
 /// <summary>A place to race at, in one of its layouts.</summary>
 public class Circuit : CircuitEntry, ICircuitSubject
 {
-    public enum ECircuit
-    {
-        Ardennes, Beijing, Vancouver, Guildford, Tondela, Milan, CapeTown, Munich, Phoenix, Doha, RioDeJaneiro, Sochi, Singapore, Sydney,
-        Yokohama, Dubai, Monaco, Noordwijk, Bahrain, Mexico, StewartIsland, Rome, Paris, Tempelhof, Count
-    }
-
     public enum TrackLayout { TrackA, TrackB, TrackC, TrackD, TrackE, TrackF, A = 0, B, C, D, E, F }
     public enum ClimateType { Moderate, Cool, Warm, Dry, Tropical, Desert }
 
