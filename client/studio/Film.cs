@@ -144,7 +144,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "tier": GoToTier(int.Parse(rest)); return null;
             case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
             case "restart": App.instance.RestartGame(false, true); return null;
-            default: return "no such step";
+            default: return "no such step; some are: open PAGE, click NAME, click \"TEXT\", press NAME, wait SECONDS, until \"TEXT\", home, play races 3, away MINUTES; client/studio/Film.cs has them all";
         }
     }
 
@@ -321,9 +321,12 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private string? Click(string what)
     {
         Node? target = null;
-        if (!world.Until(() => (target = Find(what)) != null && world.CanClick(target) && !IsClosed(target), 60))
-            return target == null ? $"not there; there is {Seen()}" : IsClosed(target) ? Closed : "something stands in front of it";
-        world.Click(target!);
+        bool Reacts(Node? node) => node != null && world.CanClick(node) && !IsClosed(node);
+        // The same words may stand on a page and on what covers it.
+        if (!world.Until(() => Reacts(target = Find(what)), 60) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
+        if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : $"not there; there is {Seen()}";
+        if (!Reacts(target)) return IsClosed(target) ? Closed : "something stands in front of it; \"press\" clicks there all the same";
+        world.Click(target);
         world.Frames(14);
         return null;
     }
@@ -353,10 +356,14 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         return true;
     }
 
+    /// <summary>What a text in quotes stands on, wherever it does.</summary>
+    private static IEnumerable<Node> Written(string what) =>
+        what.StartsWith('"') ? Texts(Unquote(what)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
+
     /// <summary>A field of the open dialog, the screen or the bars by its name, or whatever shows a text.</summary>
     internal static Node? Find(string what)
     {
-        if (what.StartsWith('"')) return Texts(Unquote(what)).Select(label => (Node?)(label.Node.GetAbove<Control>()?.Node ?? label.Node)).FirstOrDefault();
+        if (what.StartsWith('"')) return Written(what).FirstOrDefault();
         var manager = UIManager.instance;
         var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
         var lessons = Game.IsActive() ? Game.instance.tutorialManager : null;
