@@ -246,7 +246,8 @@ public sealed class UIMaterialNeed : UIElement
         departmentSign.Name = Workshop.SignOf(type);
         departmentName.Say(Workshop.NameOf(type));
         level.Say(Texts.Level, next + 1);
-        needed.Say(Texts.OfMaximum, cost);
+        if (amount < cost) needed.Say(Texts.OfMaximum, cost);
+        else needed.Text = "";
         (progress.Value, progress.Change) = (Math.Min(1, amount / (float)cost), Math.Min(1, gained / (float)cost));
     }
 }
