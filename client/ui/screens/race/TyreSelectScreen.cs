@@ -132,6 +132,7 @@ public class UITyreScreenTyreWidget : UIElement
         var first = taught ?? GetRecommendedTyre();
         mRecommendedCompound = taught ?? (TyreSet.GetTread(first) == Tread.Slick ? null : first);
         SetTyre(first);
+        ShowOnlyTyre(false);
         changeTyresButton.SetActive(MayStop);
     }
 
@@ -172,10 +173,18 @@ public class UITyreScreenTyreWidget : UIElement
     }
 }
 
-/// <summary>The weather now and its next change, as far ahead as the team can see.</summary>
+/// <summary>The weather now, what it has left on the track, and its next change, as far ahead as the team can see.</summary>
 public sealed class ForecastPlate(Ui row)
 {
-    private readonly (Icon Icon, Label Label) _now = Part(row), _later = Part(row);
+    private readonly (Icon Icon, Label Label) _now = Part(row);
+    private readonly Label _water = Water(row);
+    private readonly (Icon Icon, Label Label) _later = Part(row);
+
+    private static Label Water(Ui row)
+    {
+        row.Words(out var label);
+        return label;
+    }
 
     private static (Icon, Label) Part(Ui row)
     {
@@ -191,6 +200,10 @@ public sealed class ForecastPlate(Ui row)
         var seen = Game.instance.localSimManager.isTrial ? laps : Math.Min(laps, Game.instance.player.team.GetForecastingRangeLaps());
         var wet = Rains(0);
         Show(_now, wet, wet ? Texts.RainNow : Texts.DryNow);
+        var water = (int)MathF.Round(100 * weather.GetInitialWetness());
+        _water.SetActive(water > 0);
+        StringVariableParser.stringValue1 = $"{water}%";
+        _water.Say(Texts.WaterOf);
         var change = Enumerable.Range(1, seen).FirstOrDefault(lap => Rains(lap) != wet);
         if (change > 0) Show(_later, !wet, wet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
         else if (seen == laps && !wet) Show(_later, wet, Texts.DryRace);
