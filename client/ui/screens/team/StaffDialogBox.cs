@@ -80,7 +80,7 @@ public static class AssignedStaff
         if (live.headquarters.projects.GetProjectInProgress() is { } project)
             yield return (ProjectsManager.GetProject(project.ProjectID)?.name ?? "", project.StaffAllocated);
         for (var part = PartType.Brakes; part < PartType.Count; part++) yield return (Workshop.NameOf(part), live.partsManager.GetBuildingPart(part)?.StaffAllocated);
-        yield return (Texts.OrdersEngine, live.userDataManager.customEngine?.Data.Building?.Staff);
+        yield return (Texts.OwnEngine, live.userDataManager.customEngine?.Data.Building?.Staff);
     }
 }
 
