@@ -39,7 +39,8 @@ public class TutorialChooseCarScreen : UIScreen
         {
             head.Title(Texts.ChooseCarTitle).Shrinks(24);
             head.Numeral(out vehicleName).Shrinks(48);
-        }, 0).At(48, 28, 760, 124);
+            head.Words(Texts.ChooseCarAlike, Ink.Bone);
+        }, 0).At(48, 28, 760, 148);
         page.Ui.Row(row => garageVehicleWidgets = row.Many<TutorialCarChoice>(2), 16, name: "Cars").Foot(48, 32, 620, 164);
         garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
         page.Ui.Main(out continueButton, Texts.ChooseCarButton).FootRight(48, 32, 300, 56);
