@@ -116,8 +116,8 @@ public class UIGridScreenGridEntry : UIElement
         ui.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).At(4, 11, 40, 26);
         ui.Put("Colour", out teamColorSlash).At(46, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
-        ui.Text(out driverLastNameLabel, "", Cut.NameM).At(112, 4, 112, 22).Shrinks(15);
-        ui.Text(out teamNameLabel, "", Cut.Small, Ink.Soft).At(112, 26, 112, 18).Shrinks(11);
+        ui.Text(out driverLastNameLabel, "", Cut.NameM).Along(22, 4, 112, 102).Shrinks(15);
+        ui.Text(out teamNameLabel, "", Cut.Small, Ink.Soft).Along(18, 26, 112, 102).Shrinks(11);
         ui.Add(out teamLogo).Right(70, 12, 24, 24);
         ui.Text(out qualifyingPowerLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(38, 15, 28, 18).As(out qualifyingParent);
         ui.Put("Tyre", out tyreImage).Right(8, 11, 26, 26);

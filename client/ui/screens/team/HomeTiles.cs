@@ -99,8 +99,7 @@ public class UIHomeScreenCarButton : Component
         inProgressSlider.SetActive(false);
         if (finished.Length > 0)
         {
-            StringVariableParser.partType = (int)finished[0];
-            numberUpgradesAvailable.Text = Localisation.Localise(Texts.TaskNewPart);
+            numberUpgradesAvailable.Text = Localisation.Localise(Texts.NewPartTitle);
             return;
         }
         if (NextPart() is { } building)
