@@ -6,7 +6,7 @@ try
 {
     return CommandLine.Run(args);
 }
-catch (InvalidDataException problem)
+catch (Exception problem) when (problem is InvalidDataException or NoDisplayException)
 {
     Console.Error.WriteLine(problem.Message);
     return 2;

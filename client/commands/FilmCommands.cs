@@ -33,6 +33,7 @@ public sealed class FilmGameCommand : ICommand
         else FilmClock.Start();
         if (options.Race is { } race) run.RaceAtOnce(race, alone: false);
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
+        if (window == null && script == "-") Console.WriteLine("Races stay black without a display: xvfb-run -a in front draws them.");
         var listener = options.Heard == null ? null : Listener.Start();
         var failures = new Film(run.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder, window).Play(script);
         listener?.Save(options.Heard!);
