@@ -241,11 +241,8 @@ public class UITyreEntry : UIElement
         card.Add(out tyreIcon).Middle(44, 44, 0, -44);
         card.Icon("upgrade", 14, Ink.Good).Right(4, 4, 14, 14).As(out statBoost);
         card.Text(out tyreSetName, "", Cut.NameS, align: Align.Centre).Along(18, 54, 4, 4).Shrinks(11);
-        card.Row(laps =>
-        {
-            laps.Icon("chequered", 12, Ink.Good).As(out raceEndContainer);
-            laps.Text(out estimatedLapsText, "", Cut.Small, Ink.Soft, Align.Centre).Shrinks(10);
-        }, 4, Align.Centre).Along(18, 73, 2, 2);
+        card.Icon("chequered", 14, Ink.Good).At(4, 4, 14, 14).As(out raceEndContainer);
+        card.Text(out estimatedLapsText, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 73, 2, 2).Shrinks(10);
         card.Row(speed =>
         {
             speed.Icon("speed", 12, Ink.Faint);
