@@ -19,6 +19,8 @@ public class CarCondition : PerformanceImpact
     private bool mNoRedZone;
     private bool mNoRedZoneDuringERS;
     private int mKnownTraits;
+    private PathController.Path mTrack = null!;
+    private int mPlaceOfLastUpdate;
 
     public float carConditionNormalized => mCarConditionNormalized;
     public bool isAtMaxCondition => mCarConditionNormalized == mMaxCondition;
@@ -43,6 +45,7 @@ public class CarCondition : PerformanceImpact
         mPrevVehicleDistance = 0;
         mConditionUpdateDistance = mNextConditionUpdateDistance =
             mRaceDistance / Math.Max(1, mCarConditionDesignData.conditionTickCount);
+        mTrack = mVehicle.pathController.GetPath(PathController.PathType.Track);
         RefreshRedZoneTraits();
     }
 
@@ -58,8 +61,14 @@ public class CarCondition : PerformanceImpact
     {
         if (mSession.sessionType != SessionDetails.SessionType.Race) return;
 
-        var distance = mVehicle.pathController.GetRaceDistanceUsingGates();
         if (mVehicle.raceTraits.refreshes != mKnownTraits) RefreshRedZoneTraits();
+
+        // The way is counted in gates, so between two of them there is nothing to do but wait for a tick that is due.
+        var place = mTrack.nextGateId + (mVehicle.timer.lap << 16);
+        if (place == mPlaceOfLastUpdate && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
+        mPlaceOfLastUpdate = place;
+
+        var distance = mVehicle.pathController.GetRaceDistanceUsingGates();
         if (distance == mPrevVehicleDistance && distance <= mNextConditionUpdateDistance) return;
         if (IsCarInRedZone()) mRedZoneDistanceSinceLastConditionUpdate += distance - mPrevVehicleDistance;
 

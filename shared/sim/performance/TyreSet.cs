@@ -117,7 +117,7 @@ public partial class TyreSet
 
     public float GetTemperatureTimeCost()
     {
-        var temperature = RaceManager.instance.sessionManager.currentSessionWeather.temperature;
+        var temperature = mVehicle.race.sessionManager.currentSessionWeather.temperature;
         var distance = Math.Abs(mCompoundDesignData.optimalTemperature - temperature);
         return SimMathf.Clamp(distance, 0, mCompoundDesignData.maxTemperatureChange) * mCompoundDesignData.timeCostPerDegree;
     }

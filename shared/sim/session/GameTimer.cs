@@ -10,6 +10,10 @@ public class GameTimer
     public const float maxDeltaTimeRecip = 0.06666667f;
 
     internal float mDeltaTime;
+
+    /// <summary><see cref="deltaTime"/> of the running frame, for those who ask in every step.</summary>
+    internal float mFrameDeltaTime;
+
     internal float mFrameSimulationDeltaTime;
     internal float mTimeScale;
     internal float mNormalTimeScale;

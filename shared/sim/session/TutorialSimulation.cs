@@ -136,7 +136,8 @@ public class TutorialSimulation
         SimTime.unscaledDeltaTime = timeDelta;
         SimTime.deltaTime = timeDelta;
         time.mFrameSimulationDeltaTime = 0f;
-        mAccumulator += GameTimer.deltaTime * time.mTimeScale;
+        time.mFrameDeltaTime = GameTimer.deltaTime;
+        mAccumulator += time.mFrameDeltaTime * time.mTimeScale;
         if (time.mIsPaused) return;
 
         raceManager.vehicleManager.Update();

@@ -36,13 +36,21 @@ public partial class PathController
         public readonly bool isCrossing => pathType is PathType.PitlaneEntry or PathType.PitlaneExit;
     }
 
+    /// <summary>How this car stands to another one.</summary>
+    private struct Neighbour
+    {
+        public float distance;
+        public PathPosition position;
+        public bool isOnComparablePath, isInOvertakeZone;
+    }
+
     private Place[] mPlaces = null!;
     private readonly int[] mNearbySlots = new int[Slots];
     private readonly Vehicle[] mNearbyObstacles = new Vehicle[Slots];
     private int mNearbyObstacleCount;
-    private readonly float[] mDistanceToVehicle = new float[Slots];
-    private readonly PathPosition[] mPathPositionToObstacle = new PathPosition[Slots];
-    private readonly bool[] mIsOnComparablePath = new bool[Slots], mIsInOvertakeZoneOf = new bool[Slots];
+    private int mNotClear;
+    private float mNearestDistance;
+    private readonly Neighbour[] mNeighbours = new Neighbour[Slots];
     private int mSlot;
 
     internal static Place[] CreatePlaces() => new Place[Slots];
@@ -50,27 +58,25 @@ public partial class PathController
     public Vehicle GetNearbyObstacle(int index) => mNearbyObstacles[index];
     public int GetNearbyObstacleCount() => mNearbyObstacleCount;
 
-    /// <summary>Too far away to matter to where this car drives.</summary>
-    internal bool IsNearbyObstacleClear(int index)
-    {
-        var slot = mNearbySlots[index];
-        var distance = mDistanceToVehicle[slot];
-        return distance <= -kAlongside || distance >= kAlongside && !mIsInOvertakeZoneOf[slot] && !mPlaces[slot].isCrossing;
-    }
+    /// <summary>The obstacles that matter to where this car drives, a bit for each.</summary>
+    internal int nearbyObstaclesInTheWay => mNotClear;
 
-    internal bool IsNearbyObstacleOnTrack(int index) => mIsOnComparablePath[mNearbySlots[index]];
+    /// <summary>Metres to the nearest of them, ahead or behind.</summary>
+    internal float distanceToNearestObstacle => mNearestDistance;
+
+    internal bool IsNearbyObstacleOnTrack(int index) => mNeighbours[mNearbySlots[index]].isOnComparablePath;
     internal bool IsNearbyObstacleIgnored(int index) => mPlaces[mNearbySlots[index]].isIgnored;
-    internal bool IsNearbyObstacleBehind(int index) => mDistanceToVehicle[mNearbySlots[index]] <= 0f;
-    internal bool IsNearbyObstacleBeyond(int index, float reach) => SimMathf.Abs(mDistanceToVehicle[mNearbySlots[index]]) > reach;
+    internal bool IsNearbyObstacleBehind(int index) => mNeighbours[mNearbySlots[index]].distance <= 0f;
+    internal bool IsNearbyObstacleBeyond(int index, float reach) => SimMathf.Abs(mNeighbours[mNearbySlots[index]].distance) > reach;
 
     /// <summary>Metres along the path, positive when the other car is ahead.</summary>
-    public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistanceToVehicle[vehicle.pathController.mSlot];
+    public float GetPathDistanceToVehicle(Vehicle vehicle) => mNeighbours[vehicle.pathController.mSlot].distance;
 
     public bool IsBehindVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Behind;
     public bool IsAheadOfVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Ahead;
     public bool IsBesideVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Beside;
-    public bool IsOnComparablePath(Vehicle vehicle) => mIsOnComparablePath[vehicle.pathController.mSlot];
-    public bool IsInOvertakeZoneOf(Vehicle vehicle) => mIsInOvertakeZoneOf[vehicle.pathController.mSlot];
+    public bool IsOnComparablePath(Vehicle vehicle) => mNeighbours[vehicle.pathController.mSlot].isOnComparablePath;
+    public bool IsInOvertakeZoneOf(Vehicle vehicle) => mNeighbours[vehicle.pathController.mSlot].isInOvertakeZone;
 
     /// <summary>So close that they would touch on the same line.</summary>
     public bool IsAlongsideVehicle(Vehicle vehicle) =>
@@ -88,10 +94,14 @@ public partial class PathController
 
     public void FindNearbyObstacles()
     {
+        for (var i = 0; i < mNearbyObstacleCount; i++)
+        {
+            // The distance stays: whoever comes near again is judged by it until the new one is known.
+            ref var neighbour = ref mNeighbours[mNearbySlots[i]];
+            neighbour.position = PathPosition.NotOnComparablePath;
+            neighbour.isOnComparablePath = neighbour.isInOvertakeZone = false;
+        }
         mNearbyObstacleCount = 0;
-        Array.Clear(mPathPositionToObstacle);
-        Array.Clear(mIsOnComparablePath);
-        Array.Clear(mIsInOvertakeZoneOf);
 
         var gate = mCurrentPath.previousGateId;
         var gateInfo = mRace.sessionManager.GetGateTimer(gate);
@@ -101,22 +111,20 @@ public partial class PathController
         var max = PathUtility.CalculatePathIndex(gate + NearbyGates, data.gateCount, data.type);
 
         var cars = mRace.vehicleManager;
-        for (var i = 0; i < cars.vehicleCount; i++)
+        foreach (var car in cars.vehicles)
         {
-            var car = cars.vehicles[i];
             if (!ShouldAddObstacle(car, min, max)) continue;
             AddObstacle(car);
             if (!CalculateIsOnComparablePath(car)) continue;
 
-            var slot = car.pathController.mSlot;
-            var distance = mDistanceToVehicle[slot];
-            mIsOnComparablePath[slot] = true;
-            mPathPositionToObstacle[slot] =
-                SimMathf.Abs(distance) < VehicleConstants.vehicleLength ? PathPosition.Beside
-                : distance < 0 ? PathPosition.Ahead
+            ref var neighbour = ref mNeighbours[car.pathController.mSlot];
+            neighbour.isOnComparablePath = true;
+            neighbour.position =
+                SimMathf.Abs(neighbour.distance) < VehicleConstants.vehicleLength ? PathPosition.Beside
+                : neighbour.distance < 0 ? PathPosition.Ahead
                 : PathPosition.Behind;
-            if (mPathPositionToObstacle[slot] == PathPosition.Behind)
-                mIsInOvertakeZoneOf[slot] = CalculateIsInOvertakeZoneOf(car, gateInfo, ownTime);
+            if (neighbour.position == PathPosition.Behind)
+                neighbour.isInOvertakeZone = CalculateIsInOvertakeZoneOf(car, gateInfo, ownTime);
         }
 
         if (mRace.sessionManager.flag == SessionManager.Flag.SafetyCar && cars.safetyVehicle is { } safetyCar
@@ -159,8 +167,12 @@ public partial class PathController
 
     public void UpdateDistancesToObstacles()
     {
-        vehicleAheadOnPath = vehicleBehindOnPath = null;
-        if (mNearbyObstacleCount == 0) return;
+        mNotClear = 0;
+        if (mNearbyObstacleCount == 0)
+        {
+            vehicleAheadOnPath = vehicleBehindOnPath = null;
+            return;
+        }
 
         float nearestAhead = float.MaxValue, nearestBehind = -float.MaxValue;
         int ahead = -1, behind = -1;
@@ -169,8 +181,9 @@ public partial class PathController
         for (var i = 0; i < mNearbyObstacleCount; i++)
         {
             var slot = mNearbySlots[i];
-            var distance = CalculatePathDistanceToVehicle(own, mPlaces[slot], length);
-            mDistanceToVehicle[slot] = distance;
+            ref var place = ref mPlaces[slot];
+            ref var neighbour = ref mNeighbours[slot];
+            var distance = neighbour.distance = CalculatePathDistanceToVehicle(own, place, length);
             if (distance >= 0 && distance < nearestAhead)
             {
                 nearestAhead = distance;
@@ -181,9 +194,15 @@ public partial class PathController
                 nearestBehind = distance;
                 behind = i;
             }
+            if (distance > -kAlongside && (distance < kAlongside || neighbour.isInOvertakeZone || place.isCrossing)) mNotClear |= 1 << i;
         }
-        if (ahead >= 0) vehicleAheadOnPath = mNearbyObstacles[ahead];
-        if (behind >= 0) vehicleBehindOnPath = mNearbyObstacles[behind];
+        mNearestDistance = SimMathf.Min(nearestAhead, -nearestBehind);
+
+        // Written only when it changes: most of the time the same cars are around.
+        var vehicleAhead = ahead >= 0 ? mNearbyObstacles[ahead] : null;
+        var vehicleBehind = behind >= 0 ? mNearbyObstacles[behind] : null;
+        if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
+        if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
 
     /// <summary>The shorter way round the lap, positive when the other car is ahead.</summary>
@@ -205,9 +224,9 @@ public partial class PathController
 
     public bool CalculateIsInOvertakeZoneOf(Vehicle vehicleAhead, GateInfo gateInfo, float ownGateTime)
     {
-        var slot = vehicleAhead.pathController.mSlot;
-        var distance = mDistanceToVehicle[slot];
-        if (!mIsOnComparablePath[slot] || distance <= 0) return false;
+        ref var neighbour = ref mNeighbours[vehicleAhead.pathController.mSlot];
+        var distance = neighbour.distance;
+        if (!neighbour.isOnComparablePath || distance <= 0) return false;
 
         var session = mRace.sessionManager;
         if (session.hasSessionEnded) return false;
@@ -224,7 +243,7 @@ public partial class PathController
     /// <summary>Cars leaving for or coming from the pits are still in the way on the track.</summary>
     private bool IsCrossing(in Place other) => mCurrentPathType == PathType.Track && other.isCrossing;
 
-    private PathPosition Relation(Vehicle vehicle) => mPathPositionToObstacle[vehicle.pathController.mSlot];
+    private PathPosition Relation(Vehicle vehicle) => mNeighbours[vehicle.pathController.mSlot].position;
 
     private static int SlotOf(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : VehicleManager.maxVehicleCount;
 }

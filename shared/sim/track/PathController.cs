@@ -19,15 +19,31 @@ public partial class PathController
         public PathType pathType;
         public Vehicle vehicle = null!;
         public int crashPathID;
-        public int previousGateId = -1, nextGateId = -1;
+
+        /// <summary>The gates around the car; kept beside their numbers, because every step asks for them.</summary>
+        public PathData.Gate? previousGate { get; private set; }
+        public PathData.Gate? nextGate { get; private set; }
         public PathSpline.SplinePosition racingLinePosition = new() { id = -1 };
 
         /// <summary>Offset from the racing line in path widths, positive to the right.</summary>
         public float pathSpace;
 
         private PathData? _data;
+        private int _previousGateId = -1, _nextGateId = -1;
         private PathSpline.SplinePosition _centerLinePosition = new() { id = -1 };
         private bool _centerLineIsOld;
+
+        public int previousGateId
+        {
+            get => _previousGateId;
+            set => previousGate = (_previousGateId = value) < 0 ? null : data.gates[value];
+        }
+
+        public int nextGateId
+        {
+            get => _nextGateId;
+            set => nextGate = (_nextGateId = value) < 0 ? null : data.gates[value];
+        }
 
         public PathData data
         {
@@ -69,7 +85,7 @@ public partial class PathController
         private void ProjectOntoCenterLine()
         {
             _centerLineIsOld = false;
-            var gate = data.gates[previousGateId];
+            var gate = previousGate!;
             var line = racingLinePosition;
             data.centerLineSpline.FindSplinePositionForPoint(
                 line.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition, _centerLinePosition.id);
@@ -173,7 +189,7 @@ public partial class PathController
             mNextGateOffTrack = -1;
         }
 
-        if (path.data.gates[path.nextGateId].gateType == PathData.GateType.BrakingZone)
+        if (path.nextGate!.gateType == PathData.GateType.BrakingZone)
             mNextBrakingGateId = path.nextGateId;
         else
             FindNextBrakingGate();
@@ -202,7 +218,7 @@ public partial class PathController
     public static void CalculatePathPositionData(Path path, SimVector3 position)
     {
         var data = path.data;
-        var gate = data.gates[path.previousGateId];
+        var gate = path.previousGate!;
         ref var line = ref path.racingLinePosition;
         data.racingLineSpline.FindSplinePositionForPoint(
             position, gate.racingLineStart, gate.racingLineEnd, ref line, line.id);
@@ -217,8 +233,9 @@ public partial class PathController
 
     public static void UpdatePathToNearestGate(Path path, SimVector3 position, Vehicle? vehicle)
     {
-        path.previousGateId = path.nextGateId = -1;
-        CalculatePreviousAndNextGate(path, position, out path.previousGateId, out path.nextGateId, vehicle);
+        CalculatePreviousAndNextGate(path, position, out var previous, out var next, vehicle);
+        path.previousGateId = previous;
+        path.nextGateId = next;
     }
 
     /// <param name="vehicle">A car in the pit lane is looked for only on the stretch of track beside it.</param>
@@ -281,8 +298,8 @@ public partial class PathController
     public Path GetCurrentPath() => mCurrentPath;
     public PathData GetCurrentPathData() => mCurrentPath.data;
     public PathData GetPathData(PathType type) => mPath[(int)type].data;
-    public PathData.Gate? GetPreviousGate() => GateOrNone(mCurrentPath.previousGateId);
-    public PathData.Gate? GetNextGate() => GateOrNone(mCurrentPath.nextGateId);
+    public PathData.Gate? GetPreviousGate() => mCurrentPath.previousGate;
+    public PathData.Gate? GetNextGate() => mCurrentPath.nextGate;
 
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
     public bool IsOnGaragePath() => mCurrentPathType is PathType.GarageEntry or PathType.GarageExit;
@@ -332,8 +349,6 @@ public partial class PathController
 
     private const float CloseToCorner = 100;
 
-    private PathData.Gate? GateOrNone(int id) => id == -1 ? null : mCurrentPath.data.gates[id];
-
     private float RaceShare(float lapShare)
     {
         var laps = mRace.sessionManager.lapCount;
@@ -352,7 +367,7 @@ public partial class PathController
         {
             type = mCurrentPathTypeInt;
             var path = mCurrentPath;
-            if (!HasPassed(mVehicle.transform.position, path.data.gates[path.nextGateId])) break;
+            if (!HasPassed(mVehicle.transform.position, path.nextGate!)) break;
 
             FindNearbyObstacles();
             OnGatePassed(path);
@@ -400,7 +415,7 @@ public partial class PathController
 
     private void OnGatePassed(Path path)
     {
-        var gate = path.data.gates[path.nextGateId];
+        var gate = path.nextGate!;
         if (path.pathType == PathType.Track) OnTrackGatePassed(path);
         if (path.pathType != mCurrentPathType) return;
 
@@ -414,7 +429,7 @@ public partial class PathController
 
     private void OnTrackGatePassed(Path path)
     {
-        var gate = path.data.gates[path.nextGateId];
+        var gate = path.nextGate!;
         var endsLap = gate.id == 0 && gate.gateType == PathData.GateType.Sector;
         if (mCar == null)
         {

@@ -124,13 +124,13 @@ public class RacingVehicle : Vehicle
 
     public override float GetBraking()
     {
-        var strongest = Math.Max(mPerformance.GetBraking(), mBraking);
+        var strongest = SimMathf.Max(mPerformance.GetBraking(), mBraking);
         return mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
             ? strongest * kOvertakingBrakeFactor
             : strongest;
     }
 
-    public override float GetAcceleration() => Math.Min(mPerformance.GetAcceleration(), mAcceleration);
+    public override float GetAcceleration() => SimMathf.Min(mPerformance.GetAcceleration(), mAcceleration);
 
     public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) =>
         mBehaviourManager.HandleMessage(sender, type, data);
@@ -228,7 +228,7 @@ public class RacingVehicle : Vehicle
             mCommentaryCooldown = kCommentaryWindow;
         }
 
-        mCommentaryCooldown -= GameTimer.deltaTime;
+        mCommentaryCooldown -= race.time.mFrameDeltaTime;
         if (mCommentaryCooldown <= 0f) mWaitingForCooldown = false;
     }
 

@@ -76,7 +76,7 @@ public class TrackLayoutSpeedController : SpeedController
         var time = 0f;
         if (speed > 0f)
         {
-            time = Math.Max(CalculateDistanceToBrakingPoint() - mStatsDistanceOffset, 1f) / speed;
+            time = SimMathf.Max(CalculateDistanceToBrakingPoint() - mStatsDistanceOffset, 1f) / speed;
             if (time == 0f) time = 1f;
 
             // Far from the corner even the slowest way through it asks for no brakes yet.
@@ -99,7 +99,7 @@ public class TrackLayoutSpeedController : SpeedController
             case State.Accelerating:
                 return Accelerate(speed, topSpeed);
             case State.Braking:
-                desired = speed - Math.Min(neededBraking, mVehicle.GetBraking()) * step;
+                desired = speed - SimMathf.Min(neededBraking, mVehicle.GetBraking()) * step;
                 if (desired <= cornerSpeed)
                 {
                     SetState(State.Cornering);
@@ -115,10 +115,10 @@ public class TrackLayoutSpeedController : SpeedController
     }
 
     private float Accelerate(float speed, float topSpeed) => SlowDownAfterFlag(
-        Math.Min(speed + mVehicle.GetAcceleration() * GameTimer.baseSimulationDeltaTime, topSpeed), topSpeed);
+        SimMathf.Min(speed + mVehicle.GetAcceleration() * GameTimer.baseSimulationDeltaTime, topSpeed), topSpeed);
 
     private float SlowDownAfterFlag(float desired, float topSpeed) =>
-        mRacingVehicle is { mTimer.hasSeenChequeredFlag: true } ? Math.Min(desired, topSpeed * 0.5f) : desired;
+        mRacingVehicle is { mTimer.hasSeenChequeredFlag: true } ? SimMathf.Min(desired, topSpeed * 0.5f) : desired;
 
     public override void OnEnterPath() => SetState(State.Accelerating);
 
@@ -152,11 +152,11 @@ public class TrackLayoutSpeedController : SpeedController
         var target = mTargetCorneringSpeed;
         if (target == float.MaxValue || !LosesSpeedOffLine()) return target;
 
-        var offset = Math.Min(1f, Math.Abs(mVehicle.mPathController.GetCurrentPath().pathSpace) * 0.5f);
+        var offset = SimMathf.Min(1f, Math.Abs(mVehicle.mPathController.GetCurrentPath().pathSpace) * 0.5f);
         var isMovingAside = mVehicle.mSteeringManager.mSlowSpeedSteeringBehaviour.isActive
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.BlueFlag;
         var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kOffLineLossWhenMovingAside : kOffLineLoss, offset);
-        return Math.Max(target - loss, target * kLowestShareOfCornerSpeed);
+        return SimMathf.Max(target - loss, target * kLowestShareOfCornerSpeed);
     }
 
     private bool LosesSpeedOffLine() =>
@@ -180,6 +180,11 @@ public class AvoidanceSpeedController : SpeedController
         var obstacleCount = path.GetNearbyObstacleCount();
         if (obstacleCount == 0 || !MayMeetOtherCars(path)) return topSpeed;
 
+        var comfort = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
+            ?? VehicleConstants.vehicleLength;
+        var reach = SimMathf.Max(1.7f * comfort, VehicleConstants.vehicleLength) + VehicleConstants.vehicleLength;
+        if (path.distanceToNearestObstacle > reach) return topSpeed;
+
         var desired = topSpeed;
         var speed = mVehicle.speed;
         var isOrderKept = mVehicle.race.sessionManager.isOvertakingForbidden;
@@ -187,10 +192,7 @@ public class AvoidanceSpeedController : SpeedController
             is AIBehaviourStateManager.Behaviour.Overtaking or AIBehaviourStateManager.Behaviour.RaceStart;
         var pathSpace = path.GetCurrentPath().pathSpace;
         var clearance = mVehicle.GetPathSpaceWidth() * 1.5f;
-        var comfort = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
-            ?? VehicleConstants.vehicleLength;
 
-        var reach = Math.Max(1.7f * comfort, VehicleConstants.vehicleLength) + VehicleConstants.vehicleLength;
         for (var i = 0; i < obstacleCount; i++)
         {
             if (!path.IsNearbyObstacleOnTrack(i)) continue;
@@ -211,7 +213,7 @@ public class AvoidanceSpeedController : SpeedController
             if (gap < 1.7f * comfort) desired = FollowAtDistance(obstacle.speed, speed, gap, comfort, desired);
             if (gap < VehicleConstants.vehicleLength && path.IsInCorner() && !mVehicle.mBehaviourManager.CanAttackVehicle())
             {
-                desired = Math.Min(desired, speed - twentyMPHinMPS);
+                desired = SimMathf.Min(desired, speed - twentyMPHinMPS);
                 mVehicle.SetMaxSpeed(speed);
             }
         }
@@ -234,7 +236,7 @@ public class AvoidanceSpeedController : SpeedController
             if (time < difference / mVehicle.GetBraking())
             {
                 mVehicle.SetBraking(difference / time);
-                desired = Math.Min(desired, otherSpeed);
+                desired = SimMathf.Min(desired, otherSpeed);
             }
         }
 
@@ -245,7 +247,7 @@ public class AvoidanceSpeedController : SpeedController
             var backedOff = otherSpeed - Math.Abs(gap - comfort);
             if (backedOff > thirtyMPHinMPS)
             {
-                desired = Math.Min(desired, backedOff);
+                desired = SimMathf.Min(desired, backedOff);
                 mVehicle.SetMaxSpeed(otherSpeed);
             }
         }
@@ -294,7 +296,7 @@ public class PathTypeSpeedController : SpeedController
         if (time >= (speed - limit) / mVehicle.GetBraking()) return topSpeed;
 
         // At the very end no time is left: brake as hard as the step allows.
-        mVehicle.SetBraking((speed - limit) / Math.Max(time, GameTimer.baseSimulationDeltaTime));
+        mVehicle.SetBraking((speed - limit) / SimMathf.Max(time, GameTimer.baseSimulationDeltaTime));
         return limit;
     }
 
@@ -353,7 +355,7 @@ public class RunWideSpeedController : SpeedController
 
     internal float mTargetSpeed = kMinSpeed;
 
-    public void SetTargetSpeed(float value) => mTargetSpeed = Math.Max(kMinSpeed, value);
+    public void SetTargetSpeed(float value) => mTargetSpeed = SimMathf.Max(kMinSpeed, value);
 
     public override float CalculateDesiredSpeed() => mTargetSpeed;
 }

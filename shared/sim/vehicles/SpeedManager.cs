@@ -53,7 +53,7 @@ public class SpeedManager
         // All are asked, even when the speed is already low: they also set this step's braking and speed caps.
         var desired = mVehicle.GetTopSpeed();
         for (var i = 0; i < mControllers.Length; i++)
-            if ((mActive >> i & 1) != 0) desired = Math.Min(desired, mControllers[i].CalculateDesiredSpeed());
+            if ((mActive >> i & 1) != 0) desired = SimMathf.Min(desired, mControllers[i].CalculateDesiredSpeed());
         mDesiredSpeed = desired;
     }
 

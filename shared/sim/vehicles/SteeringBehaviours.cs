@@ -1,3 +1,4 @@
+using System.Numerics;
 using PathType = VLTShared.PathController.PathType;
 
 namespace VLTShared;
@@ -90,17 +91,16 @@ public class AvoidanceSteeringBehaviour : SteeringBehaviour
 
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
-        var count = mPathController.GetNearbyObstacleCount();
-        if (count == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
+        var inTheWay = mPathController.nearbyObstaclesInTheWay;
+        if (inTheWay == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
         if (mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race
             && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap)
             return;
 
         Vehicle? last = null;
-        for (var i = 0; i < count; i++)
+        for (; inTheWay != 0; inTheWay &= inTheWay - 1)
         {
-            if (mPathController.IsNearbyObstacleClear(i)) continue;
-            var obstacle = mPathController.GetNearbyObstacle(i);
+            var obstacle = mPathController.GetNearbyObstacle(BitOperations.TrailingZeroCount(inTheWay));
             if (!ShouldWriteAvoidanceToMap(obstacle)) continue;
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;

@@ -195,7 +195,7 @@ public class PIDController
     public float ProcessController(float error)
     {
         const float step = GameTimer.baseSimulationDeltaTime;
-        mIntegralTerm = Math.Clamp(mIntegralTerm + kIntegral * error * step, -kIntegralTermClamp, kIntegralTermClamp);
+        mIntegralTerm = SimMathf.Clamp(mIntegralTerm + kIntegral * error * step, -kIntegralTermClamp, kIntegralTermClamp);
         var output = kProportional * error + mIntegralTerm + kDerivative * (error - mPreviousError) / step;
         mPreviousError = error;
         return output;

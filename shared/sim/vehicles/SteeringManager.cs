@@ -224,22 +224,26 @@ public class SteeringManager
     {
         const float step = GameTimer.baseSimulationDeltaTime;
         var path = mVehicle.mPathController.GetCurrentPath();
-        var gate = path.data.gates[path.previousGateId];
-        target = Math.Clamp(target, gate.leftEdge, gate.rightEdge);
+        var gate = path.previousGate!;
+        target = SimMathf.Clamp(target, gate.leftEdge, gate.rightEdge);
         var error = (target - path.pathSpace) * path.data.width * 2f;
-        var correction = Math.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
+        var correction = SimMathf.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
 
         var forward = mVehicle.mTransform.forward;
         var lineForward = path.racingLinePosition.forward;
-        var angle = MathF.Acos(Math.Clamp(SimVector3.Dot(forward, lineForward), -1f, 1f)) * SimMathf.Rad2Deg;
+        var angle = AngleOf(SimVector3.Dot(forward, lineForward));
         if (forward.z * lineForward.x - forward.x * lineForward.z < 0f) angle = -angle;
 
         var limit = (mVehicle.mPathStateManager.IsInPitlaneArea() ? maxTurnAnglePitlane : maxTurnAngle) * step;
-        var turn = Math.Clamp(correction * step + angle, -limit, limit) * SimMathf.Deg2Rad;
+        var turn = SimMathf.Clamp(correction * step + angle, -limit, limit) * SimMathf.Deg2Rad;
 
         var (sin, cos) = MathF.SinCos(turn);
         mVehicle.mTransform.SetForward(new SimVector3(
             forward.x * cos + forward.z * sin, forward.y, forward.z * cos - forward.x * sin));
         mSteeringDirection = mVehicle.mTransform.forward;
     }
+
+    /// <summary>The angle in degrees between two directions with this product; most cars head where the line does.</summary>
+    private static float AngleOf(float product) =>
+        product >= 1f ? 0f : MathF.Acos(SimMathf.Max(product, -1f)) * SimMathf.Rad2Deg;
 }

@@ -148,11 +148,11 @@ public class Vehicle
     public virtual bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => true;
 
     // Requests of one step: the strongest braking and the lowest caps win, and all end with the speed update.
-    public virtual void SetBraking(float value) => mBraking = Math.Max(mBraking, Math.Max(value, 0f));
+    public virtual void SetBraking(float value) => mBraking = SimMathf.Max(mBraking, SimMathf.Max(value, 0f));
 
-    public virtual void SetAcceleration(float value) => mAcceleration = Math.Min(mAcceleration, Math.Max(value, 0f));
+    public virtual void SetAcceleration(float value) => mAcceleration = SimMathf.Min(mAcceleration, SimMathf.Max(value, 0f));
 
-    public virtual void SetMaxSpeed(float value) => mMaxSpeed = Math.Min(mMaxSpeed, Math.Max(value, 0f));
+    public virtual void SetMaxSpeed(float value) => mMaxSpeed = SimMathf.Min(mMaxSpeed, SimMathf.Max(value, 0f));
 
     public virtual void OnEnterPath() => mSpeedManager.OnEnterPath();
 
@@ -200,27 +200,28 @@ public class Vehicle
         mSpeedManager.Update();
         var desired = mSpeedManager.desiredSpeed;
         var newSpeed = speed;
+        float acceleration = GetAcceleration(), braking = GetBraking();
         mPedalStateTimer += step;
 
         if (desired > newSpeed)
         {
             // The state is set afterwards, so the first step on the throttle still counts the time on the brakes.
             var ramp = mPedalStateTimer > kFullThrottleTime ? 1f : (mPedalStateTimer / kFullThrottleTime + 1f) * 0.5f;
-            newSpeed = Math.Min(newSpeed + step * GetAcceleration() * ramp, desired);
+            newSpeed = SimMathf.Min(newSpeed + step * acceleration * ramp, desired);
             SetPedalState(PedalState.Accelerating);
         }
         else if (desired < newSpeed)
         {
-            newSpeed = Math.Max(newSpeed - step * GetBraking(), desired);
+            newSpeed = SimMathf.Max(newSpeed - step * braking, desired);
             SetPedalState(PedalState.Braking);
         }
 
-        speed = Math.Min(Math.Max(newSpeed, 0f), mMaxSpeed);
+        speed = SimMathf.Min(SimMathf.Max(newSpeed, 0f), mMaxSpeed);
         mVelocity = mSteeringManager.steeringDirection * speed;
         mTransform.SetPosition(mTransform.position + mVelocity * step);
         mDistanceCovered += step * speed;
-        currentAcceleration = GetAcceleration();
-        currentBraking = GetBraking();
+        currentAcceleration = acceleration;
+        currentBraking = braking;
 
         mMaxSpeed = float.MaxValue;
         mBraking = 0f;
