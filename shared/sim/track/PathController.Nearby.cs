@@ -26,6 +26,7 @@ public partial class PathController
     /// </summary>
     internal struct Place
     {
+        public Vehicle vehicle;
         public PathType pathType;
         public int gate, trackGate;
         public float distance;
@@ -46,7 +47,6 @@ public partial class PathController
 
     private Place[] mPlaces = null!;
     private readonly int[] mNearbySlots = new int[Slots];
-    private readonly Vehicle[] mNearbyObstacles = new Vehicle[Slots];
     private int mNearbyObstacleCount;
     private int mNotClear;
     private float mNearestDistance;
@@ -55,7 +55,7 @@ public partial class PathController
 
     internal static Place[] CreatePlaces() => new Place[Slots];
 
-    public Vehicle GetNearbyObstacle(int index) => mNearbyObstacles[index];
+    public Vehicle GetNearbyObstacle(int index) => mPlaces[mNearbySlots[index]].vehicle;
     public int GetNearbyObstacleCount() => mNearbyObstacleCount;
 
     /// <summary>The obstacles that matter to where this car drives, a bit for each.</summary>
@@ -111,13 +111,16 @@ public partial class PathController
         var max = PathUtility.CalculatePathIndex(gate + NearbyGates, data.gateCount, data.type);
 
         var cars = mRace.vehicleManager;
-        foreach (var car in cars.vehicles)
+        for (var slot = 0; slot < cars.vehicleCount; slot++)
         {
-            if (!ShouldAddObstacle(car, min, max)) continue;
-            AddObstacle(car);
+            // Most are elsewhere on the lap, which their places tell without a look at the cars.
+            ref var place = ref mPlaces[slot];
+            if (!IsNear(place, min, max) || !ShouldAddObstacle(place.vehicle, min, max)) continue;
+            mNearbySlots[mNearbyObstacleCount++] = slot;
+            var car = place.vehicle;
             if (!CalculateIsOnComparablePath(car)) continue;
 
-            ref var neighbour = ref mNeighbours[car.pathController.mSlot];
+            ref var neighbour = ref mNeighbours[slot];
             neighbour.isOnComparablePath = true;
             neighbour.position =
                 SimMathf.Abs(neighbour.distance) < VehicleConstants.vehicleLength ? PathPosition.Beside
@@ -129,15 +132,9 @@ public partial class PathController
 
         if (mRace.sessionManager.flag == SessionManager.Flag.SafetyCar && cars.safetyVehicle is { } safetyCar
             && ShouldAddObstacle(safetyCar, min, max))
-            AddObstacle(safetyCar);
+            mNearbySlots[mNearbyObstacleCount++] = safetyCar.pathController.mSlot;
 
         UpdateDistancesToObstacles();
-    }
-
-    private void AddObstacle(Vehicle obstacle)
-    {
-        mNearbySlots[mNearbyObstacleCount] = obstacle.pathController.mSlot;
-        mNearbyObstacles[mNearbyObstacleCount++] = obstacle;
     }
 
     private void TellPlace()
@@ -158,11 +155,15 @@ public partial class PathController
         if (obstacle == mVehicle) return false;
 
         var other = obstacle.pathController;
-        ref var place = ref mPlaces[other.mSlot];
-        var crossing = IsCrossing(place);
-        if (place.pathType != mCurrentPathType && !crossing) return false;
-        if (!PathUtility.IsGateInBetweenOthersInclusive(minGateID, maxGateID, crossing ? place.trackGate : place.gate)) return false;
+        if (!IsNear(mPlaces[other.mSlot], minGateID, maxGateID)) return false;
         return other.mCar is not { } car || !car.IsInvisibleBot() && !car.timer.hasSeenChequeredFlag;
+    }
+
+    private bool IsNear(in Place place, int minGateID, int maxGateID)
+    {
+        var crossing = IsCrossing(place);
+        return (crossing || place.pathType == mCurrentPathType)
+            && PathUtility.IsGateInBetweenOthersInclusive(minGateID, maxGateID, crossing ? place.trackGate : place.gate);
     }
 
     public void UpdateDistancesToObstacles()
@@ -199,8 +200,8 @@ public partial class PathController
         mNearestDistance = SimMathf.Min(nearestAhead, -nearestBehind);
 
         // Written only when it changes: most of the time the same cars are around.
-        var vehicleAhead = ahead >= 0 ? mNearbyObstacles[ahead] : null;
-        var vehicleBehind = behind >= 0 ? mNearbyObstacles[behind] : null;
+        var vehicleAhead = ahead >= 0 ? GetNearbyObstacle(ahead) : null;
+        var vehicleBehind = behind >= 0 ? GetNearbyObstacle(behind) : null;
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }

@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 
 namespace VLTShared;
 
@@ -157,6 +158,7 @@ public partial class PathController
         mRace = vehicle.race;
         mSlot = SlotOf(vehicle);
         mPlaces = mRace.vehicleManager.places;
+        mPlaces[mSlot].vehicle = vehicle;
         for (var type = 0; type < mPath.Length; type++)
             mPath[type] = new() { pathType = (PathType)type, vehicle = vehicle };
         SetCurrentPath(PathType.Track);
@@ -262,9 +264,10 @@ public partial class PathController
     {
         var nearest = first;
         var nearestDistance = float.MaxValue;
-        for (var i = first; ; i = i + 1 < path.gates.Count ? i + 1 : 0)
+        var gates = CollectionsMarshal.AsSpan(path.gates);
+        for (var i = first; ; i = i + 1 < gates.Length ? i + 1 : 0)
         {
-            var distance = (position - path.gates[i].position).sqrMagnitude;
+            var distance = (position - gates[i].position).sqrMagnitude;
             if (distance < nearestDistance)
             {
                 nearestDistance = distance;

@@ -1,7 +1,7 @@
 namespace VLTShared;
 
 /// <summary>A race car of a team with everything it carries through a session.</summary>
-public class RacingVehicle : Vehicle
+public sealed class RacingVehicle : Vehicle
 {
     private const float kOvertakingBrakeFactor = 1.25f;
     private const float kPreviousPositionHoldTime = 60f;

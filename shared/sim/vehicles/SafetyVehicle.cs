@@ -1,7 +1,7 @@
 namespace VLTShared;
 
 /// <summary>The safety car: waits in its garage, leads the field when sent out, and returns.</summary>
-public class SafetyVehicle : Vehicle
+public sealed class SafetyVehicle : Vehicle
 {
     public SafetyVehicle()
     {

@@ -41,7 +41,7 @@ public abstract class SpeedController
 }
 
 /// <summary>Brakes for the next corner, holds its speed, then accelerates out of it.</summary>
-public class TrackLayoutSpeedController : SpeedController
+public sealed class TrackLayoutSpeedController : SpeedController
 {
     public enum State { Accelerating, Braking, Cornering }
 
@@ -166,7 +166,7 @@ public class TrackLayoutSpeedController : SpeedController
 }
 
 /// <summary>Keeps a distance to slower cars on the same line.</summary>
-public class AvoidanceSpeedController : SpeedController
+public sealed class AvoidanceSpeedController : SpeedController
 {
     private const float thirtyMPHinMPS = 30f * VehicleConstants.kMilesPerHourToMetersPerSecond;
     private const float twentyMPHinMPS = 20f * VehicleConstants.kMilesPerHourToMetersPerSecond;
@@ -256,7 +256,7 @@ public class AvoidanceSpeedController : SpeedController
 }
 
 /// <summary>Speed limits of the pit lane, and stopping at the pit box or garage.</summary>
-public class PathTypeSpeedController : SpeedController
+public sealed class PathTypeSpeedController : SpeedController
 {
     public override float CalculateDesiredSpeed()
     {
@@ -310,7 +310,7 @@ public class PathTypeSpeedController : SpeedController
     }
 }
 
-public class SafetyCarSpeedController : SpeedController
+public sealed class SafetyCarSpeedController : SpeedController
 {
     public float topSpeed;
 
@@ -324,14 +324,14 @@ public class SafetyCarSpeedController : SpeedController
     };
 }
 
-public class InOutLapSpeedController : SpeedController
+public sealed class InOutLapSpeedController : SpeedController
 {
     public override float CalculateDesiredSpeed() => mVehicle.GetTopSpeed() * 0.9f;
 }
 
-public class BlueFlagSpeedController : SpeedController;
+public sealed class BlueFlagSpeedController : SpeedController;
 
-public class TyreLockUpSpeedController : SpeedController
+public sealed class TyreLockUpSpeedController : SpeedController
 {
     internal float mTargetCorneringSpeed;
 
@@ -344,12 +344,12 @@ public class TyreLockUpSpeedController : SpeedController
     public void CalculateNextCornerTargetSpeed() => mTargetCorneringSpeed = FindNextCornerSpeed();
 }
 
-public class SpiningOutSpeedController : SpeedController
+public sealed class SpiningOutSpeedController : SpeedController
 {
     public override float CalculateDesiredSpeed() => 0f;
 }
 
-public class RunWideSpeedController : SpeedController
+public sealed class RunWideSpeedController : SpeedController
 {
     private const float kMinSpeed = 5f;
 

@@ -51,9 +51,15 @@ public class SpeedManager
     public void Update()
     {
         // All are asked, even when the speed is already low: they also set this step's braking and speed caps.
+        // The first four, which a car on the road always has, are called by name: the compiler can then fold them in.
         var desired = mVehicle.GetTopSpeed();
-        for (var i = 0; i < mControllers.Length; i++)
-            if ((mActive >> i & 1) != 0) desired = SimMathf.Min(desired, mControllers[i].CalculateDesiredSpeed());
+        var active = mActive;
+        if ((active & 1) != 0) desired = SimMathf.Min(desired, mTrackLayoutController.CalculateDesiredSpeed());
+        if ((active & 2) != 0) desired = SimMathf.Min(desired, mAvoidanceController.CalculateDesiredSpeed());
+        if ((active & 4) != 0) desired = SimMathf.Min(desired, mPathTypeSpeedController.CalculateDesiredSpeed());
+        if ((active & 8) != 0) desired = SimMathf.Min(desired, mSafetyCarSpeedController.CalculateDesiredSpeed());
+        for (var i = 4; active >> i != 0; i++)
+            if ((active >> i & 1) != 0) desired = SimMathf.Min(desired, mControllers[i].CalculateDesiredSpeed());
         mDesiredSpeed = desired;
     }
 

@@ -48,7 +48,7 @@ public abstract class SteeringBehaviour
     }
 }
 
-public class RacingLineSteeringBehaviour : SteeringBehaviour
+public sealed class RacingLineSteeringBehaviour : SteeringBehaviour
 {
     internal float mTargetValue;
     internal bool mUseTargetValue;
@@ -75,7 +75,7 @@ public class RacingLineSteeringBehaviour : SteeringBehaviour
     }
 }
 
-public class AvoidanceSteeringBehaviour : SteeringBehaviour
+public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
 {
     private const float kNearlyLevel = 4f;
 
@@ -142,7 +142,7 @@ public class AvoidanceSteeringBehaviour : SteeringBehaviour
 }
 
 /// <summary>Drives on to the start of another path: into the pit lane, a pit box or a garage.</summary>
-public class TargetPointSteeringBehaviour : SteeringBehaviour
+public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
 {
     public enum State { None, WaitingToBlend, Blending, Finishing, Finished }
 
@@ -293,7 +293,7 @@ public class TargetPointSteeringBehaviour : SteeringBehaviour
     }
 }
 
-public class TyreLockUpSteeringBehaviour : SteeringBehaviour
+public sealed class TyreLockUpSteeringBehaviour : SteeringBehaviour
 {
     internal float mTargetSpace;
 
@@ -303,7 +303,7 @@ public class TyreLockUpSteeringBehaviour : SteeringBehaviour
         interestMap.WritePathWideSlots(mTargetSpace, SteeringConstants.lockUpSlotValue);
 }
 
-public class SpinOutSteeringBehaviour : SteeringBehaviour
+public sealed class SpinOutSteeringBehaviour : SteeringBehaviour
 {
     internal float mTargetSpace;
 
@@ -314,7 +314,7 @@ public class SpinOutSteeringBehaviour : SteeringBehaviour
 }
 
 /// <summary>Drives where the attacker drives.</summary>
-public class BlockingSteeringBehaviour : SteeringBehaviour
+public sealed class BlockingSteeringBehaviour : SteeringBehaviour
 {
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
@@ -324,7 +324,7 @@ public class BlockingSteeringBehaviour : SteeringBehaviour
     }
 }
 
-public class OvertakeSteeringBehaviour : SteeringBehaviour
+public sealed class OvertakeSteeringBehaviour : SteeringBehaviour
 {
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
@@ -335,7 +335,7 @@ public class OvertakeSteeringBehaviour : SteeringBehaviour
 }
 
 /// <summary>Moves aside, away from the car behind.</summary>
-public class SlowSpeedSteeringBehaviour : SteeringBehaviour
+public sealed class SlowSpeedSteeringBehaviour : SteeringBehaviour
 {
     public enum MovementDirection { Straight, Left, Right }
 
@@ -361,7 +361,7 @@ public class SlowSpeedSteeringBehaviour : SteeringBehaviour
 }
 
 /// <summary>Drives through the attack zone beside the racing line.</summary>
-public class AttackModeSteeringBehaviour : SteeringBehaviour
+public sealed class AttackModeSteeringBehaviour : SteeringBehaviour
 {
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {

@@ -66,7 +66,9 @@ public class SteeringManager
         PrepareContextMapsForUpdate();
         UpdateSelectedBehaviours();
         // In this order, because the last one that writes across the whole road decides.
-        for (var i = 0; i < mBehaviours.Length; i++)
+        if ((mActive & 1) != 0) mRacingLineSteeringBehaviour.SimulationUpdate(mInterestMap, mDangerMap);
+        if ((mActive & 2) != 0) mAvoidanceSteeringBehaviour.SimulationUpdate(mInterestMap, mDangerMap);
+        for (var i = 2; mActive >> i != 0; i++)
             if ((mActive >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
 
         // Most of the time nothing is in the way, and the line is where everybody wants to be.
