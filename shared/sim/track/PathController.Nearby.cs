@@ -14,6 +14,10 @@ public partial class PathController
 
     private const float kAlongside = 8f;
     private const float kPullOutDistance = 40f;
+    private const uint kSign = 0x80000000;
+
+    /// <summary>The key of the largest distance, which stands for a car on another path.</summary>
+    private const ulong kNobody = 0x7F7FFFFFul << 8;
 
     // The safety car's id is that of the first race car, so it has a slot of its own behind them.
     private const int Slots = VehicleManager.maxVehicleCount + 1;
@@ -168,15 +172,17 @@ public partial class PathController
 
     public void UpdateDistancesToObstacles()
     {
-        mNotClear = 0;
         if (mNearbyObstacleCount == 0)
         {
+            mNotClear = 0;
             vehicleAheadOnPath = vehicleBehindOnPath = null;
             return;
         }
 
-        float nearestAhead = float.MaxValue, nearestBehind = -float.MaxValue;
-        int ahead = -1, behind = -1;
+        // Cars come in any order, so a branch for each would be guessed wrong half of the time. The bits of positive numbers sort
+        // like the numbers, and those of negative ones lie above them: the nearest car has the smallest key.
+        ulong nearestAhead = kNobody, nearestBehind = kNobody;
+        var notClear = 0;
         var length = mCurrentPath.data.length;
         var own = mCurrentPath.racingLinePosition.pathDistance;
         for (var i = 0; i < mNearbyObstacleCount; i++)
@@ -185,23 +191,18 @@ public partial class PathController
             ref var place = ref mPlaces[slot];
             ref var neighbour = ref mNeighbours[slot];
             var distance = neighbour.distance = CalculatePathDistanceToVehicle(own, place, length);
-            if (distance >= 0 && distance < nearestAhead)
-            {
-                nearestAhead = distance;
-                ahead = i;
-            }
-            else if (distance < 0 && distance > nearestBehind)
-            {
-                nearestBehind = distance;
-                behind = i;
-            }
-            if (distance > -kAlongside && (distance < kAlongside || neighbour.isInOvertakeZone || place.isCrossing)) mNotClear |= 1 << i;
+            var bits = BitConverter.SingleToUInt32Bits(distance);
+            nearestAhead = Math.Min(nearestAhead, (ulong)bits << 8 | (uint)i);
+            nearestBehind = Math.Min(nearestBehind, (ulong)(bits ^ kSign) << 8 | (uint)i);
+            var isInTheWay = distance > -kAlongside & (distance < kAlongside | neighbour.isInOvertakeZone | place.isCrossing);
+            notClear |= (isInTheWay ? 1 : 0) << i;
         }
-        mNearestDistance = SimMathf.Min(nearestAhead, -nearestBehind);
+        mNotClear = notClear;
+        mNearestDistance = BitConverter.UInt32BitsToSingle((uint)(Math.Min(nearestAhead, nearestBehind) >> 8));
 
         // Written only when it changes: most of the time the same cars are around.
-        var vehicleAhead = ahead >= 0 ? GetNearbyObstacle(ahead) : null;
-        var vehicleBehind = behind >= 0 ? GetNearbyObstacle(behind) : null;
+        var vehicleAhead = nearestAhead < kNobody ? GetNearbyObstacle((byte)nearestAhead) : null;
+        var vehicleBehind = nearestBehind < kNobody ? GetNearbyObstacle((byte)nearestBehind) : null;
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
@@ -213,6 +214,7 @@ public partial class PathController
 
         var its = other.distance;
         var difference = SimMathf.Abs(own - its);
+        if (difference > 0.0001f && difference < pathLength - difference) return its - own;
         if (difference <= 0.0001f) return 0;
 
         var around = pathLength - difference;
