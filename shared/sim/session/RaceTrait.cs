@@ -5,6 +5,8 @@ namespace VLTShared;
 /// <summary>A race trait measured against a simulated car.</summary>
 public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
 {
+    public bool hasConditions => mBinaryConditions is { Count: > 0 } || mComparisonConditions is { Count: > 0 };
+
     public bool IsAllConditionsMet(RacingVehicle inVehicle)
     {
         if (mBinaryConditions != null)

@@ -95,7 +95,10 @@ public class SessionRaceTraits : SessionRaceTraitsShared
 
     private RacingVehicle mVehicle = null!;
     private RacingVehicle? mTeamMate;
-    private RaceTrait[] mTraits = [];
+
+    /// <summary>The traits that hold only at times, each with its bit; those of the others are always set.</summary>
+    private (RaceTrait Trait, int Bit)[] mConditionalTraits = [];
+    private int mLastingTraits;
 
     // Kept apart from the driver's own modifiers, which every refresh clears: only the team-mate rewrites these.
     private readonly float[] mFromTeamMate = new float[DriverStats.statCount];
@@ -121,7 +124,9 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         var manager = RaceManager.instance.traitManager;
         foreach (var id in traitIDs)
             if (manager.GetTraitByID(id) is { } trait) mTraitCache.Add(trait);
-        mTraits = [.. mTraitCache.Cast<RaceTrait>()];
+        var traits = mTraitCache.Cast<RaceTrait>().Select((trait, i) => (Trait: trait, Bit: 1 << (i + 8))).ToLookup(trait => trait.Trait.hasConditions);
+        mConditionalTraits = [.. traits[true]];
+        mLastingTraits = traits[false].Sum(trait => trait.Bit);
         PostStart();
     }
 
@@ -130,9 +135,9 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         if (mTraitCache.Count == 0 && !mHasStatModifiers && !mIsNewFromTeamMate) return;
 
         // What the traits give only changes with their conditions, the energy mode and the team-mate's gifts.
-        var state = (int)mVehicle.ERSController.mode;
-        for (var i = 0; i < mTraitCache.Count; i++)
-            if (mTraits[i].IsAllConditionsMet(mVehicle)) state |= 1 << (i + 8);
+        var state = (int)mVehicle.ERSController.mode | mLastingTraits;
+        foreach (var (trait, bit) in mConditionalTraits)
+            if (trait.IsAllConditionsMet(mVehicle)) state |= bit;
         if (state == mStateOfLastRefresh && !mIsNewFromTeamMate && mTraitCache.Count < 24) return;
 
         UpdateActiveBonuses();

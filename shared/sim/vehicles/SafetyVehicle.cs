@@ -13,6 +13,9 @@ public sealed class SafetyVehicle : Vehicle
 
     public override void SimulationUpdate()
     {
+        // Parked in its garage, as in most races.
+        if (speed == 0f && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyCarIdle) return;
+
         base.SimulationUpdate();
         mPathController.SimulationUpdate();
         mPathStateManager.SimulationUpdate();
