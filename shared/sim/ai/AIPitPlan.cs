@@ -98,7 +98,7 @@ public class AIPitPlan
         // The field is slow anyway: a stop that is due next lap costs less now.
         if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn)
             return false;
-        for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
+        StopEarly(stint, mCurrentLap);
         mCanReactToSafetyCar = false;
         return true;
     }
@@ -109,10 +109,17 @@ public class AIPitPlan
     {
         var lap = mCurrentLap + 1;
         if (StintAt(mCurrentStintID) is not { } stint || StintAt(mCurrentStintID + 1) == null || lap > lapCount - 2) return false;
-        stint.lapToPitOn = Math.Min(stint.lapToPitOn, lap);
-        mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
-        AddStintsFrom(stint.lapToPitOn);
+        StopEarly(stint, Math.Min(stint.lapToPitOn, lap));
         return true;
+    }
+
+    /// <summary>The next tyres have to last longer then: those of the old plan would ask for another stop just before the flag.</summary>
+    private void StopEarly(Stint stint, int lap)
+    {
+        stint.lapToPitOn = lap;
+        mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
+        AddStintsFrom(lap);
+        AvoidSecondToLastLap(lapCount);
     }
 
     /// <summary>
