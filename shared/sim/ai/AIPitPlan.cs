@@ -237,6 +237,7 @@ public class AIPitPlan
             case Tread.HeavyTread: return TyreOption.Wets;
             case Tread.LightTread: return TyreOption.Intermediates;
         }
+        if (WaitsForRain()) return TyreOption.Second;
 
         var hasThree = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
@@ -253,6 +254,17 @@ public class AIPitPlan
         if (position < 16) return luck < 0.5f ? TyreOption.First : TyreOption.Second;
         if (!hasThree) return luck < 0.3f ? TyreOption.First : TyreOption.Second;
         return luck < 0.2f ? TyreOption.First : luck < 0.4f ? TyreOption.Second : TyreOption.Third;
+    }
+
+    /// <summary>
+    /// When rain comes after the softest tyres are gone, patient teams start on harder ones, to be there still when it falls.
+    /// The others stop before it and guess which tread will serve.
+    /// </summary>
+    private bool WaitsForRain()
+    {
+        if (TeamHabits.Of(mVehicle).Patience <= 0) return false;
+        var change = GetLapsUntilTreadChange(0, NewTyre(TyreOption.First));
+        return change != kNever && change > CliffLapsOfNew(TyreOption.First);
     }
 
     public void CalculateStints()
