@@ -237,9 +237,9 @@ public class AIPitPlan
             case Tread.HeavyTread: return TyreOption.Wets;
             case Tread.LightTread: return TyreOption.Intermediates;
         }
-        if (WaitsForRain()) return TyreOption.Second;
 
         var hasThree = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
+        if (WaitsForRain()) return hasThree && TeamHabits.Of(mVehicle).Caution < 1f ? TyreOption.Third : TyreOption.Second;
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
         {
             var draw = SimRandomUtility.GetRandom01();
@@ -258,11 +258,11 @@ public class AIPitPlan
 
     /// <summary>
     /// When rain comes after the softest tyres are gone, patient teams start on harder ones, to be there still when it falls.
-    /// The others stop before it and guess which tread will serve.
+    /// The others stop before it and guess which tread will serve, and so do the first three: they have a place to lose.
     /// </summary>
     private bool WaitsForRain()
     {
-        if (TeamHabits.Of(mVehicle).Patience <= 0) return false;
+        if (mVehicle.standingsPosition <= 3 || TeamHabits.Of(mVehicle).Patience <= 0) return false;
         var change = GetLapsUntilTreadChange(0, NewTyre(TyreOption.First));
         return change != kNever && change > CliffLapsOfNew(TyreOption.First);
     }
