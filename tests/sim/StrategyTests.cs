@@ -103,6 +103,24 @@ public class StrategyTests
         Assert.Equal(stops ? Status.Pitting : Status.NoActionRequired, car.strategy.status);
     }
 
+    [Theory]
+    [InlineData(4)]
+    [InlineData(5)]
+    public void An_early_stop_under_a_virtual_safety_car_asks_for_none_just_before_the_flag(int seed)
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Singapore) { Laps = 7 }, seed: seed);
+        var called = false;
+        race.Race.RunToEnd(() =>
+        {
+            if (called || race.Session.lap < 2) return;
+            called = true;
+            race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
+        });
+        var stops = race.Session.standings.SelectMany(car => car.timer.pitstopData).ToLookup(stop => stop.lapNumber);
+        Assert.True(stops[2].Count() >= 8);
+        Assert.InRange(stops[6].Count(), 0, 2);
+    }
+
     [Fact]
     public void Small_tanks_are_filled_in_time()
     {
@@ -155,6 +173,23 @@ public class StrategyTests
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = rules });
         var strategy = race.Car(0).strategy;
         Assert.Equal(strategy.GetTyreCompound(fitted), strategy.GetNewTyre(ordered).GetCompound());
+    }
+
+    [Fact]
+    public void Behind_the_first_three_some_wait_for_a_late_shower_on_harder_tyres()
+    {
+        Assert.Equal(0, CountHarder(-1, 1, 9));
+        var shower = SimContent.WeatherCurveNames.ToList().IndexOf("Late shower");
+        Assert.Equal(0, CountHarder(shower, 1, 3));
+        Assert.InRange(CountHarder(shower, 4, 9), 3, 15);
+
+        // Among those who start on the softest tyres otherwise, in five races.
+        static int CountHarder(int weather, int first, int last) => Enumerable.Range(1, 5).Sum(seed =>
+        {
+            using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 6, WeatherCurve = weather }, seed: seed);
+            return race.Session.standings.Count(car =>
+                car.standingsPosition >= first && car.standingsPosition <= last && car.setup.tyreSet.tyreOption != SessionStrategy.TyreOption.First);
+        });
     }
 
     [Fact]

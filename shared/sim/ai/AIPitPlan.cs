@@ -98,8 +98,10 @@ public class AIPitPlan
         // The field is slow anyway: a stop that is due next lap costs less now.
         if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn)
             return false;
-        StopEarly(stint, mCurrentLap);
+        for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;
+        // Tyres that would just have lasted to the flag no longer do: rather others than one more stop.
+        if (mStints.FindIndex(mCurrentStintID + 1, later => later.lapToPitOn == lapCount - 1) >= 0) StopEarly(stint, mCurrentLap);
         return true;
     }
 
@@ -113,7 +115,7 @@ public class AIPitPlan
         return true;
     }
 
-    /// <summary>The next tyres have to last longer then: those of the old plan would ask for another stop just before the flag.</summary>
+    /// <summary>The next tyres have to last longer then, so what follows is planned anew.</summary>
     private void StopEarly(Stint stint, int lap)
     {
         stint.lapToPitOn = lap;
