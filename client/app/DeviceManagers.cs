@@ -17,6 +17,7 @@ public sealed class MemoryManager : Component
     {
         Debug.Log("Memory Manager RECEIVED LOW MEMORY WARNING!");
         Content.Unload();
+        SystemMemory.GiveBack();
         App.instance.facebookHelper.OnLowMemory();
         if (++mWarningHitCount > 1) return;
         if (Game.IsActive() && Game.instance.sessionManager is { isCircuitLoaded: true }) Run(ReloadSimLiveries());

@@ -63,7 +63,7 @@ public sealed class LoadingAssetsState : AppState
                     break;
                 case GState.Resources:
                     Content.Unload();
-                    GC.Collect(2, GCCollectionMode.Optimized, blocking: false);
+                    if (World.Current.HasWindow) SystemMemory.GiveBack();
                     mState = GState.Loading;
                     break;
                 case GState.Loading: Load(); break;

@@ -233,20 +233,22 @@ public sealed class CarRenderManager
     public void LoadLiveryTextures(LiveryPropertiesEntry? inLivery)
     {
         if (inLivery == null || liveryDatabase.GetLiveryFileData(inLivery) == null) return;
-        inLivery.Texture ??= GetPicture(GetPaint(inLivery), GetBody(inLivery), 1024);
+        // Cars are painted in the size in which they are seen; this is for whoever asks whether the livery is there.
+        inLivery.Texture ??= GetPicture(GetPaint(inLivery), GetBody(inLivery), 128);
     }
 
     /// <summary>Frees what nobody looks at. The player's own livery stays.</summary>
     public void CleanupTextureCache(LiveryPropertiesEntry[]? inKeep)
     {
         var kept = new HashSet<Texture>();
+        if (mIsEnable && carDisplay?.customizedCar.picture is { } worn) kept.Add(worn);
         foreach (var livery in liveryData ?? [])
         {
             if (livery.Texture is not { } texture) continue;
             if (livery == mCachedLivery || inKeep?.Contains(livery) == true) kept.Add(texture);
             else livery.Texture = null;
         }
-        mPictures.Clear(paint => kept.Any(texture => mPictures.Holds(paint, texture)));
+        mPictures.Clear(kept);
     }
 
     // ---- The server ----

@@ -122,7 +122,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
             case "read": return ReadPost();
-            case "home": return PressOn(rest.StartsWith("or ") ? rest[3..] : "") ? null : $"not there; there is {Seen()}";
+            case "home": return PressOn(world, rest.StartsWith("or ") ? rest[3..] : "") ? null : $"not there; there is {Seen()}";
             case "alone": return CloseNews(world) ? null : $"does not end; there is {Seen()}";
             case "play" when rest == "free": return Play(() => Novice.IsFree);
             case "play" when rest.Split(' ') is ["races", var races]:
@@ -172,7 +172,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         while (true)
         {
             // After some time away the game starts again, and some of what there is to tell has a page of its own.
-            if (!PressOn()) return $"not at home; there is {Seen()}";
+            if (!PressOn(world)) return $"not at home; there is {Seen()}";
             var manager = UIManager.instance.dialogBoxManager;
             if (!world.Until(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
             if (manager.openDialogs is not [.., not TalkingToPlayfabDialogBox]) continue;
@@ -208,7 +208,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         }));
     }
 
-    private bool PressOn(string page = "")
+    internal static bool PressOn(World world, string page = "")
     {
         var frame = 0;
         return world.Until(() =>

@@ -16,7 +16,7 @@ public sealed class RaceBenchmark
 
     private RaceBenchmark(GameRun run, GameWindow window) => (_run, _window) = (run, window);
 
-    /// <returns>0 when nearly all frames were fast enough, none took long, and circuits left nothing behind.</returns>
+    /// <returns>0 when nearly all frames were fast enough, and none took long.</returns>
     public static int Run(List<string> circuits)
     {
         var isFast = true;
@@ -33,7 +33,7 @@ public sealed class RaceBenchmark
                 }
                 profile.Delete(recursive: true);
             }
-        return isFast & RacePictures.WhatCircuitsLeave() < 40 ? 0 : 1;
+        return isFast ? 0 : 1;
     }
 
     /// <returns>Whether frames were fast enough.</returns>

@@ -13,6 +13,7 @@ public static class RacePictures
         ./play --bench-frames [home 4 ...]  how long frames take at home, on the pages with a car, and with twenty cars at every circuit,
                                             dry and in rain: a line each, in less than ten minutes
         ./play --bench-race [4 7 ...]       the same in all kinds of moments of whole races
+        ./play --bench-memory [4 7 ...]     how much memory races take, one after the other, and what they leave behind
         """;
 
     public static bool IsPicture(string name) => name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
@@ -147,32 +148,5 @@ public static class RacePictures
         }
         camera.Target.Dispose();
         root.Destroy();
-    }
-
-    /// <summary>What circuits leave behind, in MB: one after the other, they should find the room of those before.</summary>
-    public static long WhatCircuitsLeave()
-    {
-        using var world = Start();
-        using var window = GameWindow.Open(world, "Undercut", hidden: true);
-        var before = 0L;
-        for (var race = 0; race < 7; race++)
-        {
-            var root = new Node("Circuit");
-            var circuit = CircuitModel.Build(root, CircuitBuilder.Venue(race % 2 == 0 ? ECircuit.Tondela : ECircuit.Monaco), 0, "", []);
-            var camera = new Node("Camera", root).Add<Camera>();
-            camera.Node.Transform.Position = circuit.Track.Along(22, 5.5f, 5);
-            for (var frame = 0; frame < 4; frame++)
-            {
-                camera.Node.Transform.LookAt(circuit.Track.Along(-45, frame * 20, .5f));
-                window.Step(1 / 30f);
-            }
-            root.Destroy();
-            window.Step(1 / 30f);
-            GC.Collect();
-            if (race == 2) before = Environment.WorkingSet;
-        }
-        var grown = (Environment.WorkingSet - before) >> 20;
-        Console.WriteLine($"four more circuits took {grown} MB");
-        return grown;
     }
 }

@@ -115,6 +115,9 @@ public sealed partial class World : IDisposable
 
     internal int QualityLevel = 1;
     internal readonly Thrift Thrift = new();
+
+    /// <summary>What lies on the graphics card.</summary>
+    public readonly CardUse OnCard = new();
     internal ISceneRenderer? Renderer;
 
     /// <summary>Somebody can see 3D pictures; without, nothing needs to be built for the eye alone.</summary>

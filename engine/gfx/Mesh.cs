@@ -104,7 +104,10 @@ public sealed unsafe class Mesh : IDisposable
             Rlgl.SetVertexAttribute(place, size, type, normalized, stride, offset);
             Rlgl.EnableVertexAttribute(place);
         }
+        World.Current.OnCard.AddShape(Size);
     }
+
+    private long Size => _vertices.Length * (long)sizeof(Vertex) + _indices.Length * (Wide ? 4L : 2);
 
     /// <summary>Replaces the vertices in place, for shapes that move.</summary>
     public void Update(ReadOnlySpan<Vertex> vertices)
@@ -145,6 +148,7 @@ public sealed unsafe class Mesh : IDisposable
         Rlgl.UnloadVertexArray(_vao);
         Rlgl.UnloadVertexBuffer(_vertexBuffer);
         Rlgl.UnloadVertexBuffer(_indexBuffer);
+        World.Current.OnCard.RemoveShape(Size);
         _vao = 0;
     }
 }

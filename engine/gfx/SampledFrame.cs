@@ -7,12 +7,13 @@ namespace Engine;
 internal sealed class SampledFrame : IDisposable
 {
     private uint _frame, _color, _depth;
-    private int _width, _height;
+    private int _width, _height, _idle;
 
     /// <returns>The frame to draw into, or 0 where the machine has none.</returns>
     public uint For(int width, int height)
     {
         if (!Gl.HasSamples) return 0;
+        _idle = 0;
         if (_width == width && _height == height) return _frame;
         Dispose();
         (_width, _height, _frame) = (width, height, Rlgl.LoadFramebuffer());
@@ -25,6 +26,15 @@ internal sealed class SampledFrame : IDisposable
     }
 
     public void MixInto(RenderTexture picture, SKRectI part) => Gl.MixSamples(_frame, picture.Frame, part);
+
+    /// <summary>After each picture of the window: what no camera has wanted for some seconds is given back.</summary>
+    public void Rest()
+    {
+        const int patience = 200;
+        if (_frame == 0 || ++_idle <= patience) return;
+        Dispose();
+        _width = 0;
+    }
 
     public void Dispose()
     {

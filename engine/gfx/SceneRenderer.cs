@@ -103,6 +103,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         }
         Restore();
+        _sampled.Rest();
     }
 
     public void Draw(World world, Camera camera)
@@ -324,5 +325,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _skies.Dispose();
         _noise.Dispose();
         foreach (var mesh in new[] { _screen, _spot, _rain }) mesh.Dispose();
+
+        // Shapes that outlive the window remember by whom they were drawn.
+        _cameras.Clear();
+        _items.Clear();
+        Shader.Forget(this);
     }
 }

@@ -52,6 +52,15 @@ public sealed class Shader
         return _programs[keywords] = Compile(keywords);
     }
 
+    /// <summary>Programs end with their window, and must not keep its world.</summary>
+    internal static void Forget(ISceneRenderer owner)
+    {
+        lock (Known)
+            foreach (var shader in Known.Values)
+                foreach (var (keywords, program) in shader._programs)
+                    if (program.Owner == owner) shader._programs.Remove(keywords);
+    }
+
     private Program Compile(string keywords)
     {
         var head = new StringBuilder("#version 330\n#extension GL_ARB_gpu_shader5 : enable\n");

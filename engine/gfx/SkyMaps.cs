@@ -20,7 +20,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     private sealed class Map
     {
         public Atmosphere Air = null!;
-        public readonly RenderTexture Picture = RenderTexture.WithMipmaps(Size, Size);
+        public readonly RenderTexture Picture = RenderTexture.WithMipmaps(Size, Size, hasDepth: false);
         public int Strip;
         public float Way;
         public long Used;
@@ -63,7 +63,20 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             Draw(next, noise);
         }
         nearest.Used = _clock;
+        Forget();
         return (nearest.Picture.Id, Scale(nearest.Air), way - nearest.Way);
+    }
+
+    /// <summary>Skies of weathers and places that are long gone.</summary>
+    private void Forget()
+    {
+        const int kept = 900;
+        for (var i = _maps.Count - 1; i >= 0; i--)
+        {
+            if (_maps[i] is not { Strip: Strips } map || _clock - map.Used < kept) continue;
+            map.Picture.Dispose();
+            _maps.RemoveAt(i);
+        }
     }
 
     private Map Free(Map? except)

@@ -4,8 +4,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// A picture for materials, which can also be shown in the interface. It reaches the graphics card when first drawn, so
-/// it can be made without a window.
+/// A picture for materials, or for the interface. It moves to the graphics card when a material first shows it, so it can
+/// be made without a window.
 /// </summary>
 public class Texture : Sprite, IDisposable
 {
@@ -81,7 +81,13 @@ public class Texture : Sprite, IDisposable
             Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &levels);
         }
         Filter(Mipmaps, Repeats);
+        World.Current.OnCard.AddPicture(Size);
+        pixels.Dispose();
+        _pixels = null;
     }
+
+    /// <summary>On the graphics card, in bytes.</summary>
+    private protected virtual long Size => PixelWidth * PixelHeight * (Mipmaps ? 16L : 12) / 3;
 
     private protected void Filter(bool mipmaps, bool repeats)
     {
@@ -99,17 +105,18 @@ public class Texture : Sprite, IDisposable
         if (_pixels != null) (_flat ??= new PictureSprite(SKImage.FromBitmap(_pixels))).Draw(canvas, rect, tint);
     }
 
-    /// <summary>Gives back its picture too: for what nobody will show again.</summary>
-    public void Discard()
-    {
-        Dispose();
-        _pixels?.Dispose();
-        _pixels = null;
-    }
+    /// <summary>Nobody can show it again.</summary>
+    public bool IsDisposed => GlId == 0 && _pixels == null;
 
     public virtual void Dispose()
     {
-        if (GlId != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadTexture(GlId);
+        _pixels?.Dispose();
+        _pixels = null;
+        if (GlId != 0 && World.Exists && World.Current.Renderer != null)
+        {
+            Rlgl.UnloadTexture(GlId);
+            World.Current.OnCard.RemovePicture(Size);
+        }
         GlId = 0;
         GC.SuppressFinalize(this);
     }
@@ -140,7 +147,10 @@ public sealed class RenderTexture : Texture
     internal static RenderTexture DepthMap(int size) => new(size);
 
     /// <summary>For pictures that are read blurred.</summary>
-    internal static RenderTexture WithMipmaps(int width, int height) => new(width, height) { Mipmaps = true };
+    internal static RenderTexture WithMipmaps(int width, int height, bool hasDepth = true) => new(width, height) { Mipmaps = true, HasDepth = hasDepth };
+
+    /// <summary>Things in it can hide each other.</summary>
+    private bool HasDepth { get; init; } = true;
 
     public int Supersample { get; }
     public override float Width => PixelWidth / Supersample;
@@ -148,6 +158,9 @@ public sealed class RenderTexture : Texture
 
     /// <summary>A camera has drawn into it.</summary>
     public bool HasPicture { get; internal set; }
+
+    /// <summary>With its depth.</summary>
+    private protected override long Size => _depthMap || !HasDepth ? base.Size : base.Size + PixelWidth * PixelHeight * 4L;
 
     internal override uint Id
     {
@@ -191,22 +204,33 @@ public sealed class RenderTexture : Texture
         else
         {
             GlId = Rlgl.LoadTexture(null, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
-            _depth = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, true);
+            // Smaller copies that come later would leave the first one behind, for as long as cameras can draw into it.
+            if (Mipmaps) MakeMipmaps();
             Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
-            Rlgl.FramebufferAttach(_frame, _depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Renderbuffer, 0);
+            if (HasDepth)
+            {
+                _depth = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, true);
+                Rlgl.FramebufferAttach(_frame, _depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Renderbuffer, 0);
+            }
             Filter(Mipmaps, Repeats);
         }
+        World.Current.OnCard.AddPicture(Size);
         Rlgl.DisableFramebuffer();
     }
 
-    internal unsafe void Finished()
+    internal void Finished()
     {
         HasPicture = true;
         Image.RepaintShowing(this);
         if (!Mipmaps) return;
+        MakeMipmaps();
+        Filter(mipmaps: true, Repeats);
+    }
+
+    private unsafe void MakeMipmaps()
+    {
         var levels = 1;
         Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &levels);
-        Filter(mipmaps: true, Repeats);
     }
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)

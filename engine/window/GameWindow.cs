@@ -70,6 +70,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")))
             throw new NoDisplayException($"No display: neither DISPLAY nor WAYLAND_DISPLAY is set. {HowToGetOne}");
 
+        SystemMemory.KeepLargePiecesApart();
         Raylib.SetTraceLogCallback(&Trace);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
             | (hidden ? ConfigFlags.HiddenWindow : 0));

@@ -96,7 +96,11 @@ public sealed partial class SessionManager
         (mCircuit, mCircuitScene) = (null, null);
     }
 
-    public void OnReturnToFrontEnd() => ClearReferences();
+    public void OnReturnToFrontEnd()
+    {
+        Game.instance.vehicleManager.RemoveVehicles();
+        ClearReferences();
+    }
 
     public void ClearReferences()
     {

@@ -96,6 +96,14 @@ public sealed partial class CircuitScene
         finishShow?.Play();
     }
 
+    private static readonly Lazy<Mesh> GridBox = new(() =>
+    {
+        var frame = new MeshBuilder { Color = new SKColor(240, 238, 232) };
+        frame.Mark(new(0, 0, 3.1f), new(1.45f, 0, 0), new(0, 0, 0.09f));
+        foreach (var x in new[] { -1.36f, 1.36f }) frame.Mark(new(x, 0, 2.5f), new(0.09f, 0, 0), new(0, 0, 0.65f));
+        return frame.Build("grid box");
+    });
+
     partial void PlaceGridBoxes()
     {
         mGridBoxes.ForEach(box => box.Destroy());
@@ -105,16 +113,12 @@ public sealed partial class CircuitScene
         startLights?.Play();
         mFinished = false;
         RehearseWeather();
-        var frame = new MeshBuilder { Color = new SKColor(240, 238, 232) };
-        frame.Mark(new(0, 0, 3.1f), new(1.45f, 0, 0), new(0, 0, 0.09f));
-        foreach (var x in new[] { -1.36f, 1.36f }) frame.Mark(new(x, 0, 2.5f), new(0.09f, 0, 0), new(0, 0, 0.65f));
-        var mesh = frame.Build("grid box");
         var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 };
         foreach (var vehicle in Game.instance.sessionManager.standings.Take(gridBoxCount))
         {
             if (vehicle.visualVehicle == null) continue;
             var box = new Node("GridBox", Node).Add<MeshRenderer>();
-            (box.Mesh, box.Material, box.CastsShadows, box.Mirrored) = (mesh, paint, false, false);
+            (box.Mesh, box.Material, box.CastsShadows, box.Mirrored) = (GridBox.Value, paint, false, false);
             box.Node.Transform.Position = vehicle.visualTransform.Position with { Y = 0.013f };
             box.Node.Transform.Rotation = vehicle.visualTransform.Rotation;
             mGridBoxes.Add(box.Node);

@@ -13,6 +13,7 @@ public sealed class VisualVehicle : Component
     private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
     private CarFigure? mFigure;
+    private LiveryPictures mLiveries = null!;
     private SessionCameraController.CarScalingParameters mCarScaling = new() { minScale = 1, maxScale = 1.5f };
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
@@ -47,9 +48,10 @@ public sealed class VisualVehicle : Component
     private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
 
-    public void OnStart(Vehicle inVehicle)
+    /// <param name="liveries">The pictures that the field of this race wears.</param>
+    public void OnStart(Vehicle inVehicle, LiveryPictures liveries)
     {
-        vehicle = inVehicle;
+        (vehicle, mLiveries) = (inVehicle, liveries);
         SetupCarVisual();
         OnCameraSettingsLoaded();
         ShowCarModel(ShowCarSettings.GetMode() != ShowCarSettings.ShowCarMode.Icons, true);
@@ -79,7 +81,7 @@ public sealed class VisualVehicle : Component
         var paint = Racing == null
             ? new CarPaint("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY")
             : manager.GetPaint(GetLivery(), Racing.id % 2 + 1 + Racing.id / 2 * 9 % 88, (Racing.driver.IsPlayersDriver() ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(Racing.id / 2 * 3 + 1));
-        mFigure.Wear(manager.GetPicture(paint, mFigure.Body, sheet), paint.Finish);
+        mFigure.Wear(mLiveries.Get(paint, mFigure.Body, sheet), paint.Finish);
     }
 
     public void OnCameraSettingsLoaded()

@@ -6,6 +6,7 @@ public sealed class VisualVehicleManager
 {
     private readonly List<VisualVehicle> mVisualVehicles = [];
     private readonly Node mCarContainer = new("Cars");
+    private readonly LiveryPictures mLiveries = new();
     private readonly CarIcons mIcons;
     private readonly RaceEffects mEffects;
     private float[] mAside = [];
@@ -24,7 +25,7 @@ public sealed class VisualVehicleManager
     public VisualVehicle CreateCar(string inName, Vehicle inVehicle)
     {
         var car = new Node(inName, mCarContainer).Add<VisualVehicle>();
-        car.OnStart(inVehicle);
+        car.OnStart(inVehicle, mLiveries);
         if (TeamSigns.IsHidden(inVehicle))
         {
             car.Node.SetActive(false);
@@ -50,6 +51,7 @@ public sealed class VisualVehicleManager
     {
         mVisualVehicles.Remove(inCar);
         inCar.Node.Destroy();
+        if (mVisualVehicles.Count == 0) mLiveries.Clear();
     }
 
     /// <summary>Also what others have put among the cars.</summary>
@@ -58,11 +60,13 @@ public sealed class VisualVehicleManager
         foreach (var child in mCarContainer.Children.ToArray())
             if (child != mIcons.Node && child != mEffects.Node) child.Destroy();
         mVisualVehicles.Clear();
+        mLiveries.Clear();
     }
 
     public void Destroy()
     {
         mVisualVehicles.Clear();
+        mLiveries.Clear();
         mCarContainer.Destroy();
     }
 

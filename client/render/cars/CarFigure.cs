@@ -183,14 +183,12 @@ public sealed class LiveryPictures
         return picture;
     }
 
-    public bool Holds(CarPaint look, Texture picture) => _pictures.Any(known => known.Key.Item1 == look && known.Value == picture);
-
     /// <summary>Frees all but those in use.</summary>
-    public void Clear(Func<CarPaint, bool>? keep = null)
+    public void Clear(IReadOnlySet<Texture>? keep = null)
     {
         foreach (var (key, picture) in _pictures.ToArray())
         {
-            if (keep?.Invoke(key.Item1) == true) continue;
+            if (keep?.Contains(picture) == true) continue;
             picture.Dispose();
             _pictures.Remove(key);
         }

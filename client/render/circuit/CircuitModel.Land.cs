@@ -179,6 +179,7 @@ public sealed partial class CircuitModel
         });
         _shade = (pixels, corner, area, size);
         foreach (var (at, radius) in PlantTrees()) Shade(at, radius);
+        _shade = default;
         return Texture.FromBytes(size, size, pixels);
 
         static byte Encode(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);

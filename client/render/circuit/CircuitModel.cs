@@ -236,14 +236,14 @@ public sealed class CircuitResources : Component
         foreach (var one in node.Below<MeshRenderer>())
         {
             one.Mesh?.Dispose();
-            one.Material?.GetTexture("_MainTex")?.Discard();
-            one.Material?.GetTexture("_GroundMap")?.Discard();
+            one.Material?.GetTexture("_MainTex")?.Dispose();
+            one.Material?.GetTexture("_GroundMap")?.Dispose();
         }
         foreach (var many in node.Below<InstancedRenderer>())
             foreach (var level in many.Levels)
             {
                 level.Mesh.Dispose();
-                level.Material.GetTexture("_MainTex")?.Discard();
+                level.Material.GetTexture("_MainTex")?.Dispose();
             }
     }
 }

@@ -323,6 +323,7 @@ public sealed partial class FrontendCarDisplay : Component
             if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheels, backWheels: raceBackWheels);
             else RenderViewAngle(angle, livery, picture);
         }
+        CarRenderManager.instance.CleanupTextureCache(null);
     }
 
     /// <summary>Three cars side by side, the winner in the middle and in front.</summary>

@@ -5,7 +5,7 @@ using SkiaSharp;
 /// <summary>A car that can wear any livery. Bodies are made when first needed and kept.</summary>
 public sealed class FrontendCustomizedCar : Component
 {
-    public const int LargeSheet = 2048;
+    public const int LargeSheet = 2048, PodiumSheet = 1024;
 
     private readonly Dictionary<string, CarFigure> mBodies = [];
     private CarFigure? mSelected;
@@ -23,7 +23,7 @@ public sealed class FrontendCustomizedCar : Component
     public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet)
     {
         var manager = CarRenderManager.instance;
-        if (inLivery == livery && !inForce) return;
+        if (inLivery == livery && !inForce && picture is { IsDisposed: false }) return;
         livery = inLivery;
         var body = manager.GetBody(inLivery);
         if (!mBodies.TryGetValue(body, out var figure))

@@ -107,7 +107,6 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         mInstance = null;
         AudioManager.instance.StopCarsAmbience();
         Run.championship.ClearTeams();
-        Run.vehicleManager.RemoveVehicles();
         Run.sessionManager.OnReturnToFrontEnd();
     }
 

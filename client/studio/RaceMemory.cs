@@ -1,0 +1,41 @@
+/// <summary>What the game takes over an evening of races, and whether each leaves the machine as it found it.</summary>
+public static class RaceMemory
+{
+    private const int MostMegabytes = 700;
+
+    private static readonly List<string> Usual = ["7", "Monaco", "7", "Monaco"];
+
+    /// <returns>0 when no race took too much, and none left shapes or pictures on the graphics card.</returns>
+    public static int Run(List<string> circuits)
+    {
+        var profile = Directory.CreateTempSubdirectory("undercut");
+        var (most, first, last) = (0L, (CardUse.Count?)null, default(CardUse.Count));
+        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1, IsSeasoned = true }))
+        using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
+        {
+            FilmClock.Start();
+            run.Until(nameof(UIScreenType.HomeScreen));
+            foreach (var circuit in circuits.Count > 0 ? circuits : Usual)
+            {
+                run.RaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
+                if (!run.World.Until(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race does not begin.");
+                most = Math.Max(most, Tell($"race at {circuit}"));
+                if (!Film.PressOn(run.World)) throw new InvalidDataException("The race does not lead home.");
+                Film.CloseNews(run.World);
+                Tell("home");
+                last = run.World.OnCard.Now;
+                first ??= last;
+            }
+
+            long Tell(string where)
+            {
+                for (var i = 0; i < 30; i++) window.Step(1 / 30f);
+                var taken = Environment.WorkingSet >> 20;
+                Console.WriteLine($"{where,-16} {taken,4} MB; on the graphics card {run.World.OnCard.Now}");
+                return taken;
+            }
+        }
+        profile.Delete(recursive: true);
+        return most < MostMegabytes && last.Pictures <= first!.Value.Pictures && last.Shapes <= first.Value.Shapes + 10 ? 0 : 1;
+    }
+}
