@@ -115,6 +115,7 @@ public sealed partial class World : IDisposable
 
     internal int QualityLevel = 1;
     internal readonly Thrift Thrift = new();
+    internal readonly Sharpness Sharpness = new();
 
     /// <summary>What lies on the graphics card.</summary>
     public readonly CardUse OnCard = new();

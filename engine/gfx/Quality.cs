@@ -28,10 +28,41 @@ public static class Quality
     };
 
     /// <summary>Pixels drawn for one of the window.</summary>
-    internal static float Scale(int height) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 };
+    internal static float Scale(int height) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 } * World.Current.Sharpness.Scale;
 
     /// <summary>How far instanced things reach, against medium.</summary>
     internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (Thrift >= 3 ? 0.5f : 1);
+}
+
+/// <summary>
+/// Draws the 3D picture a little smaller while frames take long, before anything has to be left out of it. The interface over it
+/// stays as sharp as the window.
+/// </summary>
+internal sealed class Sharpness
+{
+    private const float Slow = 0.025f, Fast = 0.0185f, Break = 0.25f;
+    private static readonly float[] Scales = [1, 0.88f, 0.78f];
+
+    private int _step;
+    private float _usual, _sinceStep;
+
+    public float Scale => Scales[_step];
+
+    public void Count(float seconds)
+    {
+        // Something was loaded; that says nothing about the picture.
+        if (seconds > Break) return;
+        _usual += (seconds - _usual) * 0.2f;
+        _sinceStep += seconds;
+        if (_usual > Slow && _sinceStep > 0.2f && _step < Scales.Length - 1) Step(1);
+        else if (_usual < Fast && _sinceStep > 4 && _step > 0) Step(-1);
+    }
+
+    private void Step(int by)
+    {
+        _step += by;
+        _sinceStep = 0;
+    }
 }
 
 /// <summary>Watches how long frames take and decides what the 3D picture can do without.</summary>

@@ -141,6 +141,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         while (!_world.MayClose && Stopwatch.GetElapsedTime(since).TotalSeconds < 2) Step();
     }
 
+    /// <summary>Fixed steps get the picture that a player would have on this machine; otherwise it is drawn in full, however long that takes.</summary>
+    public bool KeepsPace { get; set; }
+
     /// <summary>One picture, and a logic frame when it is due.</summary>
     /// <param name="seconds">A fixed step, for films: then every picture is a logic frame.</param>
     public void Step(float? seconds = null)
@@ -152,7 +155,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         ReadInput();
 
         var now = Stopwatch.GetTimestamp();
-        var passed = seconds ?? (float)Stopwatch.GetElapsedTime(_lastStep, now).TotalSeconds;
+        var real = (float)Stopwatch.GetElapsedTime(_lastStep, now).TotalSeconds;
+        var passed = seconds ?? real;
         _lastStep = now;
         _waiting += passed;
         if (seconds != null || _waiting >= LogicFrame * 0.98f)
@@ -183,6 +187,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         }
         if (seconds == null && _world.Stage.Cameras.Count > 0) _world.Thrift.Count(passed);
         else _world.Thrift.Reset();
+        if ((seconds == null || KeepsPace) && _world.Stage.Cameras.Count > 0) _world.Sharpness.Count(real);
         Raylib.BeginDrawing();
         Draw();
         Raylib.EndDrawing();
