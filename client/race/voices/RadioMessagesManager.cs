@@ -21,6 +21,9 @@ public sealed class RadioMessagesManager
     private const int playerDriverCount = 2;
     private const float WearMessageInterval = 5;
 
+    /// <summary>Metres a second.</summary>
+    private const float Standing = .5f;
+
     /// <summary>The part of a lap in which a car is called in at its end.</summary>
     private const float CallFrom = .3f, CallUntil = .8f;
 
@@ -59,6 +62,7 @@ public sealed class RadioMessagesManager
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
     private readonly int[] mCalledIn = new int[playerDriverCount], mStops = new int[playerDriverCount];
     private readonly float[] mSinceFlag = new float[playerDriverCount];
+    private readonly bool[] mHasQueued = new bool[playerDriverCount];
     private readonly Dictionary<Source, string> mLastWords = [];
     private bool? mRains;
     private SessionManager.Flag mFlagCache;
@@ -76,6 +80,7 @@ public sealed class RadioMessagesManager
         Array.Clear(mCalledIn);
         Array.Clear(mStops);
         Array.Clear(mSinceFlag);
+        Array.Clear(mHasQueued);
         (mRains, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
     }
 
@@ -125,6 +130,7 @@ public sealed class RadioMessagesManager
         if (session.raceRules.IsRuleActive(RuleType.Pitting))
         {
             if (weatherChange is { } change) ExecuteMessage(change, car);
+            WatchQueue(vehicle);
 
             // Whoever is in the pits, or called in, gets other ones in a moment. Who starts on the wrong ones is told as soon as the first lap is over.
             if (session.lap > 1 && CanBeCalled(vehicle) && OwnView(session, car) is { } own) WatchTyres(session, own);
@@ -139,6 +145,19 @@ public sealed class RadioMessagesManager
         }
         WatchTeamOrders(vehicle, ref swapped);
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
+    }
+
+    /// <summary>Whoever stood behind his team-mate says so when he is back on the track, where the places are missing.</summary>
+    private void WatchQueue(RacingVehicle vehicle)
+    {
+        ref var hasQueued = ref mHasQueued[vehicle.carID];
+        if (vehicle.pathController.currentPathType == PathController.PathType.PitboxEntry)
+            hasQueued |= vehicle.speed < Standing && Game.instance.vehicleManager.GetTeamMate(vehicle)?.vehicleData.isPitting == true;
+        else if (hasQueued && !vehicle.pathController.IsOnPitlanePath())
+        {
+            hasQueued = false;
+            ExecuteMessage(Source.PostPitStopQueuedCars, vehicle.carID);
+        }
     }
 
     private void WatchTyres(SessionManager session, ICarView own)

@@ -121,6 +121,29 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void Who_queues_behind_his_team_mate_says_so()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 9, Weather: QuickRaceWeather.Dry));
+        var said = new List<int>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
+        {
+            if (source == RadioMessagesManager.Source.PostPitStopQueuedCars) said.Add(id);
+        };
+        run.Until(() => RaceRun.View.PlayersCars().All(car => car.Lap > 0));
+        var cars = RaceRun.View.PlayersCars().ToArray();
+
+        // Close together: the one ahead takes it easy.
+        var ahead = cars.MinBy(car => car.Position)!;
+        ahead.Orders!.Drive(ahead.Orders.EngineModes[^1], VLTShared.DrivingStyle.Conserve, true);
+        run.Until(() => MathF.Abs(cars[0].GapToLeader - cars[1].GapToLeader) < 1.5f && cars.All(car => car.LapProgress is > .1f and < .7f));
+        foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
+        run.Until(() => cars.All(car => car is { Stops: > 0, IsInPitLane: false }));
+        for (var i = 0; i < 10; i++) run.Frame();
+        Assert.Equal([cars.MaxBy(car => car.Position)!.CarOfTeam], said);
+    }
+
+    [Fact]
     public void Cars_come_out_of_the_pits_about_where_the_pit_wall_says()
     {
         var errors = new List<int>();
