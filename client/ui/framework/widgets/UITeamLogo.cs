@@ -64,8 +64,9 @@ public class UITeamLogo : UIElement
         OnFacebookProfileRetrieved(id, null);
 
         var tutorial = Game.instance.tutorialManager;
-        if (tutorial is { tutorialsActive: true, isRunningSessionTutorial: true } && (uint)tutorial.sessionTutorialId < (uint)tutorialProfilePictures.Length)
-            OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Tutorial, tutorialProfilePictures[tutorial.sessionTutorialId]));
+        if (tutorial is { tutorialsActive: true, isRunningSessionTutorial: true } && tutorialProfilePictures.ElementAtOrDefault(tutorial.sessionTutorialId) is { } picture
+            && Content.HasSprite(nameof(AtlasManager.Atlas.Tutorial), picture))
+            OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Tutorial, picture));
         else FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
     }
 
