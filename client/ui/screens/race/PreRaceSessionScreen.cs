@@ -143,6 +143,7 @@ public class PreRaceSessionScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
+        screenName = Texts.BeforeTheRace;
         page.Ui.ScrollRow(out var view, steps =>
         {
             steps.Column(cars => driversDetails = cars.Many<UIPreRaceDriverDetails>(2), 16, name: nameof(SetupStep.CarSetup)).Size(600, 400);
