@@ -32,7 +32,7 @@ public static partial class Gallery
         pips.Setup(driver, Career.DriverBalanceData.DriverStats.Race);
         ui.Add(out UIGridScreenTeamEntry row).At(648, 444, 600, 48);
         row.Setup(new(team, driver, 0, team.driver2, 0, 1, 1, 2, true), 0);
-        ui.Add<UIHomeScreenStrategies>().At(648, 508, 600, 180);
+        ui.Add<UIHomeScreenStrategies>().At(648, 508, 300, 24);
     }
 
     /// <summary>What a race brought, and what comes next.</summary>

@@ -122,32 +122,3 @@ public sealed class WaitsMark : Graphic
         canvas.DrawCircle(rect.MidX, rect.MidY, rect.Width / 2, dot);
     }
 }
-
-/// <summary>Both cars' strategies, and how many the player has of all there are.</summary>
-public class UIHomeScreenStrategies : UIElement
-{
-    public Label numCards;
-    public UIStrategy driver1, driver2;
-    public Node tierLocked;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Column(column =>
-        {
-            column.Name(out numCards);
-            column.Add(out driver1);
-            column.Add(out driver2);
-        }).Fill();
-        ui.Icon("lock", 22, Ink.Soft).Right(0, 0, 22, 22).As(out tierLocked);
-    }
-
-    protected override void OnActivate()
-    {
-        if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
-        var (game, team) = (Game.instance, Game.instance.player.team);
-        numCards.Text = $"{game.inventoryManager.GetAllValidStrategyCardsCount()}/{game.balanceDataManager.GetNumberOf(InventoryItemType.Strategy)}";
-        if (team.GetCar(0).strategy is { } first) driver1.Setup(first);
-        if (team.GetCar(1).strategy is { } second) driver2.Setup(second);
-        tierLocked.SetActive(!UIStrategy.AreOpen);
-    }
-}

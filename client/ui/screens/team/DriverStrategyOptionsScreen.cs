@@ -15,6 +15,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public Node[] onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects;
     public Button viewEnginesButton;
     public UIDriver driver;
+    public UIHomeScreenStrategies collected;
     private bool mHasInitialisedOptions, mDirtyFlag;
     private string? mStratToBan;
     private int mLastSecond = -1;
@@ -53,6 +54,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             vote.Icon("clock", 16, Ink.Soft);
             vote.Name(out banVoteCloseCountdownLabel);
         }).Along(40, 84, 32, 504).As(out var banned);
+        page.Ui.Add(out collected).Right(504, 98, 300, 24);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
         page.Detail(panel =>
@@ -69,7 +71,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             carStatsWidget = stats;
         });
         page.Second(out viewEnginesButton, Texts.Engines);
-        (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([banned], [car1Toggle.Node.Parent!, viewEnginesButton.Node]);
+        (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([banned], [car1Toggle.Node.Parent!, collected.Node, viewEnginesButton.Node]);
     });
 
     public override void OnStart()

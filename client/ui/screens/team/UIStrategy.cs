@@ -185,3 +185,17 @@ public class UIStrategyOption : UIStrategy
 
     protected override void OnDeactivate() => (mItem, mTeam) = (null, null);
 }
+
+/// <summary>How many strategies the player has of all there are. Which ones the cars use is marked in the list below.</summary>
+public sealed class UIHomeScreenStrategies : UIElement
+{
+    public Label numCards;
+
+    protected override void Layout(Ui ui) => ui.Text(out numCards, "", Cut.NameS, Ink.Soft, Align.End).Fill().Shrinks(12);
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActiveAndComplete()) return;
+        numCards.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
+    }
+}
