@@ -7,7 +7,7 @@ public class UIHomeScreenDrivers : Component
 
     public Tile tile;
     public UIDriver[] drivers = [];
-    private (bool OutOfContract, bool CanUpgrade) _shown;
+    private (bool OutOfContract, int CanUpgrade) _shown;
 
     public void Lay(Tile on)
     {
@@ -28,7 +28,11 @@ public class UIHomeScreenDrivers : Component
         var team = Game.instance.player.team;
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0);
-        tile.Setup("", default, Texts.Drivers, Localisation.Localise(_shown.OutOfContract ? Texts.ContractsOver : Texts.HomeContracts), _shown is (false, false) ? 0 : 1);
+        if (_shown is (false, > 0)) StringVariableParser.intValue1 = _shown.CanUpgrade;
+        tile.Setup("", default, Texts.Drivers, Localisation.Localise(_shown switch
+        {
+            (true, _) => Texts.ContractsOver, (_, > 0) => Texts.UpgradesAvailable, _ => Texts.HomeContracts,
+        }), _shown is (false, 0) ? 0 : 1);
     }
 
     /// <summary>Contracts are renewed in dialogs over the home screen, too.</summary>
@@ -37,14 +41,15 @@ public class UIHomeScreenDrivers : Component
         if (Game.IsActiveAndComplete() && State() != _shown) Refresh();
     }
 
-    public static (bool OutOfContract, bool CanUpgrade) State()
+    /// <summary>Whether a contract is over, and how many of the two can level up.</summary>
+    public static (bool OutOfContract, int CanUpgrade) State()
     {
-        var (over, ready) = (false, false);
+        var (over, ready) = (false, 0);
         for (var i = 0; i < NUM_DRIVERS; i++)
         {
             if (Game.instance.player.team.GetCar(i).driver is not { } driver) continue;
             over |= driver.contractRunOut;
-            ready |= !driver.isAtMaxLevel && driver.XP >= driver.xpRequiredToLevelUp;
+            if (!driver.isAtMaxLevel && driver.XP >= driver.xpRequiredToLevelUp) ready++;
         }
         return (over, ready);
     }
