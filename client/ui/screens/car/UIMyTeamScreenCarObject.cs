@@ -6,6 +6,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
 {
     public UICarOverview[] cars;
     public Button garage, engineButton, compareButton, partsButton, repairButton;
+    public UIHomeScreenInventoryButton engines;
     public Badge upgradeAvailable;
     public Label carsUnlocked;
 
@@ -16,19 +17,12 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         ui.Row(ways =>
         {
             ways.Button(out repairButton, Texts.Repair, "spanner").AtLeast(112);
-            ways.Press(out garage, press => press.Row(row =>
-            {
-                row.Icon("garage", 20);
-                row.Column(words =>
-                {
-                    words.Name(Texts.Garage);
-                    words.Small(out carsUnlocked).Shrinks(10);
-                }, -2).Grow();
-            }, 12).Pad(16, 0, 12, 0).Fill(), ButtonKind.Normal).Size(148, 48);
-            ways.Button(out engineButton, Texts.Engines, "engine").AtLeast(112);
+            ways.Press(out garage, press => UIHomeScreenInventoryButton.Face(press, "garage", Texts.Garage, out carsUnlocked), ButtonKind.Normal).Size(148, 48);
+            ways.Add(out engines).Size(172, 48);
             ways.Button(out compareButton, Texts.Compare, "podium").AtLeast(112);
             ways.Main(out partsButton, Texts.PartsOfCar).AtLeast(220);
         }, 16, Align.End, name: "Ways").FootRight(24, 16, 1000, 56);
+        engineButton = engines.button;
         new Ui(partsButton.Node).Badge(out upgradeAvailable).Loose().Right(-8, -8, 20, 20);
     }
 
@@ -46,6 +40,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.IsWorthIt);
         upgradeAvailable.Waiting = Workshop.PartsWait();
+        engines.Refresh();
         var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.Shows);
         carsUnlocked.Say(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }

@@ -67,9 +67,8 @@ public class UIHomeScreenCarButton : Component
     public void Lay(Tile on)
     {
         (tile, numberUpgradesAvailable) = (on, on.text);
-        var ui = new Ui(on.picture);
-        ui.Add(out picture).Fill(8, 14, 8, 58);
-        ui.Bar(out inProgressSlider).AlongFoot(6, 4, 14, 14);
+        new Ui(on.picture).Add(out picture).Fill(8, 14, 8, 58);
+        new Ui(on.Node).Bar(out inProgressSlider).AlongFoot(4, 4, 14, 14);
     }
 
     private static readonly PartType[] Kinds = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
@@ -112,19 +111,64 @@ public class UIHomeScreenCarButton : Component
             ShowBuilding(building);
             return;
         }
-        var upgrade = UpgradeEngine.GetEngineUpgradeInProgress();
-        inProgressSlider.SetActive(upgrade != null);
-        if (upgrade == null)
+        var bench = UIHomeScreenInventoryButton.Bench();
+        inProgressSlider.SetActive(bench != null);
+        if (bench is not { } engine)
         {
             numberUpgradesAvailable.Say(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2);
             return;
         }
+        numberUpgradesAvailable.Say(Texts.EngineOnBench, 0, engine.Left);
+        inProgressSlider.Value = engine.Done;
+    }
+}
+
+/// <summary>The way to the engines: how many of all are the team's, or how long the one on the bench still takes.</summary>
+public sealed class UIHomeScreenInventoryButton : UIElement
+{
+    public Button button;
+    public Label numberOfItems;
+    public Bar inProgressSlider;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Press(out button, press => Face(press, "engine", Texts.Engines, out numberOfItems), ButtonKind.Normal).Fill();
+        ui.Bar(out inProgressSlider).AlongFoot(3, 0, 8, 8);
+    }
+
+    /// <summary>A sign, a name, and below it how things stand.</summary>
+    public static void Face(Ui press, string sign, string name, out Label state)
+    {
+        Label small = null!;
+        press.Row(row =>
+        {
+            row.Icon(sign, 20);
+            row.Column(words =>
+            {
+                words.Name(name);
+                words.Small(out small).Shrinks(10);
+            }, -2).Grow();
+        }, 12).Pad(16, 0, 12, 0).Fill();
+        state = small;
+    }
+
+    public void Refresh()
+    {
+        var bench = Bench();
+        inProgressSlider.SetActive(bench != null);
+        if (bench is { } engine) (numberOfItems.Text, inProgressSlider.Value) = engine;
+        else numberOfItems.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
+    }
+
+    /// <summary>The races that the engine on the bench still takes, and how much of the work is done.</summary>
+    public static (string Left, float Done)? Bench()
+    {
+        if (UpgradeEngine.GetEngineUpgradeInProgress() is not { } upgrade) return null;
         var left = Math.Max(1, upgrade.RacesLeft);
+        var whole = Game.instance.inventoryManager.GetEngineCardByInstanceId(upgrade.ItemInstanceId) is { } engine
+            ? Math.Max(left, UpgradeEngine.GetUpgradeTime((UpgradeEngine.UpgradeType)upgrade.UpgradeType, engine)) : left;
         StringVariableParser.stringValue1 = $"{left}";
-        numberUpgradesAvailable.Say(Texts.EngineOnBench, left, Localisation.Localise(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft));
-        if (Game.instance.inventoryManager.GetEngineCardByInstanceId(upgrade.ItemInstanceId) is not { } engine) return;
-        var whole = Math.Max(left, UpgradeEngine.GetUpgradeTime((UpgradeEngine.UpgradeType)upgrade.UpgradeType, engine));
-        inProgressSlider.Value = (whole - left + 1) / (whole + 1f);
+        return (Localisation.Localise(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft), (whole - left + 1) / (whole + 1f));
     }
 }
 
