@@ -147,7 +147,9 @@ public class SessionHUDStandings : UIElement
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
             {
                 gap = Math.Max(gap, standings[i].GapToLeader);
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, gap, i > 0 ? driverEntry[i - 1].shownGap : 0);
+                // Behind the start line whoever hasn't been measured yet has none.
+                var isMeasured = standings[i] is { GapToLeader: > 0 } or { Lap: > 0 };
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, isMeasured ? gap : 0, i > 0 ? driverEntry[i - 1].shownGap : 0);
                 gap = Math.Max(gap, driverEntry[i].shownGap);
             }
         }
