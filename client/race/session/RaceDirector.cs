@@ -51,13 +51,12 @@ public sealed class EliminationModeDirector
 
     public bool IsEliminated(RacingVehicle inVehicle) => Active && mEliminatedVehicles.Contains(inVehicle);
 
-    public bool IsInEliminationDanger(RacingVehicle inVehicle)
-    {
-        if (!Active || mEliminationLapThreshold == null) return false;
-        var lap = Game.instance.sessionManager.lap - 1;
-        return (uint)lap < (uint)mEliminationLapThreshold.Count && mEliminationLapThreshold[lap] is not -1 and var safe
-            && inVehicle.mStandingsPosition > safe;
-    }
+    public bool IsInEliminationDanger(RacingVehicle inVehicle) => GetLastSafePlace(Game.instance.sessionManager.lap - 1) is { } safe && inVehicle.mStandingsPosition > safe;
+
+    /// <param name="lap">From 0.</param>
+    /// <returns>None where everybody goes on.</returns>
+    public int? GetLastSafePlace(int lap) =>
+        Active && mEliminationLapThreshold is { } safe && (uint)lap < (uint)safe.Count && safe[lap] != -1 ? safe[lap] : null;
 }
 
 /// <summary>Races in which two groups of teams drive against each other.</summary>

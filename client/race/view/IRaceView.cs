@@ -67,6 +67,9 @@ public interface IRaceView
     /// <summary>Where attack mode is armed, while any of the player's cars has it.</summary>
     System.Numerics.Vector3? AttackZone { get; }
 
+    /// <summary>Whoever ends a lap, counted from 0, behind this place has to leave the race; none where everybody goes on.</summary>
+    int? GetLastSafePlace(int lap) => null;
+
     PitLaneView PitLane { get; }
 
     /// <summary>None while it stands in its garage.</summary>

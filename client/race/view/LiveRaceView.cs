@@ -35,6 +35,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public System.Numerics.Vector3? AttackZone => session.circuit is { attackModeVisible: true } circuit ? circuit.attackModePosition : null;
     public System.Numerics.Vector3? SafetyCarAt => Vehicles.safetyVehicle is { speed: > 0, visualVehicle: { Node.Active: true } figure } ? figure.Node.Transform.Position : null;
 
+    public int? GetLastSafePlace(int lap) => session.raceDirector.eliminationModeDirector.GetLastSafePlace(lap);
+
     public PitLaneView PitLane => session.circuit is { } circuit ? PitLaneView.Of(this, circuit.geometry) : default;
 
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;

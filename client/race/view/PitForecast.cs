@@ -64,7 +64,8 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
 
 /// <summary>What a stop costs at this moment, and where it leads.</summary>
 /// <param name="Behind">None for who stays in the lead.</param>
-public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind)
+/// <param name="LastSafe">The last place that may go on after the lap behind the stop, where cars have to leave the race.</param>
+public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafe)
 {
     /// <summary>The share of a lap that is better driven on worn-out tyres than saved by one lap less on them.</summary>
     public const float Stretch = .15f;
@@ -87,7 +88,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
             position++;
             if (gap > last) (behind, last) = (other, gap);
         }
-        return new(seconds, position, behind);
+        return new(seconds, position, behind, race.GetLastSafePlace((int)(car.Lap + car.LapProgress + lane.WayIn(car)) + 1));
     }
 
     /// <summary>Whoever has to stop at the end of this lap comes in as well; who has passed the way in has stayed out.</summary>
@@ -137,6 +138,11 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         StringVariableParser.intValue1 = (int)MathF.Round(Seconds);
         if (Behind == null) return Localisation.Localise(Texts.RadioStopLead);
         (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (GameUtility.OrdinalString(Position), Behind.NameInRace);
+        if (Position > LastSafe)
+        {
+            StringVariableParser.intValue2 = LastSafe.Value;
+            return Localisation.Localise(Texts.RadioStopKnockout);
+        }
         return Localisation.Localise(Texts.RadioStopCost);
     }
 }
