@@ -23,7 +23,6 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
     {
         simulation().StartRace();
         Session.raceOrders = this;
-        Session.raceDirector.eliminationModeDirector.SetThresholds(Race.sessionManager.raceDirector.eliminationModeDirector.eliminationLapThreshold);
         Update(true);
         // The first frame of the race shows everything at once.
         mRegulateStateTimer = mRegulateStateCooldownTime;

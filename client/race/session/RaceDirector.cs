@@ -26,8 +26,8 @@ public sealed class RaceDirector
 /// <summary>Races in which the last of each lap has to stop.</summary>
 public sealed class EliminationModeDirector
 {
-    /// <summary>By lap: the last place that is safe, -1 where nobody goes.</summary>
-    private IReadOnlyList<short>? mEliminationLapThreshold;
+    /// <summary>By lap: the last place that is safe, -1 where nobody goes. Reckoned when first asked for: the field is complete then.</summary>
+    private short[]? mEliminationLapThreshold;
     private readonly List<RacingVehicle> mEliminatedVehicles = [];
 
     public bool Active { get; private set; }
@@ -38,9 +38,6 @@ public sealed class EliminationModeDirector
         mEliminationLapThreshold = null;
         mEliminatedVehicles.Clear();
     }
-
-    /// <summary>As the race in hand tells it.</summary>
-    public void SetThresholds(IReadOnlyList<short>? thresholds) => mEliminationLapThreshold = thresholds;
 
     public void TryEliminateDriver(RacingVehicle inVehicle)
     {
@@ -55,8 +52,13 @@ public sealed class EliminationModeDirector
 
     /// <param name="lap">From 0.</param>
     /// <returns>None where everybody goes on.</returns>
-    public int? GetLastSafePlace(int lap) =>
-        Active && mEliminationLapThreshold is { } safe && (uint)lap < (uint)safe.Count && safe[lap] != -1 ? safe[lap] : null;
+    public int? GetLastSafePlace(int lap)
+    {
+        var session = Game.instance.sessionManager;
+        if (!Active || lap < 0 || lap >= session.lapCount) return null;
+        mEliminationLapThreshold ??= VLTShared.EliminationModeDirector.GetThresholds(session.standings.Count, session.lapCount);
+        return mEliminationLapThreshold[lap] is not -1 and var safe ? safe : null;
+    }
 }
 
 /// <summary>Races in which two groups of teams drive against each other.</summary>

@@ -32,7 +32,7 @@ public class EliminationModeDirector
     /// The same few cars go on every lap but the first and the last; whoever is still one too many goes on the last lap
     /// but one.
     /// </summary>
-    internal static short[] GetThresholds(int inCars, int inLaps)
+    public static short[] GetThresholds(int inCars, int inLaps)
     {
         var survivors = SimMathf.FloorToInt(0.25f * inCars);
         var eliminations = inCars - survivors;
