@@ -144,6 +144,22 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void In_a_knockout_race_the_last_car_is_in_danger_from_the_second_lap()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        // Of a race that runs elsewhere the game knows no more than its rules.
+        RaceRun.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Elimination);
+        RaceRun.Session.OnRaceRulesLoaded();
+        run.Until(() => RaceRun.View.Lap == 1);
+        Assert.DoesNotContain(RaceRun.View.Cars, car => car.IsInEliminationDanger);
+        run.Until(() => RaceRun.View.Lap == 2);
+        Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
+        Assert.Equal(5, RaceRun.View.GetLastSafePlace(6));
+        Assert.Null(RaceRun.View.GetLastSafePlace(7));
+    }
+
+    [Fact]
     public void Cars_come_out_of_the_pits_about_where_the_pit_wall_says()
     {
         var errors = new List<int>();
