@@ -153,7 +153,8 @@ public class UIGridScreenGridEntry : UIElement
 /// <summary>One of the player's cars and where it starts.</summary>
 public class UIGridScreenDriverResult : UIElement
 {
-    public Label positionLabel, driverFirstNameLabel, driverLastNameLabel, qualifyingPowerLabel, qualifyingRevealText;
+    public Label positionLabel, driverFirstNameLabel, driverLastNameLabel, qualifyingPowerLabel;
+    [NotBuilt("The qualifying has just said what decides.")] public Label? qualifyingRevealText;
     [NotBuilt("Nobody sets a time: power decides.")] public Label? timeLabel;
     public StripeLook teamColorImage;
     public Node qualifyingParent;
@@ -182,8 +183,6 @@ public class UIGridScreenDriverResult : UIElement
             power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
             power.Text(out qualifyingPowerLabel, "", Cut.NameL, align: Align.End);
         }, 0).Right(76, 24, 150, 46).As(out qualifyingParent);
-        ui.Small(out qualifyingRevealText).Foot(24, 8, 190, 36);
-        qualifyingRevealText.Wrap = true;
         driverFirstNameLabel.Plain = driverLastNameLabel.Plain = true;
     }
 
@@ -196,7 +195,6 @@ public class UIGridScreenDriverResult : UIElement
         positionLabel.Text = GameUtility.OrdinalString(position);
         qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
         qualifyingParent.SetActive(usesPower);
-        qualifyingRevealText.Say(TeamSigns.GridRule);
         teamColorImage.Color = TeamColours.instance.playerColour.carColor;
         GameUtility.SetOptionalText(timeLabel, position == 1 ? "" : GameUtility.GetGapTimeText(entry.time));
         var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.TyreOf(entry);

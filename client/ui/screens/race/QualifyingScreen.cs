@@ -17,7 +17,7 @@ public class QualifyingScreen : UIScreen
 
     /// <summary>To the grid at once, where no other player still drives.</summary>
     public Button continueButton;
-    private Label _rule = null!;
+    private Label _rule = null!, _draw = null!;
     private Node _session = null!;
     private float _sorted;
 
@@ -45,8 +45,8 @@ public class QualifyingScreen : UIScreen
                     session.Words(Texts.SettingTimes, Ink.Bone).At(20, 14, 600, 23);
                     session.Words(out _rule).Right(20, 14, 700, 23).As(out qualifyingText);
                     _rule.Horizontal = Align.End;
-                    session.Words(out var draw, Texts.GridByDraw).Right(20, 14, 500, 23).As(out practiceBar);
-                    draw.Horizontal = Align.End;
+                    session.Words(out _draw).Right(20, 14, 500, 23).As(out practiceBar);
+                    _draw.Horizontal = Align.End;
                     session.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
                     qualifyingSlider.Color = Theme.Amber;
                     session.Add(out carImage).Foot(0, -12, 32, 64);
@@ -77,6 +77,7 @@ public class QualifyingScreen : UIScreen
         if (TeamSigns.Rules is { } rules)
         {
             _rule.Say(TeamSigns.GridRule);
+            _draw.Say(TeamSigns.GridRule);
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
