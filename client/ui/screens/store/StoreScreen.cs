@@ -96,8 +96,6 @@ public partial class StoreScreen : UIScreen
         if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
         mResetOpeningTab = true;
         ActivateSection(mCurrentSection);
-        Preferences.SetInt(PreferenceKeys.DealsDay, Game.instance.titleDataManager.GetDailyIndex());
-        Preferences.Save();
         if (mShowsMemberships) VIPDialogBox.ShowOffers();
         mShowsMemberships = false;
     }
@@ -132,6 +130,7 @@ public partial class StoreScreen : UIScreen
     public void Refresh()
     {
         mIsStale = false;
+        Game.instance.storeManager.dailyDeals.MarkSeen();
         var offers = OffersOf(mCurrentSection);
         var first = offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned) ?? offers.FirstOrDefault();
         lead.SetActive(first != null);
