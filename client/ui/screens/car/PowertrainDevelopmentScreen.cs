@@ -35,7 +35,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         base.OnEnter();
         mSelected = -1;
-        if (Game.instance.tutorialManager.CanShowTooltip(customEngineIntroductionTutorial.ID)) customEngineIntroductionTutorial.Show();
+        customEngineIntroductionTutorial.Offer();
         Engines.Changed += Refresh;
         Refresh();
     }

@@ -24,7 +24,7 @@ public class GMAOverviewScreen : UIScreen
     public Node tier7TimerObject, tier7LockedObject, currentPublicBanObject, currentTier7BanObject;
     public Node publicVotePageObject, Tier7PageObject, pageToggleObject;
     public Toggle publicVotePageToggle, tier7PageToggle;
-    [NotBuilt("What the vote is about stands on the page.")] public Node? GMAIntroRoot;
+    public GMAIntroduction GMAIntroductionTutorial;
 
     private readonly AnimatedFloat mRadialFillLerp = new();
     private GmaManager mGmaManager = null!;
@@ -41,6 +41,7 @@ public class GMAOverviewScreen : UIScreen
         pageToggleObject = publicVotePageToggle.Node.Parent!;
         page.Ui.Box(LayOutVote, "Vote").Fill(24, 140, 24, 24).As(out publicVotePageObject);
         page.Ui.Box(LayOutBans, "Bans").Fill(24, 140, 24, 24).As(out Tier7PageObject);
+        page.Ui.Add(out GMAIntroductionTutorial).Fill().Hidden();
     });
 
     private void LayOutVote(Ui vote)
@@ -129,6 +130,7 @@ public class GMAOverviewScreen : UIScreen
         mGmaManager = Game.instance.gmaManager;
         publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
         tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
+        GMAIntroductionTutorial.Offer();
         mGmaManager.PublicVoteStateChanged += OnVoteState;
         mGmaManager.PlayerCastPublicVote += OnVoteCast;
         mGmaManager.PublicVoteCountsUpdated += OnVoteCounts;
@@ -227,6 +229,7 @@ public class GMAOverviewScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
+        GMAIntroductionTutorial.OnUpdate();
         if (!Game.IsActive()) return;
         if (mCurrentPage == Page.PublicVote)
         {

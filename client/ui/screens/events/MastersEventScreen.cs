@@ -71,8 +71,7 @@ public class MastersEventScreen : UIScreen
         base.OnEnter();
         OwnMatchServer.Open();
         RefreshScreen();
-        intro.SetActive(false);
-        if (Game.instance.tutorialManager.CanShowTooltip(intro.ID)) intro.Show();
+        intro.Offer();
         Tournament.refreshOnDailyTick += RefreshScreen;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(fetched =>
         {

@@ -1,8 +1,6 @@
 /// <summary>Says at the first visit what a page is about, in three lines.</summary>
 public abstract class PageIntroduction : FullScreenTooltip
 {
-    public Button closeButton;
-
     /// <param name="number">Under which it is remembered that it was read.</param>
     protected void Say(Ui ui, int number, Action<Ui> sign, string title, params (string Icon, string Text)[] lines)
     {
@@ -19,14 +17,14 @@ public abstract class PageIntroduction : FullScreenTooltip
                     line.Icon(icon, 24, Ink.Soft);
                     line.Body(text, Ink.Bone).Grow();
                 }, 16).Tall(50);
-            words.Box(foot => foot.Main(out closeButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
+            words.Box(foot => foot.Main(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
         }, 12).Pad(24).Fit().Middle(520, 0).On(Surface.Dialog);
     }
 
-    protected override void OnCreate() => closeButton.Clicked.Wire(() =>
+    /// <summary>Whenever its page is entered.</summary>
+    public void Offer()
     {
-        Manager.OnTooltipSeen(ID);
-        Hide();
         SetActive(false);
-    });
+        if (Manager.CanShowTooltip(ID)) Show();
+    }
 }
