@@ -1,5 +1,25 @@
-/// <summary>Has nothing of its own to say: every strategy stands in the list already.</summary>
+/// <summary>The strategies that the player has, and what each is good for. They are changed where a car is in view.</summary>
 public class StrategyOverviewScreen : UIScreen
 {
-    protected override void Layout(Ui ui) => screenName = Texts.Strategies;
+    public StrategyOverviewList strategies;
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = Texts.Strategies;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Box(panel => panel.Add(out strategies).Fill(24, 16, 16, 16)).Fill(24, 88, 24, 24).On(Surface.Panel);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        List<StrategyInventoryItem> cards = [];
+        Game.instance.inventoryManager.GetAllValidStrategyCards(cards);
+        strategies.SetItems(cards);
+    }
+}
+
+public class StrategyOverviewList : UIListView<StrategyInventoryItem, UICardInfoManagementStat>
+{
+    protected override void Show(UICardInfoManagementStat row, StrategyInventoryItem item, int index) => row.Setup(item);
 }

@@ -15,7 +15,7 @@ public class UICardInfoDriverStat : UIElement
     public Node[] canUpgradeObjects;
     public Button upgradeButton;
 
-    private int mStat, mStatValue, mLastShown;
+    private int mStat, mStatValue, mBrought, mLastShown;
 
     protected override void Layout(Ui ui)
     {
@@ -44,23 +44,26 @@ public class UICardInfoDriverStat : UIElement
     public void Setup(DriverInventoryItem driver_card, int driver_stat, Mode mode)
     {
         var skill = (DriverStats)driver_stat;
-        Begin(driver_stat, mode == Mode.Respec ? driver_card.GetBaseStat(skill) : driver_card.GetUnmodifiedStat(skill));
+        var brought = driver_card.GetBaseStat(skill);
+        Begin(driver_stat, brought, mode == Mode.Respec ? brought : driver_card.GetUnmodifiedStat(skill));
     }
 
-    public void Setup(DriverBalanceData driver_card, int driver_stat) => Begin(driver_stat, driver_card.GetStat((DriverStats)driver_stat));
-
-    private void Begin(int driver_stat, int value)
+    public void Setup(DriverBalanceData driver_card, int driver_stat)
     {
-        (mStat, mStatValue, mLastShown) = (driver_stat, value, int.MinValue);
-        SetStatValue(0);
-        upgradeFill.Setup(value, 0);
+        var brought = driver_card.GetStat((DriverStats)driver_stat);
+        Begin(driver_stat, brought, brought);
+    }
+
+    private void Begin(int driver_stat, int brought, int value)
+    {
+        (mStat, mBrought, mStatValue, mLastShown) = (driver_stat, brought, value, int.MinValue);
+        SetDelta(0, true);
         SetUpgradeObjects(false);
         SetCommon(driver_stat);
     }
 
     private void SetCommon(int driver_stat)
     {
-        deltaObject.SetActive(false);
         icon.Name = UIEditDeckDriverStatBar.Icons[driver_stat];
         title.Say(CardLooks.GetLocalisationString((DriverStats)driver_stat));
         description.Say(Uses[driver_stat]);
@@ -83,7 +86,7 @@ public class UICardInfoDriverStat : UIElement
         deltaObject.SetActive(delta > 0);
         deltaText.Text = $"+{delta}";
         if (update_stat_value) SetStatValue(delta);
-        upgradeFill.Setup(mLastShown, delta);
+        upgradeFill.Setup(Most - mBrought, mLastShown - mBrought, delta);
     }
 
     public void SetUpgradeObjects(bool val) => GameUtility.SetActive(canUpgradeObjects, val);
@@ -96,7 +99,7 @@ public class UICardInfoDriverStat : UIElement
     }
 }
 
-/// <summary>How far something has come, with what is being added in amber. Engines grow in so many pieces.</summary>
+/// <summary>What has been trained of all that could be, one piece per point, with what is being added in amber.</summary>
 public class UpgradeFill : UIElement
 {
     private const int MostDivides = 60;
@@ -127,27 +130,22 @@ public class UpgradeFill : UIElement
         };
     }
 
-    private void Show(int room, float filled)
+    /// <param name="gained">So much of what is filled is new.</param>
+    public void Setup(int room, int filled, int gained = 0)
     {
         divides = Math.Min(MostDivides, Math.Max(room, 0));
-        FillAmount = divides == 0 ? 1 : Math.Clamp(filled / divides, 0, 1);
+        FillAmount = divides == 0 ? 1 : Math.Clamp(filled / (float)divides, 0, 1);
+        mGained = divides == 0 ? 0 : gained / (float)divides;
         fill.Repaint();
     }
 
-    /// <param name="gained">So much of the skill is new.</param>
-    public void Setup(int skill, int gained)
-    {
-        (divides, FillAmount, mGained) = (0, skill / 100f, gained / 100f);
-        fill.Repaint();
-    }
-
-    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => Show(LevelsOf(engine.data, stat), LevelOf(engine, stat));
-    public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Show(LevelsOf(engine, stat), 0);
+    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => Setup(LevelsOf(engine.data, stat), LevelOf(engine, stat));
+    public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Setup(LevelsOf(engine, stat), 0);
 
     /// <summary>Grows from the level before to the present one.</summary>
     public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat, int stat_before, float lerp_time)
     {
-        Show(LevelsOf(engine.data, stat), stat_before);
+        Setup(LevelsOf(engine.data, stat), stat_before);
         mLerp.SetValue(FillAmount, LevelOf(engine, stat) / (float)Math.Max(1, divides), AnimatedFloat.Animation.Animate, 0, lerp_time, EasingUtility.Easing.Linear);
     }
 
