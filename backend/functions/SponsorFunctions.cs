@@ -4,15 +4,10 @@ namespace Backend;
 
 public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
 {
-    private const int FirstTiers = 4;
-
     public static void Open(SponsorPlayerData sponsor, int tier) =>
         (sponsor.state, sponsor.tier, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.optionA,
             sponsor.optionB, sponsor.raceComplete) =
         (SponsorState.Choosing, tier, SponsorPlayerData.SPONSOR_UNASSIGNED, 0, 0, -1, -1, false);
-
-    private int Tiers() =>
-        FirstTiers + call.Bonuses.GetBonus(FrontendBonuses.Type.Sponsor_Slot_5) + call.Bonuses.GetBonus(FrontendBonuses.Type.Sponsor_Slot_6);
 
     /// <summary>Two offers of the tier; they stay until one is signed.</summary>
     public SponsorOptionResponse Sponsor_GetOptions()
@@ -57,7 +52,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
             var reward = Objective(sponsor.sponsorID).GetSeriesReward(call.Place.Series);
             call.Player.Earn(CurrencyType.Money, reward.money + call.Bonuses.GetSponsorMoneyBonus());
             call.Player.Earn(CurrencyType.Tokens, reward.tokens + call.Bonuses.GetSponsorPaddockBonus());
-            if (sponsor.tier + 1 < Tiers()) Open(sponsor, sponsor.tier + 1);
+            if (sponsor.tier + 1 < call.Bonuses.GetSponsorTiers()) Open(sponsor, sponsor.tier + 1);
             else
             {
                 Open(sponsor, sponsor.tier);

@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>Race engineers: who applies, who is hired, for how long.</summary>
 public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 {
-    public const int ApplicantMinutes = 60, ContractRaces = 8;
+    public const int ApplicantMinutes = 60;
 
     /// <summary>People are invented on the player's device, but others may read their names.</summary>
     public static EngineerCreationData Profile(EngineerCreationData profile)
@@ -42,11 +42,9 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         {
             profileData = profile, ovr = rating, performance = stats[0], reliability = stats[1], pitstop = stats[2],
             bonusID = bonus.id,
-            signOnFee = Rounding.Two(Math.Max(fee, 10)), contractRaces = Length(call),
+            signOnFee = Rounding.Two(Math.Max(fee, 10)), contractRaces = call.Bonuses.GetEngineerContractRaces(),
         };
     }
-
-    private static int Length(ServerCall call) => ContractRaces + call.Bonuses.GetEngineerContractBonus();
 
     private Engineer? Slot(int slot) => slot >= 0 && slot < call.Headquarters.Applicants.Length
         ? call.Headquarters.Applicants[slot]
@@ -57,7 +55,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         if (Slot(request.ApplicantSlot) is not { } applicant) return FactoryFunctions.Reply(call);
         call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
         call.Headquarters.Engineer = applicant;
-        applicant.contractRaces = Length(call);
+        applicant.contractRaces = call.Bonuses.GetEngineerContractRaces();
         call.Headquarters.Applicants[request.ApplicantSlot] = null;
         Housekeeping.RefreshBonuses(call);
         return FactoryFunctions.Reply(call);
@@ -85,7 +83,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         if (engineer.contractRaces < 2)
         {
             call.Player.Pay(CurrencyType.Money, engineer.signOnFee);
-            engineer.contractRaces = Length(call);
+            engineer.contractRaces = call.Bonuses.GetEngineerContractRaces();
             Housekeeping.RefreshBonuses(call);
         }
         return FactoryFunctions.Reply(call);

@@ -81,7 +81,7 @@ public sealed partial class DriverInventoryItem
 
     /// <summary>None while he will not talk at all.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
-        ? 0 : mState.Patience + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
+        ? 0 : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
     public bool WillDriverNotSign(int tier, int champ_class) => !GivesIn && (data.Removed || patience < 1 && !willRenewContract
         || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));

@@ -19,7 +19,7 @@ public sealed class PartsManager
     public bool isReady { get; private set; }
     public bool isImprovingPart { get; private set; }
 
-    private static FrontendBonuses Bonuses => Game.instance.headquarters.bonuses ?? new();
+    private static FrontendBonuses Bonuses => Game.instance.headquarters.bonuses;
 
     // ---- Loading ----
 

@@ -151,7 +151,7 @@ public sealed partial class TitleDataManager : RemoteCache
     public float GetWornPartMultiplier(int part_type)
     {
         if (mBalanceDataFloatArray?.GetValueOrDefault("WornPartMultiplier") is not { } values || (uint)part_type >= (uint)values.Length) return 1;
-        var care = Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Worn_Damage) ?? 0;
+        var care = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage);
         return care < 1 ? values[part_type] : Math.Min(values[part_type] + care / 100f, 1);
     }
 

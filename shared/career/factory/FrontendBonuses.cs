@@ -81,13 +81,19 @@ public class FrontendBonuses
     public int ModifyDriverUpgradeCost(int cost) =>
         ModifyCostByPercentage(cost, Sum(Type.Driver_Upgrade_Cost, Type.Driver_Upgrade_Cost_2, Type.Driver_Upgrade_Cost_3));
 
+    /// <summary>How many sponsors pay one after the other.</summary>
+    public int GetSponsorTiers() => 4 + Sum(Type.Sponsor_Slot_5, Type.Sponsor_Slot_6);
+
     public int GetSponsorMoneyBonus() =>
         Sum(Type.Sponsor_Income, Type.Sponsor_Income_2, Type.Sponsor_Income_3, Type.Sponsor_Income_4);
 
     public int GetSponsorPaddockBonus() => Sum(Type.Sponsor_Income_Paddock, Type.Sponsor_Income_Paddock_2);
     public int GetEngineerSlotsBonus() => Sum(Type.Engineer_Slot, Type.Engineer_Slot_2, Type.Engineer_Slot_3);
     public int GetTraitUpgradeBonus() => Sum(Type.Driver_Trait_Chance, Type.Driver_Trait_Chance_2);
-    public int GetEngineerContractBonus() => Sum(Type.Engineer_Length, Type.Engineer_Length_2);
+
+    /// <summary>For how many races an engineer signs.</summary>
+    public int GetEngineerContractRaces() => 8 + Sum(Type.Engineer_Length, Type.Engineer_Length_2);
+
     public int GetDriverXPPerRaceBonus() => Sum(Type.Driver_XP_Per_Race, Type.Driver_XP_Per_Race_2, Type.Driver_XP_Per_Race_3);
     public int GetFuelEfficiencyBonus() => Sum(Type.Fuel_Efficiency, Type.Fuel_Efficiency_2);
 

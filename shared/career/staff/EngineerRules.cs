@@ -10,4 +10,8 @@ public static class EngineerRules
         var drill = bonuses.GetBonus(FrontendBonuses.Type.Faster_Pitstop);
         return drill == 0 ? time : Math.Max(time - 0.1f * drill, balance.minimumPitTime);
     }
+
+    /// <summary>0 for the slowest stop that there is, 1 for the quickest.</summary>
+    public static float GetPitStopLevel(this EngineerBalanceData balance, float time) =>
+        balance.maxPitTime <= balance.minimumPitTime ? 0 : 1 - Math.Clamp((time - balance.minimumPitTime) / (balance.maxPitTime - balance.minimumPitTime), 0, 1);
 }

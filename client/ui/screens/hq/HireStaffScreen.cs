@@ -113,17 +113,11 @@ public class HireStaffScreen : UIScreen
         nobodyBusy.SetActive(busy.Length == 0);
 
         bool helped = false, hurt = false;
-        var (balance, time) = (Game.instance.titleDataManager.career.Engineers, Game.instance.player.team.GetPitTime(0, ref helped, ref hurt, includeTraits: false));
-        var shown = BandOf(time, balance.minimumPitTime, balance.maxPitTime);
+        var time = Game.instance.player.team.GetPitTime(0, ref helped, ref hurt, includeTraits: false);
+        // On the border between two the quicker one counts.
+        var shown = Math.Min((int)(Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(time) * Bands.Length + .0001f), Bands.Length - 1);
         pitstopTimeLabel.Text = GameUtility.SecondsText(time);
         for (var band = 0; band < Bands.Length; band++) Band(band).SetActive(band == shown);
         (pitstopSpeedImageColor.Filled, pitstopSpeedImageColor.Color, Band(shown).Color) = (shown + 1, Bands[shown], Bands[shown]);
-    }
-
-    /// <summary>0 to 4; on the border between two the quicker one counts.</summary>
-    public static int BandOf(float time, float least, float most)
-    {
-        var quick = most <= least ? 0 : 1 - Math.Clamp((time - least) / (most - least), 0, 1);
-        return Math.Min((int)MathF.Floor(quick * Bands.Length + .0001f), Bands.Length - 1);
     }
 }

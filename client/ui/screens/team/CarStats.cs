@@ -25,7 +25,7 @@ public class UICarStatBar : UIFrontendStatBar
 /// <summary>What one of the player's cars can do, against what its championship asks for.</summary>
 public class UICarStatsWidget : UIElement, ICarStats
 {
-    private const int MostQualifyingPower = 200, SlowestStop = 7;
+    private const int MostQualifyingPower = 200;
 
     public UICarStatBar topSpeed, reliability, fuelEfficiency, qualifyingPower, pitTime;
 
@@ -63,8 +63,10 @@ public class UICarStatsWidget : UIElement, ICarStats
         fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
         fuelEfficiency.SetModifierActive(car_index);
         qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MostQualifyingPower, true);
-        var seconds = game.titleDataManager.career.Engineers.GetPitStopTime(game.headquarters.engineerManager.engineer, game.headquarters.bonuses ?? new());
-        pitTime.Setup((SlowestStop - seconds) * 100 / SlowestStop, 0, 100);
+        bool helped = false, hurt = false;
+        var seconds = team.GetPitTime(car_index, ref helped, ref hurt);
+        pitTime.Setup(100 * game.titleDataManager.career.Engineers.GetPitStopLevel(seconds), 0, 100);
+        pitTime.SetArrows(helped ? 1 : hurt ? -1 : 0);
         pitTime.Text = GameUtility.SecondsText(seconds);
     }
 }

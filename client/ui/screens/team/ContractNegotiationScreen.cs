@@ -219,7 +219,7 @@ public class ContractNegotiationScreen : UIScreen
         lengthSelection.SetToIndex(mDriver.dealOfferContractLength);
         costSelection.SetToIndex(before ? mDriver.dealOfferContractCost : 0);
         staffSelection.SetToIndex(before ? mDriver.dealOfferContractStaff : 0);
-        var promisesCar = (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) ?? 0) != 0;
+        var promisesCar = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
         carStatusObject.SetActive(promisesCar);
         carSelection.SetToIndex(promisesCar && before ? mDriver.dealOfferCarQuality : EqualCars);
         SetContractCostTitle();
@@ -305,7 +305,7 @@ public static class ContractLooks
     }
 
     public static int TotalPatience(DriverInventoryItem driver) =>
-        Row(driver).BasePatience + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
+        Row(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
     public static void ShowPatience(Segments pips, DriverInventoryItem driver)
     {

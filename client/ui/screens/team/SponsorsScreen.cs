@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>The sponsors, one after the other: sign, race, collect. The one whose turn it is has the page; a strip says who has paid and who comes later.</summary>
 public class SponsorsScreen : UIScreen
 {
-    private const int FirstTiers = 4, MostTiers = 6;
+    private const int MostTiers = 6;
 
     public CarStage stage;
     public SponsorObjectiveWidget[] widgets;
@@ -67,8 +67,7 @@ public class SponsorsScreen : UIScreen
 
     public void Refresh(SponsorPlayerData sponsorData)
     {
-        var bonuses = Game.instance.headquarters.bonuses;
-        var tiers = FirstTiers + (bonuses?.GetBonus(FrontendBonuses.Type.Sponsor_Slot_5) ?? 0) + (bonuses?.GetBonus(FrontendBonuses.Type.Sponsor_Slot_6) ?? 0);
+        var tiers = Game.instance.headquarters.bonuses.GetSponsorTiers();
         for (var i = 0; i < widgets.Length; i++)
         {
             widgets[i].Step.SetActive(i < tiers);
@@ -108,8 +107,8 @@ public static class SponsorLogos
 /// <summary>What a sponsor pays, with all that the factory adds to it.</summary>
 public static class SponsorPay
 {
-    public static int Money(SponsorSeriesData reward) => reward.money + (Game.instance.headquarters.bonuses?.GetSponsorMoneyBonus() ?? 0);
-    public static int Tokens(SponsorSeriesData reward) => reward.tokens + (Game.instance.headquarters.bonuses?.GetSponsorPaddockBonus() ?? 0);
+    public static int Money(SponsorSeriesData reward) => reward.money + Game.instance.headquarters.bonuses.GetSponsorMoneyBonus();
+    public static int Tokens(SponsorSeriesData reward) => reward.tokens + Game.instance.headquarters.bonuses.GetSponsorPaddockBonus();
 }
 
 /// <summary>One sponsor, from the first offer to the money; seen while it is his turn.</summary>

@@ -5,8 +5,6 @@ using Career;
 /// </summary>
 public class UIEngineer : Component
 {
-    private const int UsualContract = 8;
-
     public Label firstName, lastName, ovr, bonusName, bonusDescription, racesRemainingText;
     public UICharacterPortrait portrait;
     public Flag flag;
@@ -174,7 +172,7 @@ public class UIEngineer : Component
         GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
         foreach (var (label, value) in stats.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) label.Text = $"{value}";
         if (racesRemaningSlider != null)
-            (racesRemaningSlider.Count, racesRemaningSlider.Filled) = (Math.Max(UsualContract, engineer.contractRaces), Math.Max(0, engineer.contractRaces));
+            (racesRemaningSlider.Count, racesRemaningSlider.Filled) = (Math.Max(Factory.bonuses.GetEngineerContractRaces(), engineer.contractRaces), Math.Max(0, engineer.contractRaces));
 
         var bonus = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });

@@ -46,7 +46,7 @@ public class UITrait : UIElement
         upgradeChanceObject.SetActive(grows);
         if (!grows) return;
         var chance = Game.instance.titleDataManager.balanceDataTable.GetTraitUpgradeChance(inLevel, next_driver_level)
-            + (Game.instance.headquarters.bonuses?.GetTraitUpgradeBonus() ?? 0);
+            + Game.instance.headquarters.bonuses.GetTraitUpgradeBonus();
         upgradeChance.Text = $"{chance}%";
     }
 }
