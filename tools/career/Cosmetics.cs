@@ -64,8 +64,9 @@ public static class Cosmetics
     };
 
     /// <summary>Those that can still be earned, the first part by a career, the rest by season passes and shops.</summary>
-    public static int[] Earned(CosmeticType kind) => [.. Ids(kind).Except(Reserved[kind]).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id))];
+    public static int[] Earned(CosmeticType kind) => [.. Common(kind).Except(Reserved[kind])];
 
+    private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id));
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
     private static bool IsOnlyInPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
 
@@ -77,7 +78,7 @@ public static class Cosmetics
     };
 
     public static string[] OfSeries(int series, CosmeticType kind) =>
-        [.. Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id)).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
+        [.. Common(kind).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
 
     public static StatAchievementsRewardsAsset Career()
     {

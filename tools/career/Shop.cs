@@ -109,13 +109,13 @@ public static class Shop
             "Pit stop bundle|Pack arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор «Пит-стоп»");
         Turn("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(20),
             "Pole position bundle|Pack pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор «Поул»");
-        var victory = Common(36);
-        (victory.R1, victory.R2, victory.R3) = (3, 3, 2);
+        var (victory, turbo) = (Common(36), Common(10));
+        (victory.R1, victory.R2, victory.R3, turbo.IR) = (3, 3, 2, 1);
         Turn("victorybundle", GameEnums.StoreSections.DailyBundles, 14, victory,
             "Victory bundle|Pack victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор «Победа»", 2);
-        Turn("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, With(Common(10), 0, 1),
+        Turn("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, turbo,
             "Turbo bundle|Pack turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
-        Turn("nitrobundle", GameEnums.StoreSections.ConvertBundles, 50, With(new(), 20, 3),
+        Turn("nitrobundle", GameEnums.StoreSections.ConvertBundles, 50, new() { R1 = 6, R2 = 6, R3 = 8, IR = 3 },
             "Nitro bundle|Pack nitro|Pacchetto nitro|Nitropaket|Lote nitro|Pacote nitro|Нитро-набор", 6);
         (string Id, string Name)[] sets =
         [
@@ -139,13 +139,6 @@ public static class Shop
     }
 
     private static StoreBundle Common(int amount) => new() { C1 = amount / 3, C2 = amount / 3, C3 = amount - 2 * (amount / 3) };
-
-    private static StoreBundle With(StoreBundle bundle, int rare, int research)
-    {
-        bundle.IR = research;
-        if (rare > 0) (bundle.R1, bundle.R2, bundle.R3) = (rare / 3, rare / 3, rare - 2 * (rare / 3));
-        return bundle;
-    }
 
     private static string PackName(string kind, int size) => kind switch
     {

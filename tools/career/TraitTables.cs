@@ -204,7 +204,7 @@ public sealed class TraitTables
 
     private static TraitText Text(TextSheet texts, string id, float size, string name, string effect, string icon, int[]? cost, bool? negative)
     {
-        var description = texts.Add(effect, (int)size, effect.Contains("{1:0.0}") && !effect.Contains("{1:0.00}") ? size / 10 : size);
+        var description = texts.Add(effect, (int)size, effect.Contains("{1:0.0}") ? size / 10 : size);
         return new()
         {
             ID = id, I = $"Cards-Trait_{icon}", N = texts.Add(name), D = description, CD = description, T = description, C = cost,

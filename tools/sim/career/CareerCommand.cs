@@ -9,7 +9,7 @@ public sealed class CareerCommand : ISimCommand
         --player good|average|weak|buyer|purist  how well the pit wall decides, and how often the player looks after the team; a buyer is
                                    average and buys what the shop offers, a purist is average and takes nothing but what races pay (average)
         --evening N                races a day (20)
-        --seed N                   the same number gives the same career (1)
+        --seed N                   another number, other luck (1)
         --keep DIR                 go on with this career: ./play --profile DIR
         """;
 

@@ -47,13 +47,13 @@ public sealed partial class CareerRun
 
     /// <returns>None while there is no race for this player.</returns>
     private RewardsResult? RaceInTournament() =>
-        Read<PlayerChampionshipData>("ChampionshipData").Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
+        Place.Series < _content.Numbers["TournamentUnlockTier"] || !TournamentClock.At(_clock.UtcNow).Active
             ? null : RaceInMatch(GameModes.Tournament);
 
     /// <summary>Comes on top of the day's races, because most people go there for something else than the ladder.</summary>
     private void RaceInEvent()
     {
-        if (EventRaces.Running(_backend.Server) is not { } held || Read<PlayerChampionshipData>("ChampionshipData").Series < EventTier) return;
+        if (EventRaces.Running(_backend.Server) is not { } held || Place.Series < EventTier) return;
         if (held.hasTeamSelect) Must(server => server.Event_SelectTeam(new() { teamIndex = _luck.Next(held.teamIds.Length) }));
         if (RaceInMatch(GameModes.Event) is { } result) Pace.Events[(result.EventNumber, held.name)] = result.TotalPoints;
         _clock.Move(TimeSpan.FromMinutes(5));

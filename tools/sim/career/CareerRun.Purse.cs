@@ -26,7 +26,7 @@ public sealed partial class CareerRun
     /// <summary>The cheapest thing that makes the team better for good: what wears or runs out doesn't count.</summary>
     private (string What, int Price)? NextPurchase(PlayerChampionshipData place)
     {
-        var headquarters = Read<HeadquartersData>("Headquarters");
+        var headquarters = Factory;
         var levels = _content.Headquarters.levelData;
         var goals = new List<(string What, int Price)>();
         if (headquarters.HQLevel < levels.Length && levels[headquarters.HQLevel].UnlocksAtTier <= place.Series)

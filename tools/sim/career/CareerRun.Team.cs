@@ -9,7 +9,7 @@ public sealed partial class CareerRun
     private void LookAfterTeam()
     {
         Refresh();
-        var place = Read<PlayerChampionshipData>("ChampionshipData");
+        var place = Place;
         if (_player.Collects) TakePresents();
         if (Must(server => server.Player_LoggedIn(new() { language = "English" })).Races < 1)
         {
@@ -30,7 +30,7 @@ public sealed partial class CareerRun
     private void Repair()
     {
         Refresh();
-        if (Read<HeadquartersData>("Headquarters").Engineer is not { } engineer) return;
+        if (Factory.Engineer is not { } engineer) return;
         var parts = Read<PartsData>("Parts").CarParts;
         if (!parts.Car1.Concat(parts.Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0)) return;
 
@@ -56,7 +56,7 @@ public sealed partial class CareerRun
         for (var attempt = 0; ; attempt++)
         {
             Refresh();
-            var empty = Array.Find(Read<TeamSerialized>("Team").Drivers, seat => !DriverRules.IsUnderContract(CardOf(seat.ItemId)))?.ItemId;
+            var empty = Array.Find(Deck.Drivers, seat => !DriverRules.IsUnderContract(CardOf(seat.ItemId)))?.ItemId;
             if (empty == null) return;
             if (attempt == Patience) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_balances["MN"]} and {_balances["PT"]} tokens.");
             if (Try(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
@@ -64,7 +64,7 @@ public sealed partial class CareerRun
             Refresh();
             if (DriverRules.IsUnderContract(CardOf(empty))) continue;
             if (attempt % 2 == 0) FindMoney(series);
-            else if (_items.Where(item => item.ItemClass[0] == 'D' && Read<TeamSerialized>("Team").Drivers.All(seat => seat.ItemId != item.ItemId))
+            else if (Drivers.Where(item => Deck.Drivers.All(seat => seat.ItemId != item.ItemId))
                 .OrderByDescending(item => Rating(item.ItemId)).ElementAtOrDefault(attempt / 2) is { } other) Sign(other.ItemId, empty);
         }
     }
@@ -74,7 +74,7 @@ public sealed partial class CareerRun
     private void Contracts()
     {
         Refresh();
-        foreach (var seat in Read<TeamSerialized>("Team").Drivers)
+        foreach (var seat in Deck.Drivers)
         {
             if (CardOf(seat.ItemId).ContractRaceCount > 1) continue;
             if (!Try(server => server.Driver_RenewContract(new() { DriverID = seat.ItemId })))
@@ -82,9 +82,9 @@ public sealed partial class CareerRun
         }
 
         // Somebody better, when there is money to spare.
-        var deck = Read<TeamSerialized>("Team").Drivers;
+        var deck = Deck.Drivers;
         var worst = deck.MinBy(driver => Rating(driver.ItemId))!.ItemId;
-        var best = _items.Where(item => item.ItemClass[0] == 'D' && deck.All(driver => driver.ItemId != item.ItemId))
+        var best = Drivers.Where(item => deck.All(driver => driver.ItemId != item.ItemId))
             .OrderByDescending(item => Rating(item.ItemId)).FirstOrDefault();
         if (best != null && Rating(best.ItemId) > Rating(worst) + 1
             && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && IsWise) Sign(best.ItemId, worst);
@@ -103,13 +103,16 @@ public sealed partial class CareerRun
             if (reply?.driverContract.Success != true) continue;
             if (!Try(server => server.Driver_HireDriver(new() { DriverID = driver, DriverToReplaceID = leaving }))) return;
             Refresh();
-            var deck = Read<TeamSerialized>("Team");
-            deck.RefreshCachedIds();
-            Must(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache,
-                Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
+            Submit(Deck);
             Count("signing");
             return;
         }
+    }
+
+    private void Submit(TeamSerialized deck)
+    {
+        deck.RefreshCachedIds();
+        Must(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
     }
 
     private void Headquarters()
@@ -144,7 +147,7 @@ public sealed partial class CareerRun
         return _balances["MN"] >= price + 2 * Win;
     }
 
-    private int Win => _content.WinAt(Read<PlayerChampionshipData>("ChampionshipData"));
+    private int Win => _content.WinAt(Place);
 
     private void Sponsors()
     {
@@ -171,7 +174,7 @@ public sealed partial class CareerRun
                 Count("part");
                 continue;
             }
-            var materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+            var materials = Materials;
             var department = parts.PartBuilder[type];
             while (_content.Parts.GetPartBalanceData((PartType)type, department.Level + 1) is { } next
                 && place.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
@@ -180,7 +183,7 @@ public sealed partial class CareerRun
             {
                 department.Level++;
                 Refresh();
-                materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+                materials = Materials;
             }
             var weakest = Math.Min(parts.CarParts.Car1[type].performance, parts.CarParts.Car2[type].performance);
             if (_content.Parts.GetPartBalanceData((PartType)type, department.Level)!.Perf > weakest + 1)
@@ -195,7 +198,7 @@ public sealed partial class CareerRun
     private void Levels()
     {
         Refresh();
-        foreach (var seat in Read<TeamSerialized>("Team").Drivers)
+        foreach (var seat in Deck.Drivers)
         {
             var card = _items.Find(item => item.ItemId == seat.ItemId)!;
             var state = DriverCardState.Read(card.CustomData);
@@ -216,15 +219,16 @@ public sealed partial class CareerRun
         Refresh();
         var best = _items.Where(item => item.ItemClass[0] == 'E').MaxBy(item =>
             _content.Engine(item.ItemId)! is { IsCustom: false } engine ? engine.TopSpeedMax : OwnPerformance())!;
-        var deck = Read<TeamSerialized>("Team");
-        deck.RefreshCachedIds();
-        if (deck.engineIdCache.Exists(engine => engine != best.ItemId))
-            Must(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache,
-                Strategies = deck.strategyIdCache, Engines = [best.ItemId, best.ItemId] }));
+        var deck = Deck;
+        if (deck.Engines.Any(engine => engine.ItemId != best.ItemId))
+        {
+            foreach (var engine in deck.Engines) engine.ItemId = best.ItemId;
+            Submit(deck);
+        }
         var data = _content.Engine(best.ItemId)!;
         if (data.IsCustom) return;
         var state = EngineCardState.Read(best.CustomData);
-        var materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+        var materials = Materials;
         if (Improve(server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = best.ItemInstanceId }), state.TSLevel, data.TSCost, 1)
             || Improve(server => server.Engines_UpgradeEngineReliability(new() { CardID = best.ItemInstanceId }), state.RelLevel, data.RelCost, 4)
             || Improve(server => server.Engines_UpgradeEngineFuelEfficiency(new() { CardID = best.ItemInstanceId }), state.FELevel, data.FECost, 4)) Count("engine");
@@ -239,8 +243,8 @@ public sealed partial class CareerRun
     /// <summary>Traits first, then the modes that both cars can use from then on.</summary>
     private void Refine(ItemInstance engine, EngineBalanceData data, EngineCardState state, int[] materials)
     {
-        var bonuses = Read<HeadquartersData>("Headquarters").CompletedProjects.Select(id => _content.Projects.Projects.Find(project => project.id == id)?.bonus ?? -1).ToArray();
-        if (bonuses.Contains((int)FrontendBonuses.Type.Engine_Traits))
+        var bonuses = new FrontendBonuses(Factory);
+        if (bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) > 0)
             foreach (var trait in data.Traits.Where((_, slot) => !state.UpTraitIdxs.Contains(slot)))
                 if (CanBuyMissing(Plenty(_content.TraitCost(trait)), materials)
                     && Try(server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ItemInstanceId, TraitID = trait })))
@@ -248,7 +252,7 @@ public sealed partial class CareerRun
                     Count("trait");
                     return;
                 }
-        if (!bonuses.Contains((int)FrontendBonuses.Type.Engine_Modes)) return;
+        if (bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) == 0) return;
         for (var slot = 0; slot < data.EngineModes.Length; slot++)
         {
             if (state.ModesUnlocked.ElementAtOrDefault(slot)?.Contains(1) == true || !CanBuyMissing(Plenty(data.EMCost[slot].DI), materials)

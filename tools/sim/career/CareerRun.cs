@@ -83,14 +83,14 @@ public sealed partial class CareerRun : IDisposable
             Refresh();
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
             Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.Change(_id, FactoryFunctions.FreeStaff));
-            var place = Read<PlayerChampionshipData>("ChampionshipData");
+            var place = Place;
             if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
             CountPurse(place, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(place.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(place.Championship)!.Class]} ({place.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(NextPurchase(place) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(place),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Read<DevelopmentCurency>("DevelopmentCurrency").DevItems)}");
+            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(NextPurchase(place) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(place),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Materials)}");
             (points, better, worse) = (0, 0, 0);
         }
         _output.WriteLine($"from tier 4 on: more than {TooRich} wins for {Pace.LongestRich} races on end, no purchase in reach for {Pace.LongestAimless}");
@@ -128,7 +128,7 @@ public sealed partial class CareerRun : IDisposable
         }
         if (!_player.Shops) return;
         Refresh();
-        VisitShop(Read<PlayerChampionshipData>("ChampionshipData"));
+        VisitShop(Place);
     }
 
     private int Take(string what) => _done.Remove(what, out var count) ? count : 0;
@@ -138,9 +138,9 @@ public sealed partial class CareerRun : IDisposable
     private RewardsResult Race()
     {
         Refresh();
-        var place = Read<PlayerChampionshipData>("ChampionshipData");
+        var place = Place;
         if (!place.HasJoinedSeries || place.Promoted) Join(place);
-        place = Read<PlayerChampionshipData>("ChampionshipData");
+        place = Place;
 
         FillSeats(place.Series);
         if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee) FindMoney(place.Series);
@@ -203,6 +203,13 @@ public sealed partial class CareerRun : IDisposable
         (_balances, _items) = (inventory.VirtualCurrency, inventory.Inventory);
         _data = Ask(new GetReadOnlyDataRequest()).Data;
     }
+
+    // As they were at the last refresh.
+    private PlayerChampionshipData Place => Read<PlayerChampionshipData>("ChampionshipData");
+    private TeamSerialized Deck => Read<TeamSerialized>("Team");
+    private HeadquartersData Factory => Read<HeadquartersData>("Headquarters");
+    private int[] Materials => Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+    private IEnumerable<ItemInstance> Drivers => _items.Where(static item => item.ItemClass[0] == 'D');
 
     private T Read<T>(string key) => Json.Read<T>(_data[key]);
 

@@ -38,8 +38,7 @@ public static class FieldTrial
                 Console.WriteLine($"{content.Ladder.Series.IndexOf(series) + 1}{ChampionshipData.ChampionshipClassLetter[(int)championship.Class]} ({id,2})     {Row(0),20}   {Row(9),12} {Row(5),12} {Row(1),12}   {points,6:0.0}");
 
                 string Row(int row) => $"{places[row, 0]:0.0} {places[row, 1]:0.0}";
-                int Points(int place) => content.Ladder.PointsDistribution.Find(table =>
-                    table.DistributionType == Career.GameEnums.PointsDistribution.All)!.Points[place - 1];
+                int Points(int place) => content.Points(Career.GameEnums.PointsDistribution.All)!.PointsFor(place);
             }
     }
 

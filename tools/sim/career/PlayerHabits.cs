@@ -24,15 +24,19 @@ public sealed class CareerPace
 
     /// <summary>From tier 4 on: for how many races on end the team held too much, and for how many no purchase was in reach.</summary>
     public int LongestRich, LongestAimless;
+
     /// <summary>How many wins' worth it held, after every race.</summary>
     public readonly List<double> Wins = [];
 
     /// <summary>After how many races each series was reached; 0 for those that weren't.</summary>
     public readonly int[] Arrivals = new int[7];
+
     /// <summary>Places of the better car in the first twenty races.</summary>
     public readonly List<int> FirstPlaces = [];
+
     /// <summary>Where each tournament ended, in percent of its board.</summary>
     public readonly List<int> Tournaments = [];
+
     /// <summary>What each event brought, by the time that it was held.</summary>
     public readonly Dictionary<(int Number, string Name), int> Events = [];
 }

@@ -5,12 +5,12 @@ namespace SimTool;
 
 public sealed class SkillsCommand : ISimCommand
 {
-    private const int kChange = 30;
+    private const int Difference = 30;
 
     /// <summary>Halfway up the ladder; above 85 the half of the change would be cut off.</summary>
-    private const int kReliability = 80;
+    private const int UsualReliability = 80;
 
-    private const int kQualifying = 5;
+    private const int Qualifying = 5;
     private static readonly string[] Skills = ["attack", "defend", "smooth", "pace", "starts", "qualify", "reliab"];
 
     public string Name => "skills";
@@ -39,7 +39,7 @@ public sealed class SkillsCommand : ISimCommand
             .GroupBy(entry => (entry.Circuit, entry.Layout)).OrderBy(circuit => circuit.Key).ToArray();
         if (calendar.Length == 0) throw new CommandError("No championship races there.");
 
-        Console.WriteLine($"Points a race that {kChange} more of a skill earn one driver, give or take the last number; then the races as they are");
+        Console.WriteLine($"Points a race that {Difference} more of a skill earn one driver, give or take the last number; then the races as they are");
         Console.WriteLine($"{"",-16}{string.Concat(Skills.Select(skill => $"{skill,8}"))}   ±      pole wins %  favourite %  passes  places moved  first to last, s  out");
         foreach (var circuit in calendar)
         {
@@ -67,7 +67,7 @@ public sealed class SkillsCommand : ISimCommand
         var qualifier = luck.Next(ComputerTeams.Count + 1);
         for (var car = 0; car < signs.GetLength(0); car++)
             for (var skill = 0; skill < Skills.Length; skill++)
-                signs[car, skill] = skill == kQualifying && car / 2 != qualifier ? 0 : luck.Chance(50) ? 1 : -1;
+                signs[car, skill] = skill == Qualifying && car / 2 != qualifier ? 0 : luck.Chance(50) ? 1 : -1;
         figures.AddPair(signs, Points(1), Points(-1));
 
         TrialField Field() => new(content, entry.Championship, entry.Series, seed);
@@ -79,22 +79,22 @@ public sealed class SkillsCommand : ISimCommand
             {
                 var team = field.Teams[car / 2].Stats;
                 var (driver, machine) = car % 2 == 0 ? (team.Driver1Stats!, team.Car1Stats!) : (team.Driver2Stats!, team.Car2Stats!);
-                int Change(int skill) => direction * signs[car, skill] * kChange / 2;
+                int Change(int skill) => direction * signs[car, skill] * Difference / 2;
                 driver.OV += Change(0);
                 driver.DF += Change(1);
                 driver.SM += Change(2);
                 driver.SP += Change(3);
                 driver.RS += Change(4);
-                driver.QL += Change(kQualifying);
+                driver.QL += Change(Qualifying);
                 driver.OR += (int)Math.Round(Enumerable.Range(0, 6).Sum(Change) / 6.0);
-                machine.REL = kReliability + Change(6);
-                if (car % 2 == 0) team.Q1 += Change(kQualifying);
-                else team.Q2 += Change(kQualifying);
+                machine.REL = UsualReliability + Change(6);
+                if (car % 2 == 0) team.Q1 += Change(Qualifying);
+                else team.Q2 += Change(Qualifying);
             }
             var changed = field.Prepare(entry.Race);
             changed.RunToEnd();
             var results = changed.BuildResults().Results;
-            var table = content.Ladder.PointsDistribution.Find(points => points.DistributionType == Career.GameEnums.PointsDistribution.All)!;
+            var table = content.Points(Career.GameEnums.PointsDistribution.All)!;
             return [.. field.Teams.Select(team => Array.Find(results, result => result.ID == team.Id)!)
                 .SelectMany(result => new[] { table.PointsFor(result.D1Pos), table.PointsFor(result.D2Pos) })];
         }

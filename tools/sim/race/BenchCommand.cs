@@ -5,11 +5,11 @@ namespace SimTool;
 
 public sealed class BenchCommand : ISimCommand
 {
-    private const int kRaces = 50;
-    private const int kColdRaces = 10;
+    private const int Races = 50;
+    private const int ColdRaces = 10;
 
     /// <summary>So many races a fresh process needs until all that runs often has been compiled to its best.</summary>
-    private const int kWarmUps = 60;
+    private const int WarmUps = 60;
 
     public string Name => "bench";
     public string Summary => "Measures how many races a second the machine computes, on one core and on all.";
@@ -27,32 +27,32 @@ public sealed class BenchCommand : ISimCommand
         var start = ProcessorSeconds;
         Measure(1000);
         var firstSeconds = ProcessorSeconds - start;
-        for (var i = 1; i < kColdRaces; i++) Measure(1000 + i);
+        for (var i = 1; i < ColdRaces; i++) Measure(1000 + i);
         var coldSeconds = ProcessorSeconds - start;
-        for (var i = kColdRaces; i < kWarmUps; i++) Measure(1000 + i);
+        for (var i = ColdRaces; i < WarmUps; i++) Measure(1000 + i);
 
         start = ProcessorSeconds;
         var single = new Measurement();
-        for (var seed = 1; seed <= kRaces; seed++) single += Measure(seed);
+        for (var seed = 1; seed <= Races; seed++) single += Measure(seed);
         var singleSeconds = ProcessorSeconds - start;
 
         // Every core gets as many races as the single one had time for, give or take.
         var cores = Environment.ProcessorCount;
         var clock = Stopwatch.StartNew();
-        Parallel.For(0, kRaces * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => Measure(1 + i % kRaces));
+        Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => Measure(1 + i % Races));
         var allSeconds = clock.Elapsed.TotalSeconds;
 
         var result = new
         {
             firstRaceSeconds = Math.Round(firstSeconds, 2),
-            racesPerSecondCold = Math.Round(kColdRaces / coldSeconds, 2),
-            racesPerSecond = Math.Round(kRaces / singleSeconds, 2),
-            racesPerSecondAllCores = Math.Round(kRaces * cores / 2 / allSeconds, 2),
+            racesPerSecondCold = Math.Round(ColdRaces / coldSeconds, 2),
+            racesPerSecond = Math.Round(Races / singleSeconds, 2),
+            racesPerSecondAllCores = Math.Round(Races * cores / 2 / allSeconds, 2),
             cores,
             stepsPerSecond = Math.Round(single.Steps / single.RunSeconds),
             nsPerCarStep = Math.Round(single.RunSeconds * 1e9 / single.Steps / VehicleManager.maxVehicleCount),
             bytesPerStep = Math.Round((double)single.Bytes / single.Steps, 1),
-            setupMs = Math.Round(single.SetupSeconds * 1000 / kRaces, 1),
+            setupMs = Math.Round(single.SetupSeconds * 1000 / Races, 1),
         };
         if (printsJson)
         {

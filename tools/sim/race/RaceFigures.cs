@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class RaceFigures
 {
     /// <summary>Cars this close on the road fight for the same stop, in seconds.</summary>
-    private const float kRivals = 2.5f;
+    private const float Rivals = 2.5f;
 
     public RaceFigures(HeadlessRace race)
     {
@@ -61,7 +61,7 @@ public sealed class RaceFigures
             var order = cars.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
             foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
             {
-                if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > kRivals) continue;
+                if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > Rivals) continue;
                 var hasWon = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
                 if (StopsOnly(behind, lap) && StopsOnly(ahead, lap + 1))
                     StoppedBefore = (StoppedBefore.Won + (hasWon ? 1 : 0), StoppedBefore.All + 1);

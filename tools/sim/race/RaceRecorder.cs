@@ -8,8 +8,8 @@ public sealed class RaceRecorder
     public readonly record struct Moment(int Lap, float Seconds, string What);
 
     private readonly HeadlessRace _race;
-    private const float kSecondsToKeep = 6;
-    private const float kSecondsUntilSeen = 2;
+    private const float SecondsToKeep = 6;
+    private const float SecondsUntilSeen = 2;
     private readonly Pair[] _pairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
     private float _lastLook, _flagSince;
     private readonly HashSet<(int Car, string Boost)> _boosted = [];
@@ -162,7 +162,7 @@ public sealed class RaceRecorder
                 else
                 {
                     if (pair.Seconds == 0) pair.Flag = FlagOfPass(other);
-                    if ((pair.Seconds += step) < kSecondsToKeep) continue;
+                    if ((pair.Seconds += step) < SecondsToKeep) continue;
                     if (isAhead && _flag != SessionManager.Flag.Chequered) CountPass(car, pair.Flag);
                     pair = new(isAhead);
                 }
@@ -172,7 +172,7 @@ public sealed class RaceRecorder
 
     /// <summary>The places are a second old, so what is seen right after a change of flag happened before it.</summary>
     private SessionManager.Flag FlagOfPass(RacingVehicle passed) =>
-        _race.Seconds - _flagSince < kSecondsUntilSeen || passed.performance.IsExperiencingCriticalIssue()
+        _race.Seconds - _flagSince < SecondsUntilSeen || passed.performance.IsExperiencingCriticalIssue()
             ? SessionManager.Flag.Green
             : _flag;
 

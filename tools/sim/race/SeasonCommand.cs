@@ -5,8 +5,8 @@ namespace SimTool;
 
 public sealed class SeasonCommand : ISimCommand
 {
-    private const string kAll = "all", kRain = "rain";
-    private const int kStopTrials = 64;
+    private const string EachInTurn = "all", AnyRain = "rain";
+    private const int StopTrials = 64;
 
     /// <summary>On a busy machine the pool would start ever more threads, and a hundred races at once.</summary>
     private static readonly ParallelOptions OnePerCore = new() { MaxDegreeOfParallelism = Environment.ProcessorCount };
@@ -35,8 +35,8 @@ public sealed class SeasonCommand : ISimCommand
         var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RequireAllRead();
         if (races < 1) throw new CommandError("--races needs at least one race.");
-        if (weather is not (null or kAll or kRain)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeather(weather) };
-        if (mode != null && mode != kAll) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRules(mode) };
+        if (weather is not (null or EachInTurn or AnyRain)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeather(weather) };
+        if (mode != null && mode != EachInTurn) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRules(mode) };
 
         var layouts = isAnywhere ? AllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
         string[] modes = [.. SimContent.RuleSets.Keys];
@@ -47,14 +47,14 @@ public sealed class SeasonCommand : ISimCommand
             var (circuit, layout) = layouts[i % layouts.Count];
             var round = i / layouts.Count + i;    // so that a venue meets every weather and mode
             var curve = weather == null ? round % 4 == 3 ? round / 4 % curves : -1
-                : weather == kRain ? round % curves
-                : weather == kAll ? round % (curves + 1) - 1 : fixedSetup.WeatherCurve;
+                : weather == AnyRain ? round % curves
+                : weather == EachInTurn ? round % (curves + 1) - 1 : fixedSetup.WeatherCurve;
             return fixedSetup with
             {
                 Circuit = circuit,
                 Layout = layout,
                 WeatherCurve = curve,
-                RuleSet = mode == kAll ? modes[round % modes.Length] : fixedSetup.RuleSet,
+                RuleSet = mode == EachInTurn ? modes[round % modes.Length] : fixedSetup.RuleSet,
             };
         }
 
@@ -158,7 +158,7 @@ public sealed class SeasonCommand : ISimCommand
         if (good.Where(result => result.Setup.WeatherCurve < 0).Select(result => result.Setup).Distinct().ToArray() is { Length: > 0 } dry)
         {
             // The middle one: now and then luck costs one of the two plans half a minute.
-            var costs = new double[kStopTrials];
+            var costs = new double[StopTrials];
             Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = StopTrial.SecondStopCost(dry[i % dry.Length], seed + i));
             double[] known = [.. costs.Where(double.IsFinite).Order()];
             Line("two stops instead of one cost, s", known.Length > 0 ? known[known.Length / 2] : double.NaN, "below 4");
