@@ -187,6 +187,15 @@ public sealed class RaceQueueManager
 
     // ---- In and out of the queue ----
 
+    /// <summary>The fee is paid: from now on the team waits for the start.</summary>
+    public void Enter(GameModes gameMode)
+    {
+        MultiplayerClient.instance.data.SetGameMode(gameMode);
+        Run.player.playerChampionshipData.GoRacing();
+        Run.teamManager.ClearTeams();
+        AddToQueue();
+    }
+
     public void AddToQueue()
     {
         isInQueue = true;
@@ -270,8 +279,7 @@ public sealed class RaceQueueManager
         }
         if (result.RaceStillOn > 0)
         {
-            StringVariableParser.intValue1 = result.RaceStillOn;
-            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Ok, Localisation.Localise(Texts.RaceStillOn), Texts.RaceStillOnTitle);
+            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Ok, Localisation.With(Texts.RaceStillOn, result.RaceStillOn), Texts.RaceStillOnTitle);
             return;
         }
         var paid = mOnRaceFeePaidAction;
@@ -335,10 +343,7 @@ public sealed class RaceQueueManager
     private void OnPaidForTournamentRace()
     {
         OwnMatchServer.Open();
-        MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);
-        Run.player.playerChampionshipData.GoRacing();
-        Run.teamManager.ClearTeams();
-        AddToQueue();
+        Enter(GameModes.Tournament);
         if (UI is { } ui)
         {
             if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen)) ui.OnBackButton();

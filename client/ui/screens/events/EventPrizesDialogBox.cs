@@ -26,7 +26,7 @@ public class EventPrizesDialogBox : UIDialogBox
         [
             .. (events.GetEventBrackets(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
                 (EventManager.NameOf(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => KindOf(item.type)), .. Amounts(bracket)]))),
-            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (StoreOffer.Say(Texts.PointsTotal, level.pointsRequired), Say(level.rewardType, level.value))),
+            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (Localisation.With(Texts.PointsTotal, level.pointsRequired), Say(level.rewardType, level.value))),
         ];
         for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), ChampionshipLooks.Money(pay.ElementAtOrDefault(place), true)));
         for (var i = 0; i < Places; i++) prizes[i].Setup(lines[i].Name, lines[i].Prize);

@@ -39,12 +39,7 @@ public class LeaderboardScreen : UIScreen
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         togglesObject = leagueToggle.Node.Parent!;
-        page.Ui.Box(heads =>
-        {
-            heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
-            heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
-            heads.Text(out mScore, Texts.WonThisWeek, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
-        }, "Heads").Along(32, 132, 24, Beside).As(out mHeads);
+        page.Ui.Box(heads => LeaderboardEntry.LayHeads(heads, out mScore), "Heads").Along(32, 132, 24, Beside).As(out mHeads);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
@@ -297,6 +292,14 @@ public class LeaderboardEntry : UIElement
         isPlayerContainer.Interactable = true;
         isPlayerContainer.Node.Get<ChoiceFace>()!.CatchesTouches = false;
         isPlayerContainer.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
+    }
+
+    /// <summary>What stands in the columns of the rows.</summary>
+    public static void LayHeads(Ui heads, out Label score)
+    {
+        heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
+        heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
+        heads.Text(out score, "", Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
     }
 
     public void Setup(LeaderboardTableEntry row, LeaderboardType type)

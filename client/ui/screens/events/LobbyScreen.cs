@@ -24,7 +24,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         var (room, race, options) = (rooms.lobbyManager, rooms.lobbyManager.dataManager.GetRaceDetails(), rooms.lobbyManager.GetLobbyOptions());
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
-        return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : LobbyWords.Layout(circuit!), LobbyWords.Weather(race.GetWeatherSetupType()),
+        return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyWords.Weather(race.GetWeatherSetupType()),
             LobbyWords.Length(race.GetRaceSetup(), hidden ? null : circuit), LobbyWords.Field(options, LobbyHostTier.Of(room.groupManager.GetSlots_Real()[0].playfabID)), options.virtualSafetyCarEnabled, options.friendsOnly,
             PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent()));
     }
@@ -58,10 +58,6 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
 /// <summary>What friends have settled, in words.</summary>
 public static class LobbyWords
 {
-    private static readonly string[] Layouts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
-
-    public static string Layout(CircuitEntry circuit) => Localisation.Localise(Layouts[Math.Clamp(circuit.Layout, 0, Layouts.Length - 1)]);
-
     public static string Weather(PlayWithFriends_RaceDetails.WeatherSetup weather) => Localisation.Localise(weather switch
     {
         PlayWithFriends_RaceDetails.WeatherSetup.Wet => Texts.Wet, PlayWithFriends_RaceDetails.WeatherSetup.Dry => Texts.Dry, _ => Texts.Random,
@@ -69,13 +65,7 @@ public static class LobbyWords
 
     /// <summary>In laps where the circuit is known.</summary>
     public static string Length(PlayWithFriends_RaceDetails.RaceLength length, CircuitEntry? circuit) =>
-        circuit != null ? Laps(CircuitLooks.Laps(circuit, (int)length)) : Localisation.Localise(LengthName(length));
-
-    public static string Laps(int count)
-    {
-        StringVariableParser.intValue1 = count;
-        return Localisation.Localise(Texts.LapCount);
-    }
+        circuit != null ? Localisation.With(Texts.LapCount, CircuitLooks.Laps(circuit, (int)length)) : Localisation.Localise(LengthName(length));
 
     public static string LengthName(PlayWithFriends_RaceDetails.RaceLength length) => length switch
     {

@@ -190,10 +190,7 @@ public class UITournamentDay : UIElement
 
     private static void OnPaidForRace()
     {
-        MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);
-        Game.instance.player.playerChampionshipData.GoRacing();
-        Game.instance.teamManager.ClearTeams();
-        Queue.AddToQueue();
+        Queue.Enter(GameModes.Tournament);
         UIManager.instance.OnBackButton();
     }
 

@@ -24,12 +24,7 @@ public class MastersLeaderboardScreen : UIScreen
         page.Tab(out globalToggle, Texts.BoardGlobal);
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
-        page.Ui.Box(heads =>
-        {
-            heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
-            heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
-            heads.Text(out mScore, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
-        }, "Heads").Along(32, 132, 24, Beside);
+        page.Ui.Box(heads => LeaderboardEntry.LayHeads(heads, out mScore), "Heads").Along(32, 132, 24, Beside);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24);
         page.Ui.Text(out noFriends, Texts.TournamentNoFriends, Cut.Text, Ink.Soft).Along(60, 232, 40, Beside + 24).Hidden();
         noFriends.Wrap = true;

@@ -125,8 +125,7 @@ public class SeasonPassScreen : UIScreen
         previewButton.SetActive(livery != null);
         car.Setup(livery);
         if (livery == null) return;
-        StringVariableParser.intValue1 = at + 1;
-        prize.Text = Localisation.Pair(Localisation.Localise(Texts.Level), Localisation.Localise(livery.NameCVNID));
+        prize.Text = Localisation.Pair(Localisation.With(Texts.Level, at + 1), Localisation.Localise(livery.NameCVNID));
     }
 
     /// <summary>A livery from all sides, before it is won.</summary>

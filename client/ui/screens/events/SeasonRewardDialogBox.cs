@@ -156,7 +156,7 @@ public class SeasonRewardPage : UIElement
         {
             positionLabel.Say(Texts.SeasonPlace, position);
             bracketLabel.Text = board == LeaderboardType.Friends ? "" : board == LeaderboardType.League && prize != null ? Leaderboards.NameOf(prize)
-                : StoreOffer.Say(Texts.TopPercent, BoardPlaces.Percentage(position - 1, teams));
+                : Localisation.With(Texts.TopPercent, BoardPlaces.Percentage(position - 1, teams));
         }
         prizeLabel.Text = string.Join("   ", new[]
         {

@@ -169,7 +169,7 @@ public class EventsScreen : UIScreen
         prizesButton.SetActive(!sells);
         if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.Say(Texts.Yours);
         else if (sells) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.PriceOf(prize) is { } price ? $" / {price:N0}" : "")}";
-        else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {StoreOffer.Say(Texts.PointsTotal, last.pointsRequired)}";
+        else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.With(Texts.PointsTotal, last.pointsRequired)}";
         else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.NameOf(bracket.bracketType);
         else prizeProgress.Text = "";
     }
@@ -208,10 +208,7 @@ public class EventsScreen : UIScreen
 
     private void OnPaidForRace()
     {
-        MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
-        Game.instance.player.playerChampionshipData.GoRacing();
-        Game.instance.teamManager.ClearTeams();
-        Queue.AddToQueue();
+        Queue.Enter(GameModes.Event);
         SetupRace();
     }
 
@@ -240,18 +237,8 @@ public class EventsScreen : UIScreen
     }
 }
 
-/// <summary>One thing that is special about an event.</summary>
-public class UIEventFeatureBoxEntry : UIElement
+/// <summary>What it says stands in the event's own list.</summary>
+public class UIEventFeatureBoxEntry : UIEventFeatureEntry
 {
     public int featureBoxID = -1;
-    public Label title;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Height = 28;
-        ui.Icon("check", 16, Ink.Good).At(0, 6, 16, 16);
-        ui.Text(out title, "", Cut.NameS).Fill(26).Shrinks(12);
-    }
-
-    public void Setup(string text) => title.Say(text);
 }
