@@ -186,6 +186,13 @@ public static class Localisation
         return wrapper.stringBuilder.ToString();
     }
 
+    /// <summary>The text of a key with a number in it.</summary>
+    public static string With(string key, int number)
+    {
+        StringVariableParser.intValue1 = number;
+        return Localise(key);
+    }
+
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
     public static void Localise(StringBuilder builder, string? key, object? genderTarget = null)
     {

@@ -120,7 +120,7 @@ public sealed class Leaderboards
     }.Where(static look => look.Item1 > 0).Select(static look => Localisation.Localise(look.Item2)));
 
     public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
-        : entry.localisation == LeaderboardLocalisationType.Bottom ? StoreOffer.Say(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : StoreOffer.Say(Texts.TopPercent, entry.positionPercEnd);
+        : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.With(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : Localisation.With(Texts.TopPercent, entry.positionPercEnd);
 
     public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type switch
     {

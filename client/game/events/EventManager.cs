@@ -93,7 +93,7 @@ public sealed class EventManager
     public EventLeaderboardBracket? endedBracket { get; private set; }
 
     public static string NameOf(EventBracketPercentage bracket) =>
-        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : StoreOffer.Say(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
+        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.With(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
     public static void CollectRewards(Action<EventCosmeticRewards?> done) => BackendCalls.Send(server => server.Event_CollectRewards(), granted =>
@@ -245,7 +245,7 @@ public sealed class EventManager
         if (GetEventLadder(id) is { } ladder)
         {
             var reached = ladder.GetCompletedLevelForPoints(mPlayerLeaderboard?.StatValue ?? 0);
-            return [.. ladder.levels.Select((step, at) => new BoardBracket(StoreOffer.Say(Texts.PointsTotal, step.pointsRequired), 0, at == reached, 0) { Looks = EventPrizesDialogBox.Say(step.rewardType, step.value) })];
+            return [.. ladder.levels.Select((step, at) => new BoardBracket(Localisation.With(Texts.PointsTotal, step.pointsRequired), 0, at == reached, 0) { Looks = EventPrizesDialogBox.Say(step.rewardType, step.value) })];
         }
         if (GetEventBrackets(id) is not { } brackets) return [];
         var mine = mPlayerLeaderboard is { StatValue: > 0 } own ? BoardPlaces.BracketOf(brackets, own.Position, mLeaderboardPlayerCount) : null;

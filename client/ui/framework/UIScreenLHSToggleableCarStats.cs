@@ -3,7 +3,7 @@ public class UIScreenLHSToggleableCarStats : UIScreen
 {
     public Toggle car1Toggle, car2Toggle;
 
-    [NotBuilt("Screens show one or both of these.")] public ICarStats? carStatsWidget, carAndDriverStats;
+    public ICarStats carStatsWidget;
     private int mCarIndex;
 
     public override void OnStart()
@@ -31,11 +31,7 @@ public class UIScreenLHSToggleableCarStats : UIScreen
         Setup();
     }
 
-    protected virtual void Setup()
-    {
-        carStatsWidget?.Setup(mCarIndex);
-        carAndDriverStats?.Setup(mCarIndex);
-    }
+    protected virtual void Setup() => carStatsWidget.Setup(mCarIndex);
 
     public void SetCarIndex(int car_index) => mCarIndex = car_index;
     public int GetCarIndex() => mCarIndex;

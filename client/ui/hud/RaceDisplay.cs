@@ -68,11 +68,7 @@ public static class RaceDisplay
     {
         if (position == 1) return Localisation.Localise(Texts.Leader);
         if (car.LapsBehindLeader == 1) return Localisation.Localise(Texts.OneLapBehind);
-        if (car.LapsBehindLeader > 1)
-        {
-            StringVariableParser.intValue1 = car.LapsBehindLeader;
-            return Localisation.Localise(Texts.LapCount);
-        }
+        if (car.LapsBehindLeader > 1) return Localisation.With(Texts.LapCount, car.LapsBehindLeader);
         return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, !exactly);
     }
 

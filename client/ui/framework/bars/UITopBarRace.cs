@@ -4,7 +4,6 @@ public sealed class UITopBarPreRace : UITopBar
     public Node[] raceInfoObjects, weatherObjects, timerObjects;
     public Label trackName, totalLaps, totalTraitName, timeText;
     public Flag trackFlag;
-    [NotBuilt("The running clock says it already.")] public Slider? timeSlider;
     public Node preparingGrid;
     private ForecastPlate mForecast;
     private bool mShowTimers;
@@ -51,8 +50,7 @@ public sealed class UITopBarPreRace : UITopBar
         {
             SetupTrack(race);
             mShowTimers = settings.showTimer;
-            StringVariableParser.intValue1 = race.Laps;
-            totalLaps.Text = Localisation.Localise(Texts.LapCount);
+            totalLaps.Text = Localisation.With(Texts.LapCount, race.Laps);
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);

@@ -22,7 +22,6 @@ public class UIFrontendStatBar : UIElement
     public Node[] modifiedUpObjects, modifiedDownObjects;
     public Label tooltipDescription, statTitle, statValue, changeLabel;
     public Bar slider;
-    [NotBuilt("Bars in this look are not coloured by level.")] public Graphic? fillImage, colourBackground;
     public bool showModifiedStatValue, isDriverTooltip, isPercentage, showSign, instantSet;
     private readonly AnimatedFloat mStatBarLerp = new();
     private int mMax = 100, mMin, mLastValue = int.MinValue, mCarStat;

@@ -88,8 +88,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
             Forget();
             return;
         }
-        StringVariableParser.intValue1 = left;
-        box.Setup(Theme.Bone, "lap", Localisation.Localise(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft), Localisation.Localise(Texts.AfterThisLap));
+        box.Setup(Theme.Bone, "lap", Localisation.With(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), Localisation.Localise(Texts.AfterThisLap));
         Show(Seconds);
     }
 }

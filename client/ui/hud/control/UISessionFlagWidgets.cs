@@ -160,7 +160,6 @@ public class UISessionEndingWidget : UISessionFlagWidget
             Hide();
             return;
         }
-        StringVariableParser.intValue1 = cars;
-        box.Say(Header, Localisation.Localise(cars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing));
+        box.Say(Header, Localisation.With(cars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, cars));
     }
 }

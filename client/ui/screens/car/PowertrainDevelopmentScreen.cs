@@ -81,9 +81,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         var day = Math.Max(0, column - CustomEngineRules.FirstColumns + 1);
         if (day == 0 && column > 0) return "";
-        if (day == mCurrentDay) return Localisation.Localise(Texts.DayToday);
-        StringVariableParser.intValue1 = day + 1;
-        return Localisation.Localise(Texts.DayNumber);
+        return day == mCurrentDay ? Localisation.Localise(Texts.DayToday) : Localisation.With(Texts.DayNumber, day + 1);
     }
 
     private static ResearchState Look(Project.State state) => state switch
@@ -127,8 +125,7 @@ public static class CustomEngineBonuses
         if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), "engine", Texts.EngineModeBonus);
         if (bonus.Trait is { } trait) return (Localisation.Localise(Game.instance.traitManager.GetTrait(trait)?.name ?? Texts.Trait), "star", Texts.Trait);
         var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed") : bonus.Rel is { } sturdy ? (Texts.ReliabilityBonus, sturdy, "spanner") : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
-        StringVariableParser.intValue1 = gain;
-        return (Localisation.Localise(text), icon, Texts.EngineStatBonus);
+        return (Localisation.With(text, gain), icon, Texts.EngineStatBonus);
     }
 
     public static string AboutOf(CustomEngineBonus bonus) => Localisation.Localise(

@@ -90,8 +90,7 @@ public sealed class UICarOverview : UIElement
         topSpeed.Text = $"{speed}";
         var teams = ComputerTeams.Count + 1;
         placeInField.Setup(Workshop.PlaceInField(speed), teams, equalPosition: false, animated: true, fromZero: true);
-        StringVariableParser.intValue1 = teams;
-        placeInField.sliderText.Text += $" {Localisation.Localise(Texts.OfMaximum)}";
+        placeInField.sliderText.Text += $" {Localisation.With(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = game.player.playerChampionshipData.currentSeriesID >= game.titleDataManager.balanceDataTable.engineDevUnlockRank;
         if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, EngineLooks.Of(fitted).First, EngineLooks.Of(fitted).Second, EngineLooks.Of(fitted).Look);

@@ -18,8 +18,6 @@ public class TweetDialogBox : UIDialogBox
     public LogoSign mediaLogo;
     public Node[] traitSlots;
     public UITemporaryTrait[] traits;
-    [NotBuilt("No sponsor writes.")] public Node? sponsorObject;
-    [NotBuilt("No sponsor writes.")] public Image? sponsorLogo;
     private Action? mOnCloseAction;
 
     protected override void Layout(Ui ui)

@@ -174,8 +174,6 @@ public sealed class UIDilemmaOptionXP : UIDilemmaOutcomeBase
 {
     public override bool Setup(DilemmaOutcome outcome)
     {
-        if (outcome.XPBoth is not { } xp) return Hide();
-        StringVariableParser.intValue1 = xp;
-        return Show("upgrade", Texts.BothDrivers, $"+{Localisation.Localise(Texts.XpAmount)}", true);
+        return outcome.XPBoth is { } xp ? Show("upgrade", Texts.BothDrivers, $"+{Localisation.With(Texts.XpAmount, xp)}", true) : Hide();
     }
 }

@@ -8,7 +8,6 @@ public class NewsDialogBox : UIDialogBox
     public Node buttonContainer, openURLContainer, imageContainer;
     public Label numberOfNewsItems, openURLButtonText;
     public Image image;
-    [NotBuilt("Home is where the news comes from.")] public Node? newHomeScreenContainer;
 
     private Label mPage = null!;
     private int mCurrentNewsIndex;
@@ -107,7 +106,6 @@ public class NewsDialogBox : UIDialogBox
 public class UINewsEntry : UIElement
 {
     public Label headerLabel, contentLabel, dateLabel;
-    [NotBuilt("The picture stands at the dialog's head.")] public Image? headerImage;
 
     protected override void Layout(Ui ui) => ui.Column(words =>
     {

@@ -9,9 +9,6 @@ public class PreferencesScreen : UIScreen
     public static readonly string musicPreference = PreferenceKeys.Music, sfxPreference = PreferenceKeys.Sfx, autoManageERSPreference = PreferenceKeys.AutoManageERS;
     public static readonly string autoOpenRadioMessagesPreference = PreferenceKeys.AutoOpenRadioMessages, vibrationPreference = PreferenceKeys.VibrationLevel;
 
-    [NotBuilt("Network options are for developers only.")] public Node? debugContainer, chooseDNSContainer;
-    [NotBuilt("Network options are for developers only.")] public Dropdown? networkModeDropdown, chooseDNSDropdown;
-    [NotBuilt("Network options are for developers only.")] public Label? chooseDNSLabel, dnsInfoLabel;
     public Node languageContainer, hapticOptions, targetedAds, FBProfilePicObject, securedContainer, notSecuredContainer, hideStrategiesObject;
     public Button languageLeftButton, languageRightButton, vibrationButtonLeft, vibrationButtonRight;
     public Node[] languageCounters, vibrationCounters;

@@ -65,8 +65,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public void ShowQueue(int inPosition)
     {
         if (!IsActive()) Show(ButtonMode.OK, DialogTextType.LoginQueueText);
-        StringVariableParser.intValue1 = inPosition;
-        secondaryDescriptionLabel.Text = Localisation.Localise(Texts.LoginQueuePlace);
+        secondaryDescriptionLabel.Text = Localisation.With(Texts.LoginQueuePlace, inPosition);
     }
 
     public override void OnContinueButton()

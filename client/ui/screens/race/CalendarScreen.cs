@@ -127,14 +127,10 @@ public class CalendarScreenRace : UIElement
     public Flag flag;
     public Button detailsButton;
     public Node[] lockedObjects, openObjects;
-    [NotBuilt("Points say it.")] public Node[]? completedObjects;
-    [NotBuilt("Stands with the points.")] public Label[]? maxPoints;
-    [NotBuilt("The price button says both.")] public Node? tokenFeeObject;
-    [NotBuilt("The price button says both.")] public Label? tokenFeeLabel;
     public Node[] upcomingRaceObjects = [];
     public CircuitSign lockedTrackImage, openTrackImage;
-    [NotBuilt("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton, reenterRaceButton;
-    [NotBuilt("Only the next race can be entered.")] public Label? entryFeeLabel, prizeMoneyLabel, enterRaceTimer, raceCountdown;
+    [NotBuilt("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton;
+    [NotBuilt("Only the next race can be entered.")] public Label? prizeMoneyLabel, enterRaceTimer, raceCountdown;
     [NotBuilt("Only the next race can be entered.")] public Node[]? enterRaceObjects, raceCountdownObjects;
     protected Label lockedText = null!;
 
@@ -183,15 +179,12 @@ public class CalendarScreenRace : UIElement
         mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
         GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
         GameUtility.SetActive(enterRaceObjects, is_next_race && !mIsInQueue);
-        GameUtility.SetActive(tokenFeeObject, token_entry_fee >= 1);
-        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, token_entry_fee, UIConstants.TOKEN_ICON);
-        GameUtility.SetOptionalTextIntValue(maxPoints, total_available_points);
         GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
         if (inMode == (int)GameModes.Event) SetupEvent(offset);
         else SetupChampionship(race_index, offset);
 
         position.Text = $"{offset + 1}";
-        pointsLabel.Text = race_points is { } points ? $"{points}<color=#8F8BA0> / {StoreOffer.Say(Texts.MaximumPoints, total_available_points)}</color>" : "";
+        pointsLabel.Text = race_points is { } points ? $"{points}<color=#8F8BA0> / {Localisation.With(Texts.MaximumPoints, total_available_points)}</color>" : "";
         if (mCircuit != null)
         {
             trackName.Say(mCircuit.Name);
@@ -270,9 +263,7 @@ public class CalendarScreenRace : UIElement
 
     public void OnPaidForRace()
     {
-        Place.GoRacing();
-        Game.instance.teamManager.ClearTeams();
-        Queue.AddToQueue();
+        Queue.Enter((GameModes)mMode);
         if (UIManager.instance.currentScreen is CalendarScreen calendar) calendar.OnEnteredRace(mCircuit, mMode);
     }
 
@@ -345,11 +336,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         else mStartsIn.Say(Texts.StartsIn);
     }
 
-    protected override void SayDetails(Circuit circuit, int laps)
-    {
-        StringVariableParser.stringValue1 = Localisation.Localise(circuit.Tip);
-        details.Say(Texts.LapsAndTip, laps, StringVariableParser.stringValue1);
-    }
+    protected override void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapsAndTip, laps, Localisation.Localise(circuit.Tip));
 }
 
 /// <summary>A grid slot painted on tarmac: a line at the front with two short returns.</summary>

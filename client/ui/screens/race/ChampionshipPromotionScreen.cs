@@ -9,7 +9,6 @@ public class ChampionshipPromotionScreen : UIScreen
     public UIChampionship championship;
     public UISeries tier;
     public Label numMedalsCollected, unlocksString, newPlace, lockedNextTier, unlockedNextTier;
-    [NotBuilt("The tier that is celebrated stands at the left.")] public Label? lockedCurrentTier, unlockedCurrentTier;
     public MedalEntry[] medals;
     public Node unlocksPanel;
     public Node[] lockedObject, unlockedObject;
@@ -159,7 +158,6 @@ public class ChampionshipPromotionScreen : UIScreen
     {
         GameUtility.SetActive(lockedObject, !series_promotion);
         GameUtility.SetActive(unlockedObject, series_promotion);
-        (series_promotion ? unlockedCurrentTier : lockedCurrentTier)?.Say(Texts.Tier, series_id + 1);
         (series_promotion ? unlockedNextTier : lockedNextTier).Say(series_promotion ? Texts.TierUnlocked : Texts.TierLocked, series_id + 2);
     }
 
@@ -212,7 +210,6 @@ public class MedalEntry : UIElement
     private const string NewMedal = "New", HasMedal = "Added";
 
     public Animator animator;
-    [NotBuilt("The badge has its letter.")] public Label? classLetter;
     public ClassBadge classBackground;
     public Icon classMedal;
     private SkiaSharp.SKColor _metal;
@@ -232,7 +229,6 @@ public class MedalEntry : UIElement
         classBackground.Class = (int)championship_class;
         _metal = Medals.Colour(championship_class);
         classMedal.Color = is_on ? _metal : Theme.Ink4;
-        GameUtility.SetOptionalText(classLetter, ChampionshipLooks.Letter(championship_class));
         if (is_on) animator.SetTrigger(HasMedal);
     }
 

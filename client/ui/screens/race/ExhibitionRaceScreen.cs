@@ -3,8 +3,6 @@ using Career;
 /// <summary>The way to a race that is only about money.</summary>
 public class UIExhibitionRace : RaceKind
 {
-    [NotBuilt("All entries name what their winner gets.")] public Label? maxReward;
-
     public Label nextRaceTimer => clock;
     public Button raceButton => button;
 
@@ -16,7 +14,6 @@ public class UIExhibitionRace : RaceKind
     {
         if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
         Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, true, ChampionshipLooks.FirstPrize(GameModes.Exhibition));
-        GameUtility.SetOptionalText(maxReward, ExhibitionRaceScreen.BestResult());
     }
 
     public static void OnRaceButton()
@@ -156,10 +153,7 @@ public class ExhibitionRaceScreen : UIScreen
 
     public void OnPaidForRace()
     {
-        MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
-        Place.GoRacing();
-        Game.instance.teamManager.ClearTeams();
-        Queue.AddToQueue();
+        Queue.Enter(GameModes.Exhibition);
         ShowTravelArrangements();
     }
 

@@ -93,15 +93,10 @@ public class UIGridScreenGridEntry : UIElement
     public StripeLook teamColorSlash;
     public TyreSign tyreImage;
     public Label positionLabel, driverLastNameLabel, teamNameLabel, qualifyingPowerLabel;
-    [NotBuilt("A row has room for the last name only.")] public Label? driverFirstNameLabel;
-    [NotBuilt("Nobody sets a time: power decides.")] public Label? timeLabel;
-    [NotBuilt("The portrait takes its place.")] public Flag? flag;
     public Node qualifyingParent, rivalHighlight;
     public Button rivalButton;
     public Node[] standardBackings, highlightedBackings;
     public SkiaSharp.SKColor lightTextColor = Theme.OnBone, darkTextColor = Theme.Bone;
-    private DriverInventoryItem? mDriver;
-    private QualifyingResultsEntry? mResultsEntry;
 
     protected override void Layout(Ui ui)
     {
@@ -126,7 +121,6 @@ public class UIGridScreenGridEntry : UIElement
 
     public void Setup(QualifyingResultsEntry entry, int position, bool usesPower)
     {
-        (mResultsEntry, mDriver) = (entry, entry.driver);
         this.SetActive(!TeamSigns.IsHidden(entry.team));
         if (TeamSigns.IsHidden(entry.team)) return;
         var own = entry.team.isPlayersTeam;
@@ -135,9 +129,7 @@ public class UIGridScreenGridEntry : UIElement
         rivalHighlight.SetActive(entry.team.isRival);
         rivalButton.SetActive(entry.team.isRival);
         positionLabel.Text = $"{position}";
-        driverLastNameLabel.Text = mDriver?.lastName ?? "";
-        GameUtility.SetOptionalText(driverFirstNameLabel, mDriver?.firstName ?? "");
-        GameUtility.SetOptionalText(timeLabel, position == 1 ? "" : GameUtility.GetGapTimeText(mResultsEntry.time));
+        driverLastNameLabel.Text = entry.driver?.lastName ?? "";
         teamNameLabel.Text = entry.team.teamName;
         qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
         qualifyingParent.SetActive(usesPower);
@@ -154,8 +146,6 @@ public class UIGridScreenGridEntry : UIElement
 public class UIGridScreenDriverResult : UIElement
 {
     public Label positionLabel, driverFirstNameLabel, driverLastNameLabel, qualifyingPowerLabel;
-    [NotBuilt("The qualifying has just said what decides.")] public Label? qualifyingRevealText;
-    [NotBuilt("Nobody sets a time: power decides.")] public Label? timeLabel;
     public StripeLook teamColorImage;
     public Node qualifyingParent;
     public HeadPicture portrait;
@@ -196,7 +186,6 @@ public class UIGridScreenDriverResult : UIElement
         qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
         qualifyingParent.SetActive(usesPower);
         teamColorImage.Color = TeamColours.instance.playerColour.carColor;
-        GameUtility.SetOptionalText(timeLabel, position == 1 ? "" : GameUtility.GetGapTimeText(entry.time));
         var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.TyreOf(entry);
         tyreIcon.SetActive(tyre != (int)Compound.AllWeather);
         tyreIconAllWeather.SetActive(tyre == (int)Compound.AllWeather);

@@ -308,7 +308,6 @@ public class UIRaceRewardsChampionship : UIElement
     public Label pointsLabel, promotionPointsLabel, endGamePoints, endGameThreshold;
     public Bar[] pointsSlider, endGameSlider;
     public UIRankBadge currentRankBadge, nextRankBadge;
-    [NotBuilt("The bar takes the rank's colour itself.")] public Graphic? fillColour;
     private ClassBadge mNext = null!;
     private Node mNextTier = null!;
     private Label mRankBonus = null!;

@@ -11,7 +11,6 @@ public class PostRaceSessionScreen : UIScreen
     public Node fastestLapObject;
     public LogoSign teamLogo;
     private CircuitSign _outline = null!;
-    private static readonly string[] Layouts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -61,7 +60,7 @@ public class PostRaceSessionScreen : UIScreen
         if (session.eventDetails?.circuit is { } circuit)
         {
             trackName.Say(circuit.Name);
-            trackLayout.Text = $"{Localisation.Localise(Layouts[Math.Clamp(circuit.Layout, 0, Layouts.Length - 1)])} · {LapCount(session.lapCount)}";
+            trackLayout.Text = $"{Localisation.Localise(CircuitLooks.Layout(circuit))} · {Localisation.With(Texts.LapCount, session.lapCount)}";
             _outline.Outline = CircuitLooks.OutlineOf(circuit);
         }
         var fastest = session.GetVehicleWithFastestLap();
@@ -71,12 +70,6 @@ public class PostRaceSessionScreen : UIScreen
         driverName.Text = fastest.driver.name;
         (teamName.Text, teamLogo.Look) = (team.teamName, TeamSigns.LogoOf(team));
         lapTime.Text = GameUtility.GetLapTimeText(session.fastestLapTime);
-    }
-
-    private static string LapCount(int laps)
-    {
-        StringVariableParser.intValue1 = laps;
-        return Localisation.Localise(Texts.LapCount);
     }
 
     /// <summary>The bars of the stints find their lengths behind a cover.</summary>

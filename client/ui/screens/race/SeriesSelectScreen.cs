@@ -152,7 +152,6 @@ public class SeriesSelectScreenSeries : UIElement
 /// <summary>One class of the player's tier: its championships, and the cards that it opens.</summary>
 public class ChampionshipClassColumn : UIElement
 {
-    [NotBuilt("The badge has its letter.")] public Label? classLetter;
     public ClassBadge classBackground;
     public Icon classMedal;
     public Node unlocksPanel, linksObject;
@@ -205,7 +204,6 @@ public class ChampionshipClassColumn : UIElement
     {
         (mSeriesID, mChampionshipClass) = (series_id, championship_class);
         classBackground.Class = (int)championship_class;
-        GameUtility.SetOptionalText(classLetter, ChampionshipLooks.Letter(championship_class));
         var place = Game.instance.player.playerChampionshipData;
         classMedal.Color = place.highestClass < championship_class ? Medals.Colour(championship_class) : Theme.Mix(Theme.Ink4, Theme.Bone3, .35f);
 

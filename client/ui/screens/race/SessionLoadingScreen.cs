@@ -6,13 +6,9 @@ public class SessionLoadingScreen : UIScreen
     public Label title, loadingHint, laps, currentPointsLabel, maxPointsLabel, waitingForPlayersTimer;
     public UISessionManagerTrackDetails trackDetails;
     public UIHomeScreenCircuitDetails circuitDetails;
-    [NotBuilt("The circuit itself stands in its place.")] public UIMapController? mapController;
-    [NotBuilt("The circuit itself stands in its place.")] public Node[]? circuitPoints;
     public UIChampionship championshipWidget;
     public Node NotRacedObject, RacedObject, championshipMode, exhibitionMode, playWithFriendsMode, eventMode, wmcMode, mastersTournamentMode;
     public Node loadingContainer, waitingForPlayersContainer, loadingIcon;
-    [NotBuilt("Nothing is trained here.")] public Node? trainingParent;
-    [NotBuilt("Nothing is trained here.")] public Label? trainingObjectiveText, trainingProgressText;
     public UIPlayWithFriendsPlayerGrid pwfFriendsGrid;
     public Bar progress;
     public LoadingScreenCarImage carImage;

@@ -2,7 +2,6 @@
 public class TitleLoadingScreen : UIScreen
 {
     public Node normalPanel;
-    [NotBuilt("There is one look only.")] public Node? formulaEPanel;
     public Bar progressBar;
     public Label progressLabel;
 

@@ -6,13 +6,8 @@ public class UITyreEntryFrontend : UIElement
     public Label tyreSetName, planText, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreSign tyreRenderColor;
     public Segments speedSlider;
-    [NotBuilt("A sign says that the strategy helps.")] public Segments? performanceBoost;
     public Node facts, waterLevelContainer, speedContainer, isRecommendedObject;
     public Node[] warningObject, statBoost;
-
-    /// <summary>Slick, light tread, heavy tread, all weather.</summary>
-    [NotBuilt("The drawn tyre has its tread.")] public Node[]? treadImages;
-    [NotBuilt("The drawn tyre has its colour.")] public Graphic? tyreColourOverlay;
     private Compound mCompound = Compound.Soft;
     private int mVehicleIndex = -1;
     private SkiaSharp.SKColor mDefaultStatColor;

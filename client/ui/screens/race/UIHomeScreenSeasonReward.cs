@@ -1,7 +1,6 @@
 /// <summary>How much the player has raced this week, in a small line: nothing waits at any number of races.</summary>
 public class UIHomeScreenSeasonReward : UIElement
 {
-    [NotBuilt("A bar would promise something at its end.")] public Bar? races;
     public Label racesCompleted;
 
     protected override void Layout(Ui ui) =>

@@ -51,8 +51,7 @@ public class UnlocksDialogBox : UIDialogBox
     private static void Fill(Node block, Label title, Component[] cards, int count, string one, string many)
     {
         block.SetActive(count > 0);
-        StringVariableParser.intValue1 = count;
-        title.Text = Localisation.Localise(count == 1 ? one : many);
+        title.Text = Localisation.With(count == 1 ? one : many, count);
         for (var i = 0; i < cards.Length; i++) cards[i].SetActive(i < count);
     }
 

@@ -158,15 +158,9 @@ public static class ChampionshipLooks
     public static string Unlocks(int drivers, int strategies)
     {
         var parts = new List<string>(2);
-        if (drivers > 0) parts.Add(Counted(drivers, Texts.OneDriverUnlocked, Texts.DriversUnlocked));
-        if (strategies > 0) parts.Add(Counted(strategies, Texts.OneStrategyUnlocked, Texts.StrategiesUnlocked));
+        if (drivers > 0) parts.Add(Localisation.With(drivers == 1 ? Texts.OneDriverUnlocked : Texts.DriversUnlocked, drivers));
+        if (strategies > 0) parts.Add(Localisation.With(strategies == 1 ? Texts.OneStrategyUnlocked : Texts.StrategiesUnlocked, strategies));
         return string.Join(" · ", parts);
-    }
-
-    private static string Counted(int count, string one, string many)
-    {
-        StringVariableParser.intValue1 = count;
-        return Localisation.Localise(count == 1 ? one : many);
     }
 }
 

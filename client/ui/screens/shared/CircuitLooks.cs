@@ -15,6 +15,8 @@ public static class CircuitLooks
 
     private static readonly string[] Climates = [Texts.ClimateModerate, Texts.ClimateCool, Texts.ClimateWarm, Texts.ClimateDry, Texts.ClimateTropical, Texts.ClimateDesert];
 
+    private static readonly string[] Layouts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
+
     /// <summary>The road's middle as it is raced on; null for a place that nobody has built.</summary>
     public static OutlineArt.Outline? OutlineOf(CircuitEntry? circuit) => circuit == null ? null
         : OutlineArt.Named(circuit.Outline) ?? Outlines.GetOrAdd((circuit.CircuitEnum, circuit.Layout), static place =>
@@ -32,5 +34,6 @@ public static class CircuitLooks
         SimContent.GetLapCount((SimCircuit.ECircuit)circuit.CircuitEnum, circuit.Layout, (RaceSessionLength)raceLength);
 
     public static string Tyre(int compound) => (uint)compound < (uint)Tyres.Length ? Tyres[compound] : "";
+    public static string Layout(CircuitEntry circuit) => Layouts[Math.Clamp(circuit.Layout, 0, Layouts.Length - 1)];
     public static string Climate(int climate) => Climates[Math.Clamp(climate, 0, Climates.Length - 1)];
 }

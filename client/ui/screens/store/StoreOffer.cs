@@ -40,10 +40,4 @@ public class StoreOffer
         item.SetActive(Cosmetic != null && Car == null);
         if (Cosmetic is var (type, id) && Car == null) item.Setup(id, type);
     }
-
-    public static string Say(string text, int number)
-    {
-        StringVariableParser.intValue1 = number;
-        return Localisation.Localise(text);
-    }
 }

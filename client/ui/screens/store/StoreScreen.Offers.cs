@@ -65,10 +65,10 @@ public partial class StoreScreen
         if (item.bundle?.MN is > 0 and var money)
         {
             offer.Title = $"{money * (long)UIConstants.MONEY_MULTIPLIER:N0}";
-            if (fee > 0 && money / fee > 1) offer.Text = StoreOffer.Say(Texts.PaysForRaces, money / fee);
+            if (fee > 0 && money / fee > 1) offer.Text = Localisation.With(Texts.PaysForRaces, money / fee);
         }
         else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{tokens:N0}";
-        else if (item.bundle?.IR is > 0 and var steps) offer.Text = StoreOffer.Say(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
+        else if (item.bundle?.IR is > 0 and var steps) offer.Text = Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
         return offer;
     });
 

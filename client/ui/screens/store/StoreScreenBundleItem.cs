@@ -72,7 +72,7 @@ public class StoreScreenBundleItem : StoreOffer
         : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Contents.FirstOrDefault().Text ?? "";
 
     /// <summary>Each with its sign, as long as they fit on a line.</summary>
-    private static string DescribeMaterials(int?[] materials, int all) => materials.Count(amount => amount > 0) > 4 ? Say(Texts.MaterialsCount, all)
+    private static string DescribeMaterials(int?[] materials, int all) => materials.Count(amount => amount > 0) > 4 ? Localisation.With(Texts.MaterialsCount, all)
         : string.Join("  ", materials.Index().Where(kind => kind.Item > 0).Select(kind => $"{DevelopmentItem.DevIcon[kind.Index]} {kind.Item}"));
 
     private static IEnumerable<string> Currencies(StoreBundle bundle)

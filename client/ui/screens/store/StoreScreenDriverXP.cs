@@ -7,8 +7,8 @@ public sealed class StoreScreenDriverXP : StoreOffer
     {
         var career = Game.instance.titleDataManager.career;
         var boost = DriverRules.GetExperienceBoost(career, driver.itemId, driver.state);
-        var (gain, levels) = (Say(Texts.DriverExperience, boost), DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
-        if (levels > 0) gain += $", {Say(Texts.NewLevel, driver.level + levels + 1)}";
+        var (gain, levels) = (Localisation.With(Texts.DriverExperience, boost), DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
+        if (levels > 0) gain += $", {Localisation.With(Texts.NewLevel, driver.level + levels + 1)}";
         (Title, Text, Icon, Colour, Crate) = (driver.name, gain, "helmet", Theme.Hex("D08A4A"), true);
         Price = new() { title = "KRD_Shared_10000565", tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
         Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);

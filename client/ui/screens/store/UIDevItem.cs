@@ -9,7 +9,6 @@ public class UIDevItem : UIElement
     public Label devItemAmout, rarityText;
     [NotBuilt("Only large cards have it.")] public Label devItemName, lockedUntilSeries, lockedUntilClass;
     [NotBuilt("Only large cards have it.")] public Graphic[] rarityColour;
-    [NotBuilt("Only large cards have it.")] public Node epicGlow;
     [NotBuilt("Only large cards have it.")] public PrizePicture icon;
     [NotBuilt("Only large cards have it.")] public ClassBadge lockedUntilClassBackground;
 
@@ -35,7 +34,6 @@ public class UIDevItem : UIElement
     {
         if (inValue == 0) NoDevItem(devItemAmout, inDevItem);
         else GameUtility.SetOptionalTextIntValueWithSign(devItemAmout, inValue, DevelopmentItem.DevIcon[inDevItem], false, GameUtility.NumberMode.Abbreviation);
-        GameUtility.SetActive(epicGlow, DevelopmentItem.GetDevItemRarityValue(inDevItem) == 2);
         if (icon != null) (icon.Icon, icon.Colour) = (Signs[inDevItem], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(inDevItem), SKColors.White, .25f));
         Show(inDevItem);
     }

@@ -179,11 +179,8 @@ public class UIHomeScreenScouting : Component
 
     public void Lay(Tile on) => interestedDriversCountLabel = on.text;
 
-    public void Refresh()
-    {
-        StringVariableParser.intValue1 = Game.instance.inventoryManager.GetAllValidUnhiredDriversCount();
-        interestedDriversCountLabel.Text = Localisation.Localise(Texts.HomeOpenToTalks);
-    }
+    public void Refresh() =>
+        interestedDriversCountLabel.Text = Localisation.With(Texts.HomeOpenToTalks, Game.instance.inventoryManager.GetAllValidUnhiredDriversCount());
 }
 
 /// <summary>What the factory is doing: who is free, or how long the work in hand still takes.</summary>

@@ -130,20 +130,14 @@ public class MyTeamScreen : UIScreen, IHasMode
         mEngineerPanel.SetActive(factory && game.headquarters.engineerManager.engineer != null);
         engineer.SetupLeadEngineer();
         sponsors.Refresh();
-        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, Opens(factory, game.titleDataManager.balanceDataTable.staffUnlockTier) ?? Number(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())));
+        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, Opens(factory, game.titleDataManager.balanceDataTable.staffUnlockTier) ?? Localisation.With(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())));
         staffTile.button.Interactable = factory;
         strategyTile.SetActive(UIStrategy.AreOpen);
         strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
             string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
         renewButton.SetActive(UIHomeScreenDrivers.State().OutOfContract);
 
-        static string? Opens(bool open, int tier) => open ? null : Number(Texts.HomeOpensInTier, tier + 1);
-
-        static string Number(string text, int number)
-        {
-            StringVariableParser.intValue1 = number;
-            return Localisation.Localise(text);
-        }
+        static string? Opens(bool open, int tier) => open ? null : Localisation.With(Texts.HomeOpensInTier, tier + 1);
     }
 }
 

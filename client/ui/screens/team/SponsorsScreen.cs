@@ -355,18 +355,12 @@ public class UIHomeScreenSponsors : Component
         var data = Game.instance.userDataManager.sponsorData;
         var open = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
         var over = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
-        var text = !open ? Words(Texts.HomeOpensInTier, opens + 1)
-            : over ? Words(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
-            : data.state == SponsorState.Choosing ? Words(Texts.HomeSponsorOffers)
-            : data.state == SponsorState.Locked ? Words(Texts.SponsorPaid)
-            : $"{Words(Texts.SponsorPaysIn)} {RaceClock.Text(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
+        var text = !open ? Localisation.With(Texts.HomeOpensInTier, opens + 1)
+            : over ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
+            : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
+            : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
+            : $"{Localisation.Localise(Texts.SponsorPaysIn)} {RaceClock.Text(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
         tile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, text, open && (over && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = open;
-    }
-
-    private static string Words(string text, int number = 0)
-    {
-        StringVariableParser.intValue1 = number;
-        return Localisation.Localise(text);
     }
 }

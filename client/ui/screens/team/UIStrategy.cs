@@ -75,7 +75,6 @@ public class UIStrategyOption : UIStrategy
     public Button selectButton, swapButton, banButton;
     public Node[] selectedObjects, otherDriverObjects, banSelectedObjects;
     public Label otherDriverName, lockedTier;
-    [NotBuilt("The badge has its letter.")] public Label? lockedClass;
     public ClassBadge classBackground;
     public Node lockedObject, bannedButtonObject;
     private DriverStrategyOptionsScreen? mScreen;
@@ -131,7 +130,6 @@ public class UIStrategyOption : UIStrategy
         {
             var (series, place) = UIDriver.FirstPlaceOpen(item.UnlockSeries, item.UnlockClass);
             lockedTier.Say(Texts.Tier, series + 1);
-            lockedClass?.Say(ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
             classBackground.SetActive(place < (int)ChampionshipData.ChampionshipClass.Count);
             classBackground.Class = place;
         }
