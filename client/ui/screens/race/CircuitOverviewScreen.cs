@@ -103,7 +103,7 @@ public class CircuitOverviewScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (UIManager.instance is { isChangingScreen: false } ui) ui.ChangeScreenFull(UIScreenType.TyreSelectScreen, UIManager.ScreenTransition.None, 0);
+        if (PostRace.CanGoOn) UIManager.instance.ChangeScreen(UIScreenType.TyreSelectScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
 }
