@@ -18,7 +18,8 @@ public class ContractNegotiationScreen : UIScreen
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
     public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, taste;
-    private Node mLastOffer = null!, mRoomOfOther = null!;
+    private Node mRoomOfOther = null!;
+    private Label mAboutOffer = null!;
 
     private DriverInventoryItem mDriver = null!;
     private ContractBalanceData mContractBalanceData = new();
@@ -59,12 +60,9 @@ public class ContractNegotiationScreen : UIScreen
         });
         page.Upper(answer =>
         {
-            answer.Column(last =>
-            {
-                last.Heading(Texts.YourLastOffer);
-                last.Add(out offer).Tall(62);
-            }, 0).Fit().As(out mLastOffer);
-            answer.Add(out demands).Grow();
+            answer.Heading(out mAboutOffer);
+            answer.Add(out offer).Tall(62);
+            answer.Column(line => (demands = line.Node.Add<UIDriverDemands>()).LayLine(line), 0, Align.Centre).Grow();
             answer.Row(row =>
             {
                 row.Icon("chat", 18, Ink.Faint);
@@ -200,9 +198,8 @@ public class ContractNegotiationScreen : UIScreen
         ContractLooks.ShowPatience(patience, mDriver);
         finalOffer.SetActive(mDriver.patience == 1);
         var rating = mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
-        // What he makes of an offer is only known once he has had one.
-        mLastOffer.SetActive(rating > 0);
-        demands.Setup(mDriver.data, inLine: rating > 0);
+        mAboutOffer.Say(rating > 0 ? Texts.YourLastOffer : Texts.NoOfferYet);
+        demands.Setup(mDriver.data);
         if (instant) offer.Show(rating, mDriver.dealPoint);
         else
         {
@@ -351,61 +348,50 @@ public class UIContractScreenCarQuality : UIContractScreenSelection
     }
 }
 
-/// <summary>What a driver asks for. The player's terms are ticked off as soon as they are good enough.</summary>
+/// <summary>What a driver asks for.</summary>
 public class UIDriverDemands : UIElement
 {
     private static readonly string[] Names = [Texts.SigningCost, Texts.TermStaff, Texts.TermLength];
 
-    public readonly Label[] values = new Label[3], valuesInLine = new Label[3];
-    private readonly Icon[] mTicks = new Icon[3];
-    private Node mRows = null!, mLine = null!;
+    public readonly Label[] values = new Label[3];
     private (int Cost, int Staff, int Races) mAsks;
 
-    protected override void Layout(Ui ui)
+    public void LayRows(Ui rows)
     {
-        ui.Column(rows =>
+        rows.Heading(Texts.WouldSignFor);
+        for (var i = 0; i < Names.Length; i++)
         {
-            rows.Heading(Texts.WouldSignFor);
-            for (var i = 0; i < Names.Length; i++)
+            if (i > 0) rows.Line();
+            var demand = i;
+            rows.Row(row =>
             {
-                if (i > 0) rows.Line();
-                Demand(rows, i);
-            }
-        }, 0).Fill().As(out mRows);
-        ui.Column(line =>
-        {
-            line.Words(Texts.AsksAbout);
-            line.Row(row =>
-            {
-                for (var i = 0; i < Names.Length; i++) row.Name(out valuesInLine[i]);
-            }, 20);
-        }, 0, Align.Centre).Fill().As(out mLine);
+                row.Words(Names[demand]).Grow();
+                row.Name(out values[demand]);
+            }, 12).Grow();
+        }
     }
 
-    private void Demand(Ui rows, int demand) => rows.Row(row =>
+    /// <summary>Short, where something else matters more.</summary>
+    public void LayLine(Ui line)
     {
-        row.Words(Names[demand]).Grow();
-        row.Icon(out mTicks[demand], "check", 18, Ink.Good).Hidden();
-        row.Name(out values[demand]);
-    }, 12).Grow();
+        line.Words(Texts.AsksAbout);
+        line.Row(row =>
+        {
+            for (var i = 0; i < values.Length; i++) row.Name(out values[i]);
+        }, 20);
+    }
 
-    /// <param name="inLine">Short, where something else matters more.</param>
-    public void Setup(DriverBalanceData driver, bool inLine = false)
+    public void Setup(DriverBalanceData driver)
     {
         mAsks = ContractLooks.Demands(driver);
-        foreach (var labels in new[] { values, valuesInLine })
-            (labels[0].Text, labels[1].Text, labels[2].Text) = (ContractLooks.Money(mAsks.Cost), ContractLooks.Staff(mAsks.Staff), ContractLooks.Races(mAsks.Races));
-        mRows.SetActive(!inLine);
-        mLine.SetActive(inLine);
+        (values[0].Text, values[1].Text, values[2].Text) = (ContractLooks.Money(mAsks.Cost), ContractLooks.Staff(mAsks.Staff), ContractLooks.Races(mAsks.Races));
     }
 
+    /// <summary>Lights up what the player's terms already meet.</summary>
     public void Tick(int cost, int staff, int races)
     {
         foreach (var (enough, i) in new[] { (cost >= mAsks.Cost, 0), (staff >= mAsks.Staff, 1), (races <= mAsks.Races, 2) })
-        {
-            mTicks[i].SetActive(enough);
-            values[i].Color = valuesInLine[i].Color = enough ? Theme.Good : Theme.Bone;
-        }
+            values[i].Color = enough ? Theme.Good : Theme.Bone;
     }
 }
 

@@ -111,7 +111,7 @@ public class DriverDetailsScreen : UIScreen
             }, 0).Grow().As(out yourDriverPanel);
             upper.Column(approach =>
             {
-                approach.Add(out demands).Grow();
+                approach.Column(rows => (demands = rows.Node.Add<UIDriverDemands>()).LayRows(rows), 0).Grow();
                 approach.Row(wish =>
                 {
                     wish.Icon("chat", 18, Ink.Faint);
