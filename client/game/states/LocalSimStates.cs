@@ -13,8 +13,11 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     protected static void GoTo(EGameState next, GameStateManager.StateChangeType how = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
         Run.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
 
-    /// <summary>A quick race keeps nobody waiting for the sake of it.</summary>
-    protected static float Pace => Host.quickRace == null ? 1 : 4;
+    /// <summary>Races after which the way to the grid is no news any more.</summary>
+    private const int KnowsTheWay = 10;
+
+    /// <summary>A quick race keeps nobody waiting for the sake of it, nor does any race whoever has seen it often enough.</summary>
+    protected static float Pace => Host.quickRace != null || Run.playerRank.numTotalRaces >= KnowsTheWay ? 4 : 1;
 
     public override void OnEnter(bool fromSave)
     {
@@ -53,6 +56,9 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
 {
     private const float Wait = 7;
 
+    /// <summary>In which the field comes together.</summary>
+    public static float Seconds => Wait / Pace;
+
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
@@ -63,8 +69,8 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     public override void Update()
     {
         base.Update();
-        mStateTime += Clock.Delta * Pace;
-        if (IsOver(Wait)) GoToLoadResources();
+        mStateTime += Clock.Delta;
+        if (IsOver(Seconds)) GoToLoadResources();
     }
 
     public static void GoToLoadResources()
@@ -143,7 +149,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         base.Update();
         if (GiveUpWithoutTeams()) return;
         Map.Update();
-        if (IsCounting) mStateTime += Clock.Delta * (mHasChosenTyres ? Pace : 1);
+        if (IsCounting) mStateTime += Clock.Delta * (mHasChosenTyres && Host.quickRace != null ? Pace : 1);
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
 
         var remaining = mTyreSelectTime - mStateTime;
@@ -241,9 +247,16 @@ public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, 
 }
 
 public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSimPostQualifyingState)
-    : LocalSimGridState(inType, UIScreenType.GridScreen, 7, inType + 1)
+    : LocalSimGridState(inType, UIScreenType.GridScreen, Stays, inType + 1)
 {
-    private const float fadedIn = 2;
+    private const float fadedIn = 2, Stays = 7;
+
+    /// <summary>Nobody else waits for the start. A moment is left for what the race still needs.</summary>
+    public override void OnContinueButton()
+    {
+        base.OnContinueButton();
+        if (mStateTime >= 0) mStateTime = Math.Max(mStateTime, Stays - .5f);
+    }
 
     public override void OnEnter(bool fromSave)
     {

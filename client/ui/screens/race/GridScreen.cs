@@ -4,7 +4,7 @@ using Career;
 public class GridScreen : UIScreen
 {
     private const int Cars = 20;
-    private const float Step = 26.5f, EntryWidth = 300;
+    private const float Step = 26.5f, EntryWidth = 300, ResultHeight = 200;
 
     /// <summary>How both cars of a team came out of the qualifying.</summary>
     public record struct TeamQualifyingResult(Team Team, DriverInventoryItem? Driver1, float Driver1Delta, DriverInventoryItem? Driver2, float Driver2Delta,
@@ -14,6 +14,9 @@ public class GridScreen : UIScreen
     public UIGridScreenGridEntry[] gridEntry;
     public UIGridScreenDriverResult[] driverResult;
     public UIGridScreenBonusObjective bonusObjective;
+
+    /// <summary>To the lights at once, where no other player waits for them.</summary>
+    public Button continueButton;
     private readonly int[] mPlayerDriverIndex = [-1, -1];
     private int pdiIndex;
 
@@ -25,9 +28,16 @@ public class GridScreen : UIScreen
         page.Ui.Box(grid => gridEntry = grid.Many<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600).As(out gridEntryRoot);
         for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.TopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
         driverResult = page.Ui.Many<UIGridScreenDriverResult>(2);
-        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(220, 92 + i * 232, EntryWidth * 2 + 64, 24);
-        page.Ui.Add(out bonusObjective).Along(60, 556, EntryWidth * 2 + 64, 24);
+        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(ResultHeight, 92 + i * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
+        page.Ui.Add(out bonusObjective).Along(56, 92 + 2 * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
+        page.Main(out continueButton, Texts.StartTheRace);
     });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        continueButton.Clicked.Add(() => UIGame.Current.Continue());
+    }
 
     public override void OnEnter()
     {
@@ -35,6 +45,8 @@ public class GridScreen : UIScreen
         dontAddToBackStack = true;
         // Among friends no sponsor asks for anything.
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
+        // The page stands a moment before its state.
+        continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
         SetupTeams();
         Run(DriveBy());

@@ -36,7 +36,7 @@ public class MatchmakingScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         (mError, mTimeOnEnter, mShown) = (MatchMakingError.None, Clock.Time, -1);
-        searchingList.Setup();
+        searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
         cancelButton.Interactable = true;
         // The next step of the first races waits behind this page.
         cancelButton.SetActive(!Game.instance.localSimManager.isTrial);

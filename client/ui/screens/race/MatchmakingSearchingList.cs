@@ -13,11 +13,21 @@ public class MatchmakingSearchingList : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row => _places = row.Many<SearchingForPlayerWidget>(Places), 8).Fill();
 
-    public void Setup()
+    /// <param name="within">Seconds after which the race goes on with a full grid, where that is known.</param>
+    public void Setup(float? within = null)
     {
         for (var i = 0; i < _places.Length; i++) _places[i].Setup(i + 1);
         StopRoutines();
-        Run(Search());
+        Run(within is { } seconds ? FillUp(seconds) : Search());
+    }
+
+    private IEnumerator<Wait> FillUp(float seconds)
+    {
+        for (var i = 0; i < _places.Length; i++)
+        {
+            SetReady(i);
+            yield return Wait.Seconds(seconds * .8f / _places.Length);
+        }
     }
 
     private static int Seed()
