@@ -13,7 +13,7 @@ public sealed class MultiplayerSetupManager : MatchStage
         mSetupLoop = Loop(Settings(MessageType.MATCH_command_Setup, 2, 0, [MessageType.MATCH_response_Setup]));
         mSetupLoop.settings.mode = MultiplayerLoopMode.UntilReceived;
         mPingSetupLoop = Loop(Settings(MessageType.PING_Setup, 2, 90,
-            [.. ends, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
+            [.. ends, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
         mPingPreRaceLoop = Loop(Settings(MessageType.PING_PreRace, 5, 60, ends));
 
         MultiplayerMessageLoopSettings Settings(MessageType asks, float interval, float limit, MessageType[] answers) => new()
@@ -105,6 +105,8 @@ public sealed class MultiplayerSetupManager : MatchStage
             case MessageType.MATCH_response_Setup:
                 if (status <= MPManagerSetupStatus.WaitGameModeData) SetStatus(MPManagerSetupStatus.SetupComplete);
                 break;
+            // All have chosen their tyres, so everything comes sooner.
+            case MessageType.MATCH_response_ResourceData: Client.time.sync.SetupSyncedTime(inPacket.ReadBody<MSG_Response_ResourceData>()); break;
             case MessageType.MATCH_response_Setup_QualifyingResults:
                 Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket).qualifyingResults);
                 AskFor(PingSetupStage.FrequentData);

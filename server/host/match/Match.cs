@@ -15,6 +15,9 @@ public sealed record MatchTimes
     /// <summary>Nor longer than this once half of them are there: the others still have the time in which tyres are chosen.</summary>
     public double Stragglers { get; init; } = 20;
     public double Setup { get; init; } = 30;
+
+    /// <summary>Once everybody has chosen his tyres the cars are still seen on their fast laps for so long.</summary>
+    public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
     public double BeforeLights { get; init; } = 1;
     public double Lights { get; init; } = 6.5;
@@ -40,7 +43,7 @@ public sealed class Match
         public string Player => player;
         public volatile PlayerSession? Session;
         public double Heard;
-        public bool HasLoaded, HasLeft, IsAway;
+        public bool HasLoaded, HasChosen, HasLeft, IsAway;
         public short[] Tyres = new short[2];
     }
 
@@ -63,7 +66,7 @@ public sealed class Match
     private MSG_Response_ResourceData? _timetable;
     private RSPPlayerQualifyingData[]? _grid;
     private MSG_Wrapper_OnSetupTeams? _news;
-    private bool _isStoring, _isRunning;
+    private bool _isBroughtForward, _isStoring, _isRunning;
 
     private MatchTimes Times => _options.Times;
 
@@ -180,7 +183,7 @@ public sealed class Match
         switch (_stage)
         {
             case Stage.Loading when HasLoaded(now):
-                SetTimetable(now);
+                SetTimetable(now, now + Times.Setup);
                 _stage = Stage.Setup;
                 break;
             case Stage.Setup when now >= _setupEnd:
@@ -212,18 +215,27 @@ public sealed class Match
         return there == _places.Length || now - _opened > Times.Loading || now - _halfLoaded > Times.Stragglers;
     }
 
-    private void SetTimetable(double now)
+    private void SetTimetable(double start, double setupEnd)
     {
-        _setupEnd = now + Times.Setup;
+        _setupEnd = setupEnd;
         var (grid, lights) = (_setupEnd + Times.Grid, _setupEnd + Times.Grid + Times.BeforeLights);
         _raceStart = lights + Times.Lights;
         _timetable = new()
         {
-            setupStartTimeSynced = Milliseconds(now), setupEndTimeSynced = Milliseconds(_setupEnd), qualifyingEndTimeSynced = Milliseconds(grid),
+            setupStartTimeSynced = Milliseconds(start), setupEndTimeSynced = Milliseconds(_setupEnd), qualifyingEndTimeSynced = Milliseconds(grid),
             gridLightsStartTimeSynced = Milliseconds(lights), raceStartTimeSynced = Milliseconds(_raceStart), playerData = _plan.Teams,
         };
 
         static long Milliseconds(double time) => (long)(time * 1000);
+    }
+
+    /// <summary>Nobody waits for a clock when all have chosen.</summary>
+    private void BringForward(double now)
+    {
+        if (_stage != Stage.Setup || _setupEnd - now <= Times.Qualifying || !Array.TrueForAll(_places, place => place.HasChosen || place.HasLeft)) return;
+        SetTimetable(_timetable!.setupStartTimeSynced / 1000.0, now + Times.Qualifying);
+        _isBroughtForward = true;
+        ToAll(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable));
     }
 
     /// <summary>Tyres are chosen: who stands where?</summary>
@@ -301,8 +313,9 @@ public sealed class Match
                 break;
             case MessageType.MATCH_command_Setup:
                 var choice = packet.ReadBody<MSG_ORDER_Setup>();
-                if (_stage <= Stage.Setup) place.Tyres = [Known(choice.car1TyreOption), Known(choice.car2TyreOption)];
+                if (_stage <= Stage.Setup) (place.Tyres, place.HasChosen) = ([Known(choice.car1TyreOption), Known(choice.car2TyreOption)], true);
                 from.Send(MessageType.MATCH_response_Setup, NetworkMessage.Of(new MSG_ACK_Setup()));
+                BringForward(_server.Now);
                 break;
             case MessageType.CHAT_command_SetChatEntry:
                 var smiley = packet.ReadBody<MSG_Chat_SetChatEntry>().chatEntry;
@@ -331,6 +344,8 @@ public sealed class Match
     /// <summary>What the player says he still lacks, as it is now.</summary>
     private void SendSetup(PlayerSession to, PingSetupStage stage)
     {
+        // Whoever has missed it would come late to the grid.
+        if (_isBroughtForward && _stage == Stage.Setup) to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable!));
         if (_news == null) return;
         if (_stage >= Stage.Race)
             (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
