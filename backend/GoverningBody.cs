@@ -20,8 +20,8 @@ public static class GoverningBody
         {
             // Next week's ban is still voted on: a game that runs over the turn finds no running one and asks again.
             PublicBanEvents = [Public(server, session, week)],
-            // Next week's picks are made under next week's entry.
-            T7BanEvents = [.. Enumerable.Range(week, 3).Select(w => EndGame(server, session, w, w == week))],
+            // Next week's picks are made under next week's entry, in which games see the last one.
+            T7BanEvents = [.. Enumerable.Range(week, 2).Select(w => EndGame(server, session, w, w == week))],
         };
     }
 

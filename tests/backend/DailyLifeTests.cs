@@ -100,7 +100,7 @@ public class DailyLifeTests
         {
             call.Player.Set("CustomEngine", new CustomEngine());
         });
-        var own = Schedule(career).T7BanEvents[1].BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId);
+        var own = Schedule(career).T7BanEvents[^1].BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId);
         Assert.Equal("", own.BannedStratId);
 
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC7" }));
