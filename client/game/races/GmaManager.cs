@@ -228,6 +228,9 @@ public sealed partial class GmaManager
     public GmaBannedT7Strat[] Tier7BannedStrats => mCurrentT7BanEvent?.BannedT7Strats ?? [];
     public bool PlayerHasUnassignedStrat => mPlayerCanSelectT7Stat;
 
+    /// <summary>What the player has chosen for next week; empty before that.</summary>
+    public string PlayersNextBan => mNextT7BanEvent is { } next && mPlayerGmaData is { } own && own.LastSubmittedT7BanEnd == next.BanEndTime ? own.LastSubmittedT7Strat : "";
+
     // ---- What the player does ----
 
     public void CheckCanSelectStratToBan()
@@ -249,6 +252,7 @@ public sealed partial class GmaManager
             mPlayerGmaData ??= new();
             (mPlayerGmaData.LastSubmittedT7BanEnd, mPlayerGmaData.LastSubmittedT7Strat) = (mNextT7BanEvent?.BanEndTime ?? 0, stratId ?? "");
             mPlayerCanSelectT7Stat = false;
+            OpenPage?.SetupPage();
         }, waits: true);
     }
 

@@ -26,6 +26,8 @@ public class GMAOverviewScreen : UIScreen
     public Toggle publicVotePageToggle, tier7PageToggle;
     public GMAIntroduction GMAIntroductionTutorial;
 
+    private Label mNextBan = null!;
+    private Node mNextBanObject = null!;
     private readonly AnimatedFloat mRadialFillLerp = new();
     private GmaManager mGmaManager = null!;
     private Page mCurrentPage;
@@ -111,6 +113,11 @@ public class GMAOverviewScreen : UIScreen
                 locked.Icon("lock", 18, Ink.Faint);
                 locked.Body(out _, Texts.TopTierBansInfo).Grow();
             }, 10).Along(48, 62).As(out tier7LockedObject);
+            right.Row(own =>
+            {
+                own.Icon("check", 18, Ink.Good);
+                own.Text(out mNextBan, "", Cut.NameM, Ink.Good).Grow();
+            }, 10).Along(48, 62).As(out mNextBanObject);
             right.Scroll(out _, list => tier7BannedStrats = list.Many<UITier7BannedStrategy>(MostPicks), 8).Fill(0, 118, 16).As(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
@@ -128,6 +135,8 @@ public class GMAOverviewScreen : UIScreen
     {
         base.OnEnter();
         mGmaManager = Game.instance.gmaManager;
+        // Whoever has just banned something sees it here.
+        if (UIManager.instance.previousScreenName == nameof(DriverStrategyOptionsScreen)) mCurrentPage = Page.Tier7;
         publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
         tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
         GMAIntroductionTutorial.Offer();
@@ -220,6 +229,10 @@ public class GMAOverviewScreen : UIScreen
             SayPercentage(publicBannedStratPercent, mGmaManager.PublicBannedStratPercent);
         }
         UITier7BannedStrategy.Show(tier7BannedStrats, picked ? mGmaManager.Tier7BannedStrats : []);
+        var next = mGmaManager.PlayersNextBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
+        mNextBanObject.SetActive(next != null);
+        StringVariableParser.stringValue1 = Localisation.Localise(next?.name);
+        mNextBan.Say(Texts.YourNextBan);
         tier7TimerObject.SetActive(picked);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopTier);
         currentPublicBanObject.SetActive(voted);

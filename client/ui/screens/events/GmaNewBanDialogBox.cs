@@ -15,7 +15,7 @@ public class GmaNewBanDialogBox : UIDialogBox
     private readonly Label[] mShares = new Label[2];
     private BanType mBanType;
 
-    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(out titleText);
         dialog.Body(out descriptionText);
@@ -23,8 +23,8 @@ public class GmaNewBanDialogBox : UIDialogBox
         {
             vote.Add(out strategy).Fill(0, 0, 0, 36);
             voteOption = [Share(vote, 0), Share(vote, 1)];
-        }).Grow().As(out publicBanObject);
-        dialog.Content.Column(picks => t7BannedStrategy = picks.Many<UITier7BannedStrategy>(MostPicks), 8).Grow().As(out t7BanObject);
+        }).Tall(340).As(out publicBanObject);
+        dialog.Content.Column(picks => t7BannedStrategy = picks.Many<UITier7BannedStrategy>(MostPicks), 8).As(out t7BanObject);
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
 

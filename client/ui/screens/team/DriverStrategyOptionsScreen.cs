@@ -90,6 +90,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         (mStratToBan, mHasInitialisedOptions, mDirtyFlag, mLastSecond) = (null, false, false, -1);
         base.OnEnter();
         continueButtonInteractable = !IsBanning;
+        // Once it is chosen, the way back leads to where the question came from.
+        dontAddToBackStack = IsBanning;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
         GameUtility.SetActive(viewEnginesButton, !IsBanning);
