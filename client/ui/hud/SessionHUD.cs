@@ -33,6 +33,9 @@ public class SessionHUD : UIScreen, IGridLights
     public Button ToggleDriverButton, CameraOptionsButton, MenuOptionsButton;
     public ChatWidget chat;
 
+    /// <summary>The buttons' upper edge, and what stands right of the chat's.</summary>
+    private const float Edge = 16, BesideChat = 3 * 56;
+
     private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
     private Node mControl = null!, mFeed = null!, mButtons = null!;
     private float mAmbienceVolume, mStoppedFor;
@@ -72,7 +75,7 @@ public class SessionHUD : UIScreen, IGridLights
                 sessionDriverWidgets = consoles.Many<UISessionDriverWidget>(2);
                 foreach (var console in sessionDriverWidgets) new Placed(console.Node).Grow();
             });
-            // In narrow windows smileys are chosen over lap and weather.
+            // In narrow windows the choice of smileys lies over lap and weather.
             mButtons.MoveToFront();
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
@@ -192,7 +195,9 @@ public class SessionHUD : UIScreen, IGridLights
         infoHUD.SetActive(near && !ShowsPlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
-        followedCar.OnUpdate(below: rivalStandings.isShown ? 288 : 204);
+        var below = rivalStandings.isShown ? 288 : 204;
+        followedCar.OnUpdate(below);
+        chat.Below = (below + (followedCar.Node.ActiveSelf ? 96 : 0) - Edge, BesideChat);
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.Watch(race);

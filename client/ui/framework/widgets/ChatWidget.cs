@@ -1,7 +1,7 @@
 /// <summary>Quick smileys between the teams of a match, newest first.</summary>
 public class ChatWidget : UIElement
 {
-    /// <summary>So many of the last smileys have room beside the buttons, where they cover nothing.</summary>
+    /// <summary>So many of the last smileys have room.</summary>
     private const int Shown = 3;
 
     public Button chatButton;
@@ -9,6 +9,9 @@ public class ChatWidget : UIElement
     private PlayerChatEntry[] mPlayerChatEntries = [];
     private bool mSetupBotEmotes;
     private float[] mTimers = [];
+
+    /// <summary>Where smileys stand below each other, from the button's upper edge and right of it. Else they stand beside it.</summary>
+    public (float Top, float Right)? Below { get; set; }
 
     /// <summary>In a match there is somebody to talk to.</summary>
     public static bool IsOpen => RaceDisplay.Shown != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
@@ -20,7 +23,7 @@ public class ChatWidget : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
-        ui.Row(row => mPlayerChatEntries = row.Many<PlayerChatEntry>(10), 8, Align.End).Right(56, 6, Shown * (PlayerChatEntry.Width + 8) - 8, 36).As(out playerChatEntryOptionsRoot);
+        ui.Box(last => mPlayerChatEntries = last.Many<PlayerChatEntry>(10), "Last").Fill().As(out playerChatEntryOptionsRoot);
         ui.Row(panel =>
         {
             for (var smiley = SimChatEntry.SmileyAngry; smiley < SimChatEntry.Count; smiley++)
@@ -80,14 +83,20 @@ public class ChatWidget : UIElement
         foreach (var message in messages)
             if (message.teamID != TeamManager.PLAYER_TEAM_INDEX && Game.instance.teamManager is var teams && teams.GetTeamByID(message.teamID) != null)
                 Show(teams.GetTeamIndex(message.teamID), message.chatEntry);
-        foreach (var row in mPlayerChatEntries.OrderBy(row => row.timeAtLastChange)) row.Node.MoveToBack();
     }
 
     private void Show(int team, int entry)
     {
         if ((uint)team >= (uint)mPlayerChatEntries.Length || Teams.ElementAtOrDefault(team) is not { } sender) return;
         mPlayerChatEntries[team].SetEntry(entry, sender);
-        foreach (var row in mPlayerChatEntries.Where(row => row.Node.ActiveSelf).OrderByDescending(row => row.timeAtLastChange).Skip(Shown)) row.SetActive(false);
+        var place = 0;
+        foreach (var said in mPlayerChatEntries.Where(said => said.Node.ActiveSelf).OrderByDescending(said => said.timeAtLastChange))
+        {
+            if (place >= Shown) said.SetActive(false);
+            else if (Below is var (top, right)) said.Node.Rect.TopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
+            else said.Node.Rect.TopRight(56 + place * (PlayerChatEntry.Width + 8), 6, PlayerChatEntry.Width, PlayerChatEntry.Height);
+            place++;
+        }
     }
 }
 
@@ -128,7 +137,7 @@ public class PlayerChatEntry : UIElement
         if (t > .9f) node.Rect.Fade = (1 - t) * 10;
     });
 
-    public const float Width = 128;
+    public const float Width = 160, Height = 36;
 
     private SmileyLook mLook = null!;
     private Graphic mRival = null!;
@@ -138,7 +147,6 @@ public class PlayerChatEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(Width, 36);
         ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
         ui.Put("Rival", out mRival).Fill();
         mRival.Painter = BoardRowLook.MarkRival;
@@ -158,7 +166,7 @@ public class PlayerChatEntry : UIElement
 
     public bool IsAvailable() => !Node.ActiveSelf || animator.Time >= 1;
 
-    /// <summary>Faded away it would still push the next ones over the weather.</summary>
+    /// <summary>Faded away it would still take the place of another.</summary>
     protected override void OnFrame()
     {
         if (IsAvailable()) SetActive(false);
