@@ -81,15 +81,10 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
 
     private static void StartNotifier(string list, string bus)
     {
-        var program = Environment.ProcessPath!;
         var ahead = Now.UtcNow - new GameClock().UtcNow;
-        var start = new ProcessStartInfo(program)
-        {
-            // Whoever started the game from a console gets it back.
-            RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true,
-        };
-        if (Path.GetFileNameWithoutExtension(program) == "dotnet") start.ArgumentList.Add(typeof(Notifier).Assembly.Location);
-        foreach (var argument in new[] { "--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m") }) start.ArgumentList.Add(argument);
+        var start = StartCommand.Again("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
+        // Whoever started the game from a console gets it back.
+        start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;
         start.Environment["DBUS_SESSION_BUS_ADDRESS"] = bus;
         Process.Start(start)?.Dispose();
     }

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Text.RegularExpressions;
 
 /// <summary>What to type for the game and the service: beside their sources a script each, in an archive the game itself.</summary>
@@ -9,6 +10,10 @@ public static partial class StartCommand
 
     public static string Game => IsPackaged ? Packaged : GameScript;
     public static string Service => IsPackaged ? $"{Packaged} --serve" : ServiceScript;
+
+    /// <summary>This program once more, told something else.</summary>
+    public static ProcessStartInfo Again(params string[] words) =>
+        new(Environment.ProcessPath!, IsPackaged ? words : [typeof(StartCommand).Assembly.Location, .. words]);
 
     /// <summary>A list of options as it holds here. What they mean stays in its column.</summary>
     public static string Explain(string help) =>

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Career;
 using SkiaSharp;
 
@@ -8,6 +9,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private const float Fade = 1.5f;
 
     public Button createLobbyButton, joinLobbyButton, pasteButton, socialInviteButton;
+
+    /// <summary>For somebody who plays at this machine too.</summary>
+    public Button secondWindowButton;
     public TextInput lobbyCode;
     public Label invalidCode, referralText;
     public FriendsListAdapter friendsList;
@@ -15,6 +19,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private CodeLook mCode = null!;
     private Label mReach = null!, mNobody = null!;
     private Action? mPostAction;
+    private Process? mSecondWindow;
     private List<FriendData> mFriendsData = [];
 
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
@@ -33,7 +38,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             room.Text(out _, Texts.GridOfYourOwnInfo, Cut.Large);
             room.Small(out mReach);
             room.Space(8);
-            room.Row(row => row.Main(out createLobbyButton, Texts.OpenRoom).AtLeast(260)).Tall(56);
+            room.Row(row =>
+            {
+                row.Main(out createLobbyButton, Texts.OpenRoom).AtLeast(260);
+                row.Button(out secondWindowButton, Texts.SecondWindow).AtLeast(200);
+            }, 16).Tall(56);
         }, 4, Align.End).Foot(48, 32, 700, 170);
         page.Ui.Box(panel =>
         {
@@ -64,6 +73,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCode.Text, null));
         pasteButton.Clicked.Add(OnPasteButton);
         socialInviteButton.Clicked.Add(OnSocialInviteButton);
+        secondWindowButton.Clicked.Add(OnSecondWindowButton);
         friendsList.Make<UIFriendListEntry>();
     }
 
@@ -74,9 +84,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         OwnMatchServer.Open();
         MultiplayerClient.instance.StartData();
         stage.Open(Game.instance.player.team.GetLiveryData());
-        mReach.SetActive(Services.Current.Backend is Backend.EmbeddedBackend);
-        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (StartCommand.Game, StartCommand.Service);
+        var isLocal = Services.Current.Backend is Backend.EmbeddedBackend;
+        mReach.SetActive(isLocal);
         mReach.Say(Texts.RoomIsLocal);
+        secondWindowButton.SetActive(isLocal && Services.Current.HasWindow);
         StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
         referralText.Say(Texts.ReferFriendReward);
         SetInteractable(true);
@@ -91,6 +102,14 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         base.OnExit();
         AppPushNotifications.OnGroupInvitationReceived -= InvitationReceived;
         stage.Close();
+    }
+
+    /// <summary>A second one would find the second team's career in use.</summary>
+    private void OnSecondWindowButton()
+    {
+        if (mSecondWindow is { HasExited: false }) return;
+        mSecondWindow?.Dispose();
+        mSecondWindow = Process.Start(StartCommand.Again($"--join={World.Current.Options.DataFolder}"));
     }
 
     // ---- A code ----
