@@ -75,8 +75,8 @@ public sealed class PlayerRank
     public RankData? GetEndGameRank(int index) => endGameRankData?.ElementAtOrDefault(index);
     public RankData? GetCurrentEndGameRank() => GetEndGameRank(currentEndGameRankIndex);
 
-    /// <summary>A threshold has to be passed, not only reached. None below the top tier and at its highest rank.</summary>
-    public int? PointsToNextRank => IsInEndGame() && GetEndGameRank(currentEndGameRankIndex + 1) is { } next ? next.Threshold + 1 - endGameRankPoints : null;
+    /// <summary>A threshold has to be passed, so whoever stands on it still lacks a point. None below the top tier and at its highest rank.</summary>
+    public int? PointsToNextRank => IsInEndGame() && GetEndGameRank(currentEndGameRankIndex + 1) is { } next ? Math.Max(1, next.Threshold - endGameRankPoints) : null;
 
     public bool IsInEndGame() => Game.instance.player.playerChampionshipData.currentSeries?.EndGame ?? false;
 

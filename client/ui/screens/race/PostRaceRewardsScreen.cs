@@ -310,7 +310,7 @@ public class UIRaceRewardsChampionship : UIElement
     public UIRankBadge currentRankBadge, nextRankBadge;
     private ClassBadge mNext = null!;
     private Node mNextTier = null!;
-    private Label mRankBonus = null!;
+    private Label mRankBonus = null!, mRankPoints = null!;
     private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mFrom;
     private Mode mMode;
 
@@ -355,6 +355,7 @@ public class UIRaceRewardsChampionship : UIElement
                 points.Heading(out endGamePoints);
                 points.Words(out endGameThreshold);
             }).Foot(24, 14, 400, 26);
+            top.Text(out mRankPoints, "", Cut.LiveL, align: Align.End).Right(24, 16, 200, 26);
         }).Hidden().As(out endGamePanel);
         ui.Row(done =>
         {
@@ -416,6 +417,9 @@ public class UIRaceRewardsChampionship : UIElement
         (mMode, mFrom, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
+        // A place is worth other points here than in the race.
+        mRankPoints.Text = $"{mPointsToAdd:+#,0;−#,0;0}";
+        mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.Bone2, _ => Theme.Good };
         currentRankBadge.Setup(current);
         turnOffAtMaxRank.SetActive(next != null);
         nextRankBadge.Setup(next);
