@@ -138,7 +138,7 @@ public class UISessionDriverWidget : UIElement
             dilemma.Row(row =>
             {
                 row.Button(out dilemmaIgnoreButton, Texts.CancelStop).Tall(44).Grow();
-                row.Main(out dilemmaActionButton, Texts.CallIn, "pit").Tall(44).Grow();
+                row.Main(out dilemmaActionButton, Texts.ChooseTyres, "pit").Tall(44).Grow();
             }, 12).AlongFoot(44, 12, 12, 12);
         }, "Dilemma").Tall(120);
         column.Add(out traitsPanel);
