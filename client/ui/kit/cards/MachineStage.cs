@@ -5,6 +5,9 @@ using SkiaSharp;
 public sealed class MachineStage : UIElement
 {
     private const float Sharper = 1.5f;
+
+    /// <summary>Seconds in which its shape is usually there: a drawing that is gone at once would only flicker.</summary>
+    private const float Patience = .5f;
     private static readonly Atmosphere Light = Atmosphere.Room with
     {
         Exposure = .64f, SunAzimuth = 62, SunHeight = 34, Sun = new(4.2f, 2.5f, 1.4f), Horizon = new(.40f, .30f, .34f), Zenith = new(.20f, .24f, .40f), Ground = new(.06f, .05f, .09f),
@@ -24,6 +27,7 @@ public sealed class MachineStage : UIElement
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
     private (float Width, float Height) _size;
     private Task<Mesh>? _making;
+    private float _waited;
 
     /// <summary>Degrees from which it is seen, and how many it swings to each side.</summary>
     public float Yaw { get; set; } = 38;
@@ -87,7 +91,7 @@ public sealed class MachineStage : UIElement
         _making = World.Current.HasWindow ? Task.Run(() => MachineShapes.Of(kind, first, second, look)) : null;
     }
 
-    /// <summary>Until its shape is made, it stands there drawn.</summary>
+    /// <summary>Where its shape takes long, it stands there drawn until then.</summary>
     private void Take(Mesh? mesh)
     {
         _model.Mesh?.Dispose();
@@ -145,7 +149,8 @@ public sealed class MachineStage : UIElement
         // Round its own middle.
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, turn, 0)));
         var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
-        _drawn.SetActive(!drawn);
+        _waited = drawn ? 0 : _waited + Clock.RealDelta;
+        _drawn.SetActive(!drawn && (!World.Current.HasWindow || _waited > Patience));
         image.SetActive(drawn);
         if (Still && drawn) _camera.Enabled = false;
     }

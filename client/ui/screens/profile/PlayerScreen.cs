@@ -184,7 +184,9 @@ public sealed class UIPlayerProfileBacking : StillPicture
         Shadow.Panel.Draw(canvas, box);
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Across(box, [Theme.Mix(Look.backgroundGradient, Theme.Ink0, .45f), Look.backgroundGradient]));
+        // The words stand at the left, and dark ones need light below them.
+        var shade = Look.backgroundGradient.IsLight() ? .12f : .45f;
+        canvas.Fill(box, Shapes.Across(box, [Theme.Mix(Look.backgroundGradient, Theme.Ink0, shade), Look.backgroundGradient]));
         var lean = box.Height * Theme.Lean / 2;
         void Stripe(float at, float width, SKColor colour)
         {
