@@ -87,16 +87,28 @@ public class UITournamentLeader : UIElement
     public void Setup(LeaderboardTableEntry row) => (place.Text, team.Text, points.Text) = ($"{row.Position + 1}", row.Team, $"{row.Value}");
 }
 
-/// <summary>Home's own way to the tournament, or to its shop while none runs.</summary>
+/// <summary>Home's line about the tournament, and its own way there, or to its shop while none runs.</summary>
 public class UIHomeScreenTournamentButton : UIElement
 {
     public Button button;
+    public Label text;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(48, 48);
-        ui.IconButton(out button, "tournament").Fill();
+        ui.Node.Add<HorizontalGroup>();
+        ui.Button(out button, Texts.Tournament, "tournament").Pad(12, 0, 14, 0).Tall(32);
+        text = button.Node.FirstBelow<Label>()!;
+        text.Style = Cut.Small;
         button.Clicked.Wire(Open);
+    }
+
+    public void Refresh()
+    {
+        if (!Node.ActiveSelf) return;
+        var tournament = Game.instance.tournamentManager;
+        if (tournament.TournamentActive) text.Say(Texts.DayOfDays, tournament.DayIndex + 1, tournament.TournamentLength);
+        else GameUtility.FormatTimeSpan(tournament.GetTournamentStartCountdown(), text);
+        text.Text = $"{Localisation.Localise(Texts.Tournament)}   <color=#BFBAC6>{(tournament.TournamentActive ? "" : Localisation.Localise(Texts.StartsIn) + " ")}{text.Text}</color>";
     }
 
     public static void Open() =>

@@ -29,11 +29,16 @@ public partial class HomeScreen
             row.Add(out storeDoor);
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
             row.Add(out SeasonPassWidget).Tall(48);
-            row.IconButton(out GmaButton, "contract");
-            row.Add(out tournamentDoor);
         });
         page.Ui.Button(out newsLine, Texts.NoNewsTitle, "news").Fit(true, false).Pad(12, 0, 14, 0).At(24, 190, 560, 32);
-        page.Ui.Button(out eventLine, Texts.Event, "star").Fit(true, false).Pad(12, 0, 14, 0).At(24, 230, 560, 32);
+        page.Ui.Row(week =>
+        {
+            week.Button(out eventLine, Texts.Event, "star").Pad(12, 0, 14, 0).Tall(32);
+            week.Add(out tournamentDoor);
+            week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Tall(32);
+            GmaButton.Node.FirstBelow<Label>()!.Style = Cut.Small;
+            week.Add(out weeksRaces);
+        }, 8, name: "Week").At(24, 230, 860, 32);
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
         headline.Style = eventName.Style = Cut.Small;
         headline.Plain = true;
@@ -79,6 +84,8 @@ public partial class HomeScreen
             new Ui(TournamentButton.Node).Row(tournament =>
             {
                 TournamentRacesResults = Marks(tournament);
+                tournament.Icon(out var sign, "tournament", 16);
+                sign.Color = Theme.Hex("B48CFF");
                 tournament.Text(out var ends, "", Cut.NameS, Ink.Soft);
                 tournamentTimer = ends.Node.Add<UITextCountdown>();
                 tournament.Space(2);

@@ -10,6 +10,7 @@ public partial class HomeScreen : UIScreen
     public UIPlayerProfileWidget playerDetails;
     public UIHomeScreenStore storeDoor;
     public UIHomeScreenTournamentButton tournamentDoor;
+    public UIHomeScreenSeasonReward weeksRaces;
     public UIHomeScreenChampionshipWidget championshipWidget;
     public UIHomeScreenCosmeticNotification cosmeticNotifcation;
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
@@ -211,6 +212,7 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetActive(AllEventsButton, rules.AllEventsShown);
         TournamentButton.SetActive(rules.TournamentShown);
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
+        tournamentDoor.Refresh();
         var waitsForEvent = rules.WaitsFor(GameModes.Event);
         ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition) || waitsForEvent);
         LobbyActive.SetActive(rules.Lobby);
@@ -233,10 +235,11 @@ public partial class HomeScreen : UIScreen
         FriendsCounter.SetActive(friends > 0 && !rules.Newcomer);
 
         _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.FriendsRow, 2);
-        _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.ExhibitionInfo, 2);
+        _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, 2);
         ShowEvent(rules.Newcomer);
-        TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
-        if (rules.Tournament) TournamentButton.Node.Get<RaceKindWords>()?.Say(Texts.DayOfDays, Live.tournamentManager.DayIndex + 1, Live.tournamentManager.TournamentLength);
+        // It leads to all races, as on the days without a tournament.
+        if (rules.WaitsFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
+        else TournamentButton.Node.Get<RaceKindWords>()?.Say("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
         if (waitsForEvent) ExhibitionButton.Node.Get<RaceKindWords>()?.Say("star", Theme.Hex("FFC65E"), Live.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Texts.YourRaceStarts);
         else ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
         if (Place.currentChampionship is { } championship)
@@ -276,6 +279,7 @@ public partial class HomeScreen : UIScreen
         leaderboardButton.SetActive(!isTrial);
         _leaderboardLine.SetActive(!isTrial);
         storeDoor.Setup();
+        weeksRaces.Setup();
 
         // One thing after the other: until free play there is the next race, and the team.
         var isLed = Live.tutorialManager.tutorialFirstCoreLoop;

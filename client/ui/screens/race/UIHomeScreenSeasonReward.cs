@@ -3,8 +3,11 @@ public class UIHomeScreenSeasonReward : UIElement
 {
     public Label racesCompleted;
 
-    protected override void Layout(Ui ui) =>
-        ui.Row(line => line.Text(out racesCompleted, "", Cut.Small, Ink.Soft), 0).Pad(8, 0, 8, 0).Fit(true, false).At(0, 4, 236, 24).On(Surface.Well);
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<HorizontalGroup>();
+        ui.Row(line => line.Text(out racesCompleted, "", Cut.Small, Ink.Soft), 0).Pad(12, 0, 12, 0).Tall(32).On(Surface.Well);
+    }
 
     public void Setup()
     {

@@ -15,7 +15,6 @@ public class UIHomeScreenStore : UIElement
     public UIHomeScreenCashButton freeMoney;
     public UIHomeScreenStarterPackWidget starterPack;
     public UIHomeScreenDynamicBanner banner;
-    public UIHomeScreenSeasonReward races;
 
     private ShopDoorSign mShown;
     private float mTimer;
@@ -34,7 +33,6 @@ public class UIHomeScreenStore : UIElement
         mShown = noFreeMoney;
         ui.Badge(out badge).Right(-8, -8, 24, 24);
         ui.Add(out notifications).Right(-8, -8, 24, 24);
-        ui.Add(out races).Along(32, 52);
         button.Clicked.Wire(() => mShown.Open());
     }
 
@@ -44,7 +42,6 @@ public class UIHomeScreenStore : UIElement
         vipReward.Say("crown", Theme.Gold, Localisation.Localise(Texts.TodaysPayWaits), () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
         noFreeMoney.Say("store", Theme.Bone, Localisation.Localise(Texts.LiveriesAndMore), () => UIManager.instance.ChangeScreen(UIScreenType.StoreScreen));
         banner.Setup();
-        races.Setup();
         UpdateState();
     }
 
