@@ -176,23 +176,14 @@ public class UITournamentDay : UIElement
         // A day has hundreds of them; they matter when the last ones come.
         racesRemaining.SetActive(open && Tournament.RacesRemaining <= LastStarts);
         racesRemaining.Say(Texts.RacesLeftToday, Math.Max(1, Tournament.RacesRemaining));
-        raceButton.Interactable = open && left.TotalSeconds > Balance.enterRaceButtonDisableSeconds && !Queue.isInQueue;
+        raceButton.Interactable = MastersEventScreen.IsOpenForEntries;
         notifyTick.SetActive(open);
         notifyName.SetActive(open);
         notifyToggle.Interactable = open && !Queue.isInQueue && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;
         notifyToggle.SetQuietly(Queue.isNotifyActive);
     }
 
-    private void OnRaceButton()
-    {
-        if (RaceEventsScreen.HasTeam()) Queue.PayForRace(GameModes.Tournament, OnPaidForRace);
-    }
-
-    private static void OnPaidForRace()
-    {
-        Queue.Enter(GameModes.Tournament);
-        UIManager.instance.OnBackButton();
-    }
+    private static void OnRaceButton() => MastersEventScreen.Enter(() => UIManager.instance.OnBackButton());
 
     private void OnDetailsButton()
     {

@@ -11,7 +11,7 @@ public class MastersEventScreen : UIScreen
     public CircuitSign circuit;
     public UIDayResult[] todaysResults;
     public UIDayEntry[] dayEntries;
-    public Button calendarButton, storeButton, cancelButton, leaderboardButton;
+    public Button raceButton, calendarButton, storeButton, cancelButton, leaderboardButton;
     public CarViewImage carRender;
     public Node saleBanner, timerObject;
     public TournamentIntroduction intro;
@@ -52,7 +52,8 @@ public class MastersEventScreen : UIScreen
             next.Words(out timerText);
             next.Text(out timer, "", Cut.LiveM);
         }, 8, Align.End).FootRight(24, 84, 352, 24).As(out timerObject);
-        page.Ui.Main(out calendarButton).FootRight(24, 16, 352, 56);
+        page.Ui.Main(out raceButton, Texts.EnterRace).FootRight(24, 16, 352, 56);
+        page.Ui.Button(out calendarButton, " ", "calendar").Fit(true, false).Foot(24, 172, 300, 48);
         page.Ui.Button(out cancelButton, Texts.LeaveQueue).FootRight(24, 16, 352, 56);
         page.Ui.Add(out intro).Fill().Hidden();
     });
@@ -60,6 +61,7 @@ public class MastersEventScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
+        raceButton.Clicked.Add(OnRaceButton);
         calendarButton.Clicked.Add(OnCalendarButton);
         cancelButton.Clicked.Add(OnCancelQueuedRaceButton);
         storeButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MastersStoreScreen));
@@ -114,6 +116,7 @@ public class MastersEventScreen : UIScreen
     private void ShowWayOn()
     {
         mLastSecondDayTimer = -1;
+        raceButton.SetActive(!IsQueued);
         calendarButton.SetActive(!IsQueued);
         cancelButton.SetActive(IsQueued);
         var label = calendarButton.Node.FirstBelow<Label>()!;
@@ -150,6 +153,7 @@ public class MastersEventScreen : UIScreen
         var left = IsQueued || Tournament.RaceAvailable ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if ((int)left.TotalSeconds == mLastSecondDayTimer) return;
         mLastSecondDayTimer = (int)left.TotalSeconds;
+        raceButton.Interactable = IsOpenForEntries;
         if (IsQueued || left.TotalHours < 1) timer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
     }
@@ -157,6 +161,26 @@ public class MastersEventScreen : UIScreen
     public static void OnCalendarButton()
     {
         if (UIHomeScreenRaceButton.IsTeamReady()) UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
+    }
+
+    private void OnRaceButton()
+    {
+        if (UIHomeScreenRaceButton.IsTeamReady()) Enter(RefreshScreen);
+    }
+
+    /// <summary>Today has a race left for the player, a start to come, and time enough before it.</summary>
+    public static bool IsOpenForEntries => Tournament.RaceAvailable && !Queue.isInQueue && Queue.GetMastersTournamentCountdownSeconds() is var left
+        && left < Tournament.TimeTillNextTick && left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
+
+    /// <param name="entered">Runs when the player waits for the next start.</param>
+    public static void Enter(Action entered)
+    {
+        if (!RaceEventsScreen.HasTeam()) return;
+        Queue.PayForRace(GameModes.Tournament, () =>
+        {
+            Queue.Enter(GameModes.Tournament);
+            entered();
+        });
     }
 
     private void OnCancelQueuedRaceButton()
