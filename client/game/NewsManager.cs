@@ -90,13 +90,14 @@ public sealed class NewsManager
         Preferences.Save();
     }
 
-    /// <summary>A ban that has a notice of its own is not told twice.</summary>
+    /// <summary>On a morning that brings notices of its own, the week's news waits on home's line; a ban is never told twice.</summary>
     public bool HasNewItems()
     {
-        var queue = Run.popupNotificationQueue;
-        if (queue.IsNotificationInQueue(Notification.GMAPublicBan) || queue.IsNotificationInQueue(Notification.GMAT7Ban)) newsItems.RemoveAll(item => item.GMA);
+        if (Array.Exists(WeeksNotices, Run.popupNotificationQueue.IsNotificationInQueue)) newsItems.RemoveAll(item => item.GMA || item.Page != null);
         return newsItems.Count > 0;
     }
+
+    private static readonly Notification[] WeeksNotices = [Notification.GMAPublicBan, Notification.GMAT7Ban, Notification.SeasonRewards, Notification.TournamentReward];
 
     private void OnNewsFetchedHomescreen(List<TitleNewsItem> news)
     {

@@ -22,6 +22,7 @@ public sealed class EndTournamentRewards
     {
         if (mIsRunning) return;
         (mIsRunning, mLooksAgain) = (true, DateTime.MaxValue);
+        var answered = Game.instance.popupNotificationQueue.Expect();
         BackendCalls.Send(server => server.Tournament_GetResults(), ended =>
         {
             results = ended;
@@ -43,6 +44,7 @@ public sealed class EndTournamentRewards
         void Finish(bool found)
         {
             mIsRunning = false;
+            answered();
             done?.Invoke(found);
         }
     }
