@@ -26,7 +26,7 @@ public sealed class EndSeasonRewards
         BackendCalls.Send(server => server.Season_GetResults(Request), ended =>
         {
             results = ended;
-            if (Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) Game.instance.userDataManager.leaderboardLeague = league;
+            Follow(results.PlayerLeagueTier);
             var (queue, waits) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
             if (waits && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards, true);
             Finish(waits);
@@ -40,10 +40,17 @@ public sealed class EndSeasonRewards
         }
     }
 
+    private static void Follow(string tier)
+    {
+        if (!Enum.TryParse<LeaderboardTier>(tier, out var league)) return;
+        Game.instance.userDataManager.leaderboardLeague = league;
+        Game.instance.leaderboards.FollowLeague();
+    }
+
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
     public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> done, bool waits = true) => BackendCalls.Send(server => server.Season_CollectRewards(Request), reply =>
     {
-        if (Enum.TryParse<LeaderboardTier>(reply.PlayerLeagueTier, out var league)) Game.instance.userDataManager.leaderboardLeague = league;
+        Follow(reply.PlayerLeagueTier);
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
         done(Payout.Take(reply), reply);
     }, () => done(null, null), waits);

@@ -11,6 +11,7 @@ public sealed class Leaderboards
 
     public LeaderboardTables tables { get; } = new();
     private double mLastUpdateTime = -1;
+    private LeaderboardTier mAskedLeague;
     private readonly BoardRequests mRequests = new();
 
     private static Game Run => Game.instance;
@@ -32,15 +33,23 @@ public sealed class Leaderboards
             done(true);
             return;
         }
+        mAskedLeague = League;
         mRequests.Begin(isComplete =>
         {
             if (isComplete) mLastUpdateTime = Clock.RealTime;
-            done(isComplete);
+            if (isComplete && mAskedLeague != League) GetLeaderboardsAsync(done, force: true);
+            else done(isComplete);
         });
         Fetch(LeaderboardType.League, GLOBAL_LEADERBOARD + League);
         Fetch(LeaderboardType.Global, GLOBAL_LEADERBOARD);
         Fetch(LeaderboardType.Friends, GLOBAL_LEADERBOARD, friendsOnly: true);
         Fetch(LeaderboardType.HallOfFame, HOF_LEADERBOARD);
+    }
+
+    /// <summary>Which league the player is in is told only after home has asked for its board, and may change with the week.</summary>
+    public void FollowLeague()
+    {
+        if (!isRunning && mLastUpdateTime >= 0 && mAskedLeague != League) GetLeaderboardsAsync(static _ => { }, force: true);
     }
 
     private void Fetch(LeaderboardType type, string statistic, bool friendsOnly = false)
@@ -127,6 +136,10 @@ public sealed class Leaderboards
         LeaderboardType.League => LookOf(League), LeaderboardType.HallOfFame => (Texts.HallOfFame, Theme.Platinum),
         LeaderboardType.Event => (Run.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum), _ => (Texts.WeekPrizes, Theme.Platinum),
     };
+
+    /// <summary>By the player's league, or by who is on it.</summary>
+    public static string NameOf(LeaderboardType board) =>
+        board switch { LeaderboardType.League => GetTier(board).Name, LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal };
 
     public static (string Name, SKColor Metal) LookOf(LeaderboardTier league) => league switch
     {

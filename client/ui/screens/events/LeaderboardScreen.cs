@@ -153,7 +153,7 @@ public class LeaderboardScreen : UIScreen
         // These have no winner of the week above them.
         if (hall || type == LeaderboardType.Event) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
         else new Placed(rewards.Node).FootRight(24, 402 - rewards.Tall, 408, rewards.Tall);
-        seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(type));
+        seasonWinner.Setup(type);
         mPreviousLeaderboard = type;
     }
 }
@@ -344,7 +344,7 @@ public class LeaderboardLastSeasonWinner : UIElement
 {
     public CarViewImage carRender;
     public UIPlayerProfileCard profileWidget;
-    public Label cashAmount;
+    public Label cashAmount, boardName;
     public Button button;
     private LeaderboardTableEntry? _row;
 
@@ -359,6 +359,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui.Put<FieldLook>("Sky", out var sky).Fill();
         (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
         ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 200, 23);
+        ui.Small(out boardName).At(20, 36, 200, 18);
         ui.Value(out cashAmount).Right(20, 14, 160, 23);
         ui.Add(out carRender).Fill(56, 16, 56, 80);
         carRender.presetAngle = SideCamera.Angles.RivalB;
@@ -370,9 +371,12 @@ public class LeaderboardLastSeasonWinner : UIElement
         });
     }
 
-    public void Setup((LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? winner)
+    /// <summary>The league has another winner than the world.</summary>
+    public void Setup(LeaderboardType board)
     {
+        var winner = Winner(board);
         Node.SetActive(winner != null);
+        boardName.Say(Leaderboards.NameOf(board));
         if (winner is not { } last) return;
         _row = last.Row;
         profileWidget.Setup(last.Row.Card);

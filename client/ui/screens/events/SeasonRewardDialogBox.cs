@@ -64,7 +64,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         ShowTotals(prize?.money ?? 0, (prize?.paddockTokens ?? 0) + (famous?.paddockTokens ?? 0));
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetQuietly(toggle == leagueToggle);
-        seasonWinner.Setup(null);
+        seasonWinner.SetActive(false);
         ShowBoard(true, LeaderboardType.League);
         Open();
         // The boards may still be those of the week before.
@@ -93,7 +93,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     /// <summary>Without a winner of its own a board leaves the last one standing.</summary>
     private void ShowWinner()
     {
-        if (LeaderboardLastSeasonWinner.Winner(mShown) is { } winner) seasonWinner.Setup(winner);
+        if (LeaderboardLastSeasonWinner.Winner(mShown) != null) seasonWinner.Setup(mShown);
     }
 
     public override void OnContinueButton()

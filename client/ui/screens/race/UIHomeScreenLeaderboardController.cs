@@ -41,7 +41,7 @@ public class UIHomeScreenLeaderboardController : Component
     private void Show(LeaderboardType board)
     {
         if (Boards.GetOwnPlace(board) is { } own)
-            place.Text = Localisation.Pair(Localisation.Localise(board switch { LeaderboardType.League => Leaderboards.GetTier(board).Name, LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal }), GameUtility.OrdinalString(own + 1));
+            place.Text = Localisation.Pair(Localisation.Localise(Leaderboards.NameOf(board)), GameUtility.OrdinalString(own + 1));
         else if (Boards.GetOwnPlace(LeaderboardType.League) == null) place.Say(Texts.BestTeamsOfWeek);
     }
 }
