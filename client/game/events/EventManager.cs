@@ -81,8 +81,8 @@ public sealed class EventManager
         PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
             PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId, Version: version), all =>
             {
-                endedPlace = own.Leaderboard.FirstOrDefault()?.Position ?? 0;
-                endedBracket = BoardPlaces.BracketOf(brackets, endedPlace, all.Leaderboard.FirstOrDefault()?.Position ?? 0);
+                (endedPlace, endedTeams) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, all.Leaderboard.FirstOrDefault()?.Position ?? 0);
+                endedBracket = BoardPlaces.BracketOf(brackets, endedPlace, endedTeams);
                 queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward, true);
                 answered();
             }, _ => answered()), _ => answered());
@@ -90,6 +90,7 @@ public sealed class EventManager
 
     /// <summary>Where the player ended in the last event, from 0, and what that pays.</summary>
     public int endedPlace { get; private set; }
+    public int endedTeams { get; private set; }
     public EventLeaderboardBracket? endedBracket { get; private set; }
 
     public static string NameOf(EventBracketPercentage bracket) =>

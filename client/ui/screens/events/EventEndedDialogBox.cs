@@ -10,14 +10,14 @@ public class EventEndedDialogBox : UIDialogBox
     public Label descriptionLabel, title;
     public RewardCell[] rewards;
     private GameModes mGameMode;
+    private TrophyPicture mTrophy = null!;
 
     private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
 
     protected override void Layout(Ui ui) => ui.WideDialog(560, 536, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
-        dialog.Panel.Put<TrophyPicture>("Trophy", out var trophy).Along(110, 24).Loose();
-        trophy.Cup = "GoldCup";
+        dialog.Panel.Put("Trophy", out mTrophy).Along(110, 24).Loose();
         dialog.Content.Space(118);
         dialog.Title(out title, centred: true);
         dialog.Content.Column(ended =>
@@ -43,9 +43,11 @@ public class EventEndedDialogBox : UIDialogBox
             if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
             descriptionLabel.Say(Texts.TournamentResult, results.PlayerTournamentPosition + 1, Localisation.Localise(TournamentManager.NameOf(bracket.bracket)));
-            var own = Game.instance.tournamentLeaderboards.Previous.Own;
+            // After a long absence the prizes are those of an older tournament than the board's.
+            var own = Game.instance.tournamentLeaderboards.Previous.Own is { } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(own != null);
-            if (own != null) leaderboardEntry.Setup(Leaderboards.Row(own) with { Position = results.PlayerTournamentPosition, IsPlayer = true }, LeaderboardType.Masters);
+            if (own != null) leaderboardEntry.Setup(Leaderboards.Row(own) with { IsPlayer = true }, LeaderboardType.Masters);
+            mTrophy.Cup = CupOf(results.PlayerTournamentPosition, results.TournamentPlayerCount);
             Show(bracket.rewards.types.Zip(bracket.rewards.values));
         }
         else
@@ -54,12 +56,16 @@ public class EventEndedDialogBox : UIDialogBox
             if (bracket == null) descriptionLabel.Text = "";
             else descriptionLabel.Say(Texts.TournamentResult, Game.instance.eventManager.endedPlace + 1, EventManager.NameOf(bracket.bracketType));
             leaderboardEntry.SetActive(false);
+            mTrophy.Cup = CupOf(Game.instance.eventManager.endedPlace, Game.instance.eventManager.endedTeams);
             Show([(TournamentRewardType.Cash, bracket?.money ?? 0), (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)]);
         }
         continueButtonInteractable = true;
         Open();
         return true;
     }
+
+    /// <param name="place">Counted from 0.</param>
+    private static string CupOf(int place, int teams) => place == 0 ? "GoldCup" : BoardPlaces.Percentage(place, teams) switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
 
     private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
     {

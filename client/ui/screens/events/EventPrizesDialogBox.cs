@@ -1,23 +1,33 @@
 using Career;
 
-/// <summary>What each place of an event's race pays.</summary>
+/// <summary>What an event itself pays, and what the places of its races do.</summary>
 public class EventPrizesDialogBox : UIDialogBox
 {
     private const int Places = 10;
 
     public PrizeEntry[] prizes;
-    public Label maxReward;
+    public Label maxReward, ofEvent;
+    private Node mRaceHead = null!;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(480, 560, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(480, 588, dialog =>
     {
         dialog.Title(Texts.TournamentPrizes);
         dialog.Close(out var close);
         backButtons = [close];
-        dialog.Content.Fact(out maxReward, Texts.BestResult);
-        dialog.Content.Column(list => prizes = list.Many<PrizeEntry>(Places), 4).Grow();
+        dialog.Content.Column(list =>
+        {
+            list.Words(out ofEvent);
+            prizes = list.Many<PrizeEntry>(Places);
+            list.Row(race =>
+            {
+                race.Words(Texts.EventPrizesRace).Grow();
+                race.Small(Texts.BestResult);
+                race.Name(out maxReward);
+            }, 8).Tall(30).As(out mRaceHead);
+        }, 4).Grow();
     });
 
-    /// <summary>First what the event itself pays, then the places of a race as far as there is room.</summary>
+    /// <summary>The places of a race are listed as far as there is room.</summary>
     public void Show()
     {
         var events = Game.instance.eventManager;
@@ -28,6 +38,9 @@ public class EventPrizesDialogBox : UIDialogBox
                 (EventManager.NameOf(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => KindOf(item.type)), .. Amounts(bracket)]))),
             .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (Localisation.With(Texts.PointsTotal, level.pointsRequired), Say(level.rewardType, level.value))),
         ];
+        ofEvent.Say(events.GetEventLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
+        ofEvent.SetActive(lines.Count > 0);
+        mRaceHead.MoveTo(mRaceHead.Parent, lines.Count + 1);
         for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), ChampionshipLooks.Money(pay.ElementAtOrDefault(place), true)));
         for (var i = 0; i < Places; i++) prizes[i].Setup(lines[i].Name, lines[i].Prize);
         maxReward.Text = ChampionshipLooks.Money(pay.Take(2).Sum(), true);

@@ -18,8 +18,11 @@ public class UIGMAStrategyCard : UIStrategy
             (description.MaxLines, more.MaxLines, tip) = (2, 2, more);
         }, 2).AlongFoot(Words - 12, 0, 20, 20);
         Ban(ui).Right(12, 12, 96, 26);
-        ui.Text(out var left, "", Cut.LiveM, align: Align.End).Right(16, 44, 200, 22).Hidden().As(out var until);
-        bannedTimeRemaining = left;
+        ui.Row(row =>
+        {
+            row.Words(Texts.EndsIn, Ink.Bone);
+            row.Text(out bannedTimeRemaining, "", Cut.LiveM);
+        }, 8, Align.End).Right(16, 44, 280, 24).Hidden().As(out var until);
         bannedObjects = [.. bannedObjects, until];
     }
 }

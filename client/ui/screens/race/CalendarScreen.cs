@@ -457,11 +457,17 @@ public class CalendarScreenEnteredRace : UIElement
         prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
 
         var beginner = Place.currentChampionshipID < FirstWithStrategies;
-        // Whoever was lent a team leaves his own at home.
-        GameUtility.SetActive([drivers1.Node, drivers2.Node], !beginner && !EventTeams.HasTeamSelect);
+        GameUtility.SetActive([drivers1.Node, drivers2.Node], !beginner);
         tipContainer.SetActive(beginner);
         OnFrame();
         if (beginner) return;
+        // Whoever was lent a team leaves his own at home.
+        if (EventTeams.HasTeamSelect && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } lent)
+        {
+            drivers1.Setup(lent.driversCar1[0], lent.strategyCar1);
+            drivers2.Setup(lent.driversCar2[0], lent.strategyCar2);
+            return;
+        }
         drivers1.Setup(0);
         drivers2.Setup(1);
     }
@@ -517,6 +523,15 @@ public class CalendarScreenDriverStrategy : UIElement
         driver.Setup(car.driver);
         driver.head.Team = UICharacterPortraitBody.PlayersColours()?.Primary;
         if (car.strategy?.data?.trait is { } trait) strategy.Say(trait.name);
+        changeStrategyButton.SetActive(true);
+    }
+
+    /// <summary>Somebody else's driver comes with a strategy of his own.</summary>
+    public void Setup(string guest, string guestsStrategy)
+    {
+        driver.Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(guest));
+        if (Game.instance.inventoryManager.GetStrategyOrDefaultCard(guestsStrategy)?.data?.trait is { } trait) strategy.Say(trait.name);
+        changeStrategyButton.SetActive(false);
     }
 
     public void OnStrategyButton() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex);

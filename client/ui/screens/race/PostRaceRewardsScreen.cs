@@ -452,11 +452,17 @@ public class UIRaceRewardsChampionship : UIElement
 public class UIRaceRewardsMastersTournament : UIElement
 {
     public UIDayResult[] results;
+    public Label total;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Heading(Texts.RacesOfToday).Along(26, 16, 24, 24);
+        ui.Heading(Texts.RacesOfToday).Along(26, 16, 24, 240);
+        ui.Row(sum =>
+        {
+            sum.Words(Texts.YourPoints);
+            sum.Text(out total, "", Cut.NameL);
+        }, 10, Align.End).Right(24, 16, 320, 26);
         ui.Row(row =>
         {
             results = row.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
@@ -470,8 +476,11 @@ public class UIRaceRewardsMastersTournament : UIElement
         var rewards = PostRaceRewards.GetPostRaceRewards();
         var tournament = Game.instance.tournamentManager;
         // The last race of a tournament may end after its last day.
-        List<TournamentRaceResult> today = rewards?.TournamentID == tournament.TournamentID ? [.. tournament.GetResults(rewards.TournamentDayIndex)] : [];
+        var runs = rewards?.TournamentID == tournament.TournamentID;
+        List<TournamentRaceResult> today = runs ? [.. tournament.GetResults(rewards!.TournamentDayIndex)] : [];
         if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
+        total.Node.Parent!.SetActive(runs);
+        if (runs) total.Text = $"{Enumerable.Range(0, tournament.TournamentLength).SelectMany(day => tournament.GetResults(day)).Sum(race => race.points ?? 0) + rewards!.TournamentPts}";
         for (var i = 0; i < results.Length; i++) results[i].SetResult(i, today.ElementAtOrDefault(i));
     }
 }
@@ -484,6 +493,7 @@ public class UIRaceRewardsEvents : UIElement
     public Icon logo;
     public Node ladderProgress;
     private Label _name = null!, _reached = null!;
+    private Node _won = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -491,7 +501,12 @@ public class UIRaceRewardsEvents : UIElement
         ui.Icon(out logo, "star", 44).At(24, 20, 44, 44);
         logo.Color = UIColors.instance.currencyColour[(int)CurrencyType.EventCurrency];
         ui.Heading(out _name).At(84, 29, 300, 26).Shrinks(16);
-        ui.Name(out _reached, "", Ink.Good).AlongFoot(22, 50, 24, 24).Shrinks(14);
+        ui.Row(won =>
+        {
+            won.Icon("medal", 28, Ink.Amber);
+            won.Text(out _reached, "", Cut.NameL, Ink.Amber).Shrinks(16);
+        }, 12, Align.End).FootRight(24, 14, 420, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out _won);
+        _won.Get<Animator>()!.Add("Pop", Motions.Pop);
         ui.Text(out pointsAmount, "", Cut.Clock, align: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
         {
@@ -510,11 +525,20 @@ public class UIRaceRewardsEvents : UIElement
         var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
         _reached.Text = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(level => EventPrizesDialogBox.Say(level.rewardType, level.value)));
+        _won.SetActive(false);
+        if (_reached.Text.Length > 0) Run(ShowWon());
         ladderProgress.SetActive(next != null);
         StringVariableParser.intValue2 = next?.pointsRequired ?? 0;
         nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total);
         if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetPrize() is { } prize && EventManager.PriceOf(prize) is { } price) ShowStars(stars, won, price, prize.NameCVNID);
+    }
+
+    private IEnumerator<Wait> ShowWon()
+    {
+        yield return Wait.Seconds(1);
+        _won.SetActive(true);
+        AudioManager.instance.rewardingJingle.Play();
     }
 
     /// <summary>Where points are stars, they lead to the livery in the event's shop.</summary>
