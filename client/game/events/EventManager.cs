@@ -34,6 +34,7 @@ public sealed class EventManager
 
     public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
     public BoardEntry? leaderboardPlayer => mPlayerLeaderboard;
+    public int leaderboardTeams => mLeaderboardPlayerCount;
     public bool IsUpdating => mUpdating;
     public bool IsSyncingLeaderboards => mSyncingLeaderboards;
 

@@ -525,6 +525,7 @@ public class UIRaceRewardsEvents : UIElement
         var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
         _reached.Text = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(level => EventPrizesDialogBox.Say(level.rewardType, level.value)));
+        if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowPlace(brackets, total), true);
         _won.SetActive(false);
         if (_reached.Text.Length > 0) Run(ShowWon());
         ladderProgress.SetActive(next != null);
@@ -532,6 +533,17 @@ public class UIRaceRewardsEvents : UIElement
         nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total);
         if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetPrize() is { } prize && EventManager.PriceOf(prize) is { } price) ShowStars(stars, won, price, prize.NameCVNID);
+    }
+
+    /// <summary>Where the place on the board is paid, that is what the points are for.</summary>
+    private void ShowPlace(EventLeaderboardBracket[] brackets, int total)
+    {
+        var events = Game.instance.eventManager;
+        if (!Node.Active || events.leaderboardPlayer is not { } own || own.StatValue != total || BoardPlaces.BracketOf(brackets, own.Position, events.leaderboardTeams) is not { } bracket) return;
+        nextPointsAmount.Say(Texts.PointsOfEvent, total);
+        var points = nextPointsAmount.Text;
+        nextPointsAmount.Say(Texts.TournamentResult, own.Position + 1, EventManager.NameOf(bracket.bracketType));
+        nextPointsAmount.Text = $"{nextPointsAmount.Text}   {points}";
     }
 
     private IEnumerator<Wait> ShowWon()

@@ -70,7 +70,9 @@ public class DriverDetailsScreen : UIScreen
                 xp.Text(out _, "/", Cut.NameM, Ink.Soft);
                 xp.Name(out driver.targetXP, "", Ink.Soft);
                 xp.Name(Texts.XpUnit, Ink.Soft);
-            }, 5, Align.End).Foot(180, 39, 260, 22);
+            }, 5, Align.End).Foot(180, 39, 260, 22).As(out var progress);
+            subject.Text(out _, Texts.TopLevel, Cut.NameM, Ink.Soft, Align.End).Foot(180, 39, 260, 22).As(out var top);
+            (driver.progressObjects, driver.maxLevelObjects) = ([progress], [top]);
             subject.Bar(out var bar, 8).Foot(0, 24, 440, 8);
             bar.Color = Theme.Amber;
             driver.xpSlider = [bar];

@@ -22,7 +22,7 @@ public class UIDriver : Component
     public Bar[] xpSlider = [];
     public Segments contractSlider;
     public Node unlocksAtClassObject, contractObject, traitObjects, temporaryTraitContainer, respecContainer, freeRespecObject, wontSignObject, wontSignExpiredObject;
-    public Node[] levelUpObjects = [], maxLevelObjects = [], outOfContractObjects = [], renewObjects = [], renegotiateObjects = [];
+    public Node[] levelUpObjects = [], maxLevelObjects = [], progressObjects = [], outOfContractObjects = [], renewObjects = [], renegotiateObjects = [];
     public Button levelUpButton, respecButton;
     public Button[] renegotiateButton = [];
     public UIPurchaseButton renewButton;
@@ -106,6 +106,7 @@ public class UIDriver : Component
     private void ShowProgress(DriverInventoryItem driver, bool inCar)
     {
         GameUtility.SetActive(maxLevelObjects, driver.isAtMaxLevel);
+        GameUtility.SetActive(progressObjects, !driver.isAtMaxLevel);
         if (driver.isAtMaxLevel)
         {
             GameUtility.SetActive(levelUpObjects, false);
