@@ -23,6 +23,7 @@ public sealed class NewsDesk
         TellOfBoards();
         if (_series >= call.Number("TournamentUnlockTier")) TellOfTournament();
         TellOfEvent();
+        TellOfLastEvent();
         TellOfPass();
         TellOfVersion();
         _items.AddRange(call.Server.TitleData.Published<List<TitleNewsItem>>("TitleNews") ?? []);
@@ -85,6 +86,20 @@ public sealed class NewsDesk
         var held = _call.Server.TitleData.Event(_call.Now);
         if (held is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.data.id) is not { } about) return;
         Tell(NewsTopic.EventBegins, Calendar.FromMilliseconds(held.data.startDateUTCMS).AddMinutes(3), held.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], held.data.durationDays);
+    }
+
+    /// <summary>How the player's last event ended. One that pays for the place on its board has a notice of its own.</summary>
+    private void TellOfLastEvent()
+    {
+        var played = _call.Player.Get<PlayerEventData>(EventRaces.PlayedKey);
+        if (EventRaces.Find(_call.Content, played.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
+            || Array.Find(_call.Content.Events.EventsData, held => held.id == played.lastPlayedEventID) is not { } held
+            || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.id) is not { } about) return;
+        // The boards of the week are counted by then: it is the newest that Monday has to tell.
+        var ended = Calendar.DayStart(played.lastPlayedLeaderboardVersion + held.durationDays).AddHours(2);
+        if (_call.Now < ended || _call.Now >= ended.AddDays(1)) return;
+        var place = _call.Server.Boards.Position(_call.Session, EventRaces.Board, played.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
+        Tell(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventRaces.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
     /// <summary>What is new is so for a month from the day on which a version is first run here, and for whoever knows an older one.</summary>

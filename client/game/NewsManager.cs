@@ -93,7 +93,7 @@ public sealed class NewsManager
     /// <summary>On a morning that brings notices of its own, the week's news waits on home's line; a ban is never told twice.</summary>
     public bool HasNewItems()
     {
-        if (Array.Exists(WeeksNotices, Run.popupNotificationQueue.IsNotificationInQueue)) newsItems.RemoveAll(item => item.GMA || item.Page != null);
+        if (Array.Exists(WeeksNotices, Run.popupNotificationQueue.IsNotificationInQueue)) newsItems.RemoveAll(item => item.GMA || item.Page != null || item.Item.Title == NewsTexts.Title(NewsTopic.EventEnds));
         return newsItems.Count > 0;
     }
 

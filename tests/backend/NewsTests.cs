@@ -24,4 +24,24 @@ public class NewsTests
         foreach (var topic in new[] { NewsTopic.Ban, NewsTopic.Vote, NewsTopic.WeeksWinner, NewsTopic.TournamentComes, NewsTopic.TournamentBegins, NewsTopic.TournamentEnds, NewsTopic.PassEnds })
             Assert.Contains(seen, id => id.StartsWith($"{topic}-"));
     }
+
+    [Fact]
+    public void Whoever_raced_in_an_event_reads_the_morning_after_how_it_ended()
+    {
+        using var career = new TestCareer();
+        var tuesday = Calendar.DayIndex(Calendar.WeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1)) + 1;
+        career.Arrange(call =>
+        {
+            var held = call.Content.Events.EventsChampionshipData.First(held => held.rewardStructure == EventRewardStructureType.Ladder);
+            call.Player.Set(EventRaces.PlayedKey, new PlayerEventData { lastPlayedEventID = held.id, lastPlayedLeaderboardVersion = tuesday });
+            call.Player.Statistics.Set(EventRaces.Board, 78, tuesday);
+        });
+        foreach (var (day, told) in new[] { (5, false), (6, true), (7, false) })
+        {
+            career.Clock.Hold(Calendar.DayStart(tuesday + day).AddHours(6));
+            var news = career.Ask(new GetTitleNewsRequest()).News.Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
+            Assert.Equal(told, news != null);
+            if (news != null) Assert.Equal("78", Json.Read<TitleNewsBody>(news.Body).Words[1]);
+        }
+    }
 }

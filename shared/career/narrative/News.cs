@@ -40,7 +40,7 @@ public sealed class NewsQueueNotification { public string Text = ""; public int 
 /// <summary>What the news can be about. Title and text of each stand side by side among the game's texts.</summary>
 public enum NewsTopic
 {
-    Ban = 1, Vote, TopTierBans, WeeksWinner, TournamentComes, TournamentBegins, TournamentEnds, TournamentGoods, PassBegins, PassEnds, TopTierCircuits, Version, PassSettled, EventBegins,
+    Ban = 1, Vote, TopTierBans, WeeksWinner, TournamentComes, TournamentBegins, TournamentEnds, TournamentGoods, PassBegins, PassEnds, TopTierCircuits, Version, PassSettled, EventBegins, EventEnds,
 }
 
 public static class NewsTexts

@@ -359,7 +359,8 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui.Put<FieldLook>("Sky", out var sky).Fill();
         (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
         ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 200, 23);
-        ui.Small(out boardName).At(20, 36, 200, 18);
+        ui.Small(out boardName).Right(20, 36, 200, 18);
+        boardName.Horizontal = Align.End;
         ui.Value(out cashAmount).Right(20, 14, 160, 23);
         ui.Add(out carRender).Fill(56, 16, 56, 80);
         carRender.presetAngle = SideCamera.Angles.RivalB;

@@ -17,9 +17,12 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public Button showMeButton;
     public ScrollView scrollRect;
     public CosmeticAwardedEntry[] rewards;
+    private const float Frame = 208, RowHeight = 80, Most = 560;
+    private Node mBox = null!;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
+        mBox = dialog.Panel.Node;
         dialog.Title(Texts.CosmeticsWonTitle);
         dialog.Content.Scroll(out scrollRect, list => rewards = list.Many<CosmeticAwardedEntry>(16)).Grow();
         dialog.Buttons(buttons =>
@@ -78,6 +81,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
             rewards[i].SetActive(i < granted.Count);
             if (i < granted.Count) rewards[i].Setup(granted[i]);
         }
+        mBox.Rect.Height = Math.Min(Most, Frame + RowHeight * granted.Count);
         Open();
         scrollRect.NormalizedY = 1;
     }
@@ -126,7 +130,7 @@ public class CosmeticAwardedEntry : UIElement
 
     public void Setup(CosmeticAward award)
     {
-        bracket.Say(award.Bracket);
+        bracket.Text = Localisation.Pair(Localisation.Localise(CareerCounts.KindName(award.Kind)), award.Bracket);
         text.Say(award.Name);
         (icon.Look, banner.Look) = (award.Logo, award.Banner);
         carRender.Setup(award.Livery);

@@ -524,7 +524,8 @@ public class UIRaceRewardsEvents : UIElement
         pointsAmount.Say(Texts.EventPointsWon, won);
         var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
-        _reached.Text = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(level => EventPrizesDialogBox.Say(level.rewardType, level.value)));
+        var reached = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(level => EventPrizesDialogBox.Say(level.rewardType, level.value)));
+        _reached.Text = reached.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.Yours), reached) : "";
         if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowPlace(brackets, total), true);
         _won.SetActive(false);
         if (_reached.Text.Length > 0) Run(ShowWon());
