@@ -75,6 +75,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     public void Show(DriverInventoryItem driver, int[] upgrade_deltas, Action? upgrade_action)
     {
         AudioManager.instance.AnimationSounds[(int)AudioManager.SoundQue.UpgradeCard_Animation].Play();
+        AudioManager.instance.rewardingJingle.Play();
         (mDriver, mUpgradeAction) = (driver, upgrade_action);
         for (var i = 0; i < mUpgradeDeltas.Length; i++) mUpgradeDeltas[i] = upgrade_deltas.ElementAtOrDefault(i);
         Open();
