@@ -13,7 +13,7 @@ public class DriverDetailsScreen : UIScreen
     public Button changeStrategyButton, hireButton, levelUpButton, newTermsButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, taste, lockedUntilSeries, lockedUntilClass, gain, comparedWith;
+    public Label cooldownTimeRemaining, patienceText, taste, lockedUntilSeries, gain, comparedWith;
     public UIDriverDemands demands;
     public Segments patience;
     public ClassBadge lockedUntilClassBackground;
@@ -141,7 +141,6 @@ public class DriverDetailsScreen : UIScreen
                 {
                     place.Title(out lockedUntilSeries);
                     place.Put("Class", out lockedUntilClassBackground).Size(42, 28);
-                    place.Text(out lockedUntilClass, "", Cut.NameL).Hidden();
                 }, 16).Tall(44);
             }, 14).Grow().As(out lockedDriverPanel);
         });
@@ -199,7 +198,7 @@ public class DriverDetailsScreen : UIScreen
         if (mDriverBalanceData != null)
         {
             driver.Setup(mDriverBalanceData);
-            UIDriver.SetupAdjustedDriverUnlocksAt(mDriverBalanceData, lockedUntilSeries, lockedUntilClassBackground.Node, lockedUntilClass, lockedUntilClassBackground);
+            UIDriver.SetupAdjustedDriverUnlocksAt(mDriverBalanceData, lockedUntilSeries, lockedUntilClassBackground);
             modifiers.Setup(mDriverBalanceData);
             CompareWithOwn(mDriverBalanceData.GetOverallStat(), mDriverBalanceData.GetStat);
             return;

@@ -86,6 +86,8 @@ public class UIDriverSide : UIElement
                 {
                     line.Name(out driver.level).Grow();
                     line.Text(out driver.levelUpText, "", Cut.NameS, Ink.Good).As(out ready);
+                    line.Text(out _, Texts.TopLevel, Cut.NameS, Ink.Soft).As(out var top);
+                    driver.maxLevelObjects = [top];
                 }).Tall(22);
                 level.Bar(out var xp, 10);
                 xp.Color = Theme.Amber;

@@ -91,19 +91,6 @@ public class SponsorsScreen : UIScreen
     }
 }
 
-/// <summary>Sponsors are the companies whose boards stand along the circuits.</summary>
-public static class SponsorLogos
-{
-    private static readonly string[] Colours =
-        ["F0735F", "F4D03A", "7FA8FF", "5FD0B5", "F2B32A", "F9A15E", "8CA6FF", "F2EFE8", "C39BF0", "7FE0D2", "BFBAC6", "83D457"];
-
-    public static void SetLogoByID(Label logo, int id)
-    {
-        if (id < 0 || id >= Colours.Length) return;
-        (logo.Text, logo.Color) = (TrackSigns.Sponsor(id), Theme.Hex(Colours[id]));
-    }
-}
-
 /// <summary>What a sponsor pays, with all that the factory adds to it.</summary>
 public static class SponsorPay
 {
@@ -116,7 +103,7 @@ public class SponsorObjectiveWidget : UIElement
 {
     public enum State { NotReady, Ready, WaitRaceToCollect, ReadyToCollect, Collected, Loading, InProgress }
 
-    public Label logoImages, about;
+    public Label about;
     public UICurrencyPopWidget collectCashReward, collectPaddockReward;
     public Node rewards;
     public UITextCountdown inProgressCountdown;
@@ -137,7 +124,6 @@ public class SponsorObjectiveWidget : UIElement
         ui.Node.Add<SurfaceLook>();
         ui.Put("Board", out mBoard).Along(76, 0);
         ui.Icon(out mSign, "contract", 44).Along(44, 26);
-        ui.Text(out logoImages, "", Cut.NameL).Hidden();
         ui.Text(out about, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 40, 8, 8);
         ui.Column(column =>
         {
@@ -179,8 +165,6 @@ public class SponsorObjectiveWidget : UIElement
         var objective = mine ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
         mReward = objective?.GetSeriesReward(Game.instance.player.playerChampionshipData.currentSeriesID);
         if (SponsorManager.HasObjectiveExpired(inSponsorData)) inSponsorData.state = SponsorState.Complete;
-        logoImages.Text = "";
-        if (objective != null) SponsorLogos.SetLogoByID(logoImages, objective.logoID);
         mBoard.Sponsor = objective?.logoID ?? -1;
 
         if (inSponsorData.state == SponsorState.Locked || index < inSponsorData.tier) SetState(State.Collected);

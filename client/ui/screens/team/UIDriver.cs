@@ -7,7 +7,7 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 /// </summary>
 public class UIDriver : Component
 {
-    public Label firstName, lastName, fullName, carNumber, unlocksAtSeries, unlocksAtClass, level, levelNumberOnly, currentXP, targetXP, levelUpText,
+    public Label firstName, lastName, fullName, carNumber, level, currentXP, targetXP, levelUpText,
         rarity, overall, contractRacesRemaining, wontSignDetailsText;
     public Flag flag;
 
@@ -17,12 +17,11 @@ public class UIDriver : Component
     public FieldLook sky;
     public Portrait portrait;
 
-    public ClassBadge unlocksAtClassBackground;
     public UIEditDeckDriverStatBar[] driverStats = [];
     public Bar[] xpSlider = [];
     public Segments contractSlider;
-    public Node unlocksAtClassObject, contractObject, traitObjects, temporaryTraitContainer, respecContainer, freeRespecObject, wontSignObject, wontSignExpiredObject;
-    public Node[] levelUpObjects = [], maxLevelObjects = [], progressObjects = [], outOfContractObjects = [], renewObjects = [], renegotiateObjects = [];
+    public Node contractObject, temporaryTraitContainer, respecContainer, wontSignObject, wontSignExpiredObject;
+    public Node[] levelUpObjects = [], maxLevelObjects = [], progressObjects = [], outOfContractObjects = [], renewObjects = [];
     public Button levelUpButton, respecButton;
     public Button[] renegotiateButton = [];
     public UIPurchaseButton renewButton;
@@ -78,13 +77,12 @@ public class UIDriver : Component
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowChange(inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
-        ShowLevel(inDriver.level + 1);
+        level?.Say(Texts.Level, inDriver.level + 1);
         ShowProgress(inDriver, car != null);
 
         var canLevelUp = ShowContract(inDriver, team, car);
         ShowTraits(inDriver);
         GameUtility.SetActive(respecContainer, inDriver.level > 0);
-        GameUtility.SetActive(freeRespecObject, inDriver.IsFreeRespec());
         // The way to a new contract takes its place.
         if (!canLevelUp) GameUtility.SetActive(levelUpButton, false);
         GameUtility.SetInteractable(levelUpButton, canLevelUp);
@@ -97,12 +95,6 @@ public class UIDriver : Component
         if (carNumber.Node.Parent?.Get<PlateLook>() is { } plate) plate.Node.SetActive(number.Length > 0);
     }
 
-    private void ShowLevel(int shown)
-    {
-        level?.Say(Texts.Level, shown);
-        GameUtility.SetOptionalTextIntValue(levelNumberOnly, shown);
-    }
-
     private void ShowProgress(DriverInventoryItem driver, bool inCar)
     {
         GameUtility.SetActive(maxLevelObjects, driver.isAtMaxLevel);
@@ -110,8 +102,6 @@ public class UIDriver : Component
         if (driver.isAtMaxLevel)
         {
             GameUtility.SetActive(levelUpObjects, false);
-            GameUtility.SetOptionalText(currentXP, "");
-            GameUtility.SetOptionalText(targetXP, "");
             foreach (var bar in xpSlider) bar.Value = 1;
             return;
         }
@@ -150,7 +140,6 @@ public class UIDriver : Component
         if (refuses) wontSignDetailsText?.Say(driver.data.Removed ? Texts.DriverRetiresAfterContract : Texts.DriverWantsHigherClass);
         GameUtility.SetActive(outOfContractObjects, over);
         GameUtility.SetActive(renewObjects, over && driver.willRenewContract);
-        GameUtility.SetActive(renegotiateObjects, over);
         foreach (var button in renegotiateButton) GameUtility.SetActive(button, over && (!driver.willRenewContract || driver.patience > 0));
         if (over && driver.willRenewContract && renewButton != null)
             renewButton.Setup(driver.renewal, OnRenew, true);
@@ -159,7 +148,6 @@ public class UIDriver : Component
 
     private void ShowTraits(DriverInventoryItem driver)
     {
-        GameUtility.SetActive(traitObjects, true);
         if (driver.GetPermanentTrait() is { } lasting) permanentTrait?.Setup(lasting, driver.TraitLevel + 1, driver.level + 1);
         traitCache.Clear();
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
@@ -183,11 +171,12 @@ public class UIDriver : Component
             driverStats[i].SetupDriverStat(balance_data, (DriverStats)i);
             driverStats[i].ShowChange(0);
         }
-        ShowLevel(1);
+        level?.Say(Texts.Level, 1);
+        GameUtility.SetActive(progressObjects, true);
         GameUtility.SetOptionalTextIntValue(currentXP, 0);
         GameUtility.SetOptionalTextIntValue(targetXP, Title.GetXPRequiredToLevelUp(0, balance_data.GetOverallStat()));
         foreach (var bar in xpSlider) bar.Value = 0;
-        foreach (var objects in new[] { maxLevelObjects, levelUpObjects, renewObjects, renegotiateObjects, outOfContractObjects })
+        foreach (var objects in new[] { maxLevelObjects, levelUpObjects, renewObjects, outOfContractObjects })
             GameUtility.SetActive(objects, false);
         foreach (var one in new[] { wontSignObject, wontSignExpiredObject, respecContainer }) GameUtility.SetActive(one, false);
         GameUtility.SetActive(promisedBestCar, false);
@@ -210,7 +199,6 @@ public class UIDriver : Component
             rarity.Text = QualityNames.Of(face.Quality);
             rarity.Color = Theme.Mix(Theme.Quality(face.Quality).Light, Theme.Bone, .35f);
         }
-        SetupAdjustedDriverUnlocksAt(driver, unlocksAtSeries, unlocksAtClassObject, unlocksAtClass, unlocksAtClassBackground);
         GameUtility.SetActive(temporaryTraitContainer, false);
     }
 
@@ -223,15 +211,13 @@ public class UIDriver : Component
         return (series + 1, (int)(Title.career.Series(series + 1)?.LowestClass ?? 0));
     }
 
-    public static void SetupAdjustedDriverUnlocksAt(DriverBalanceData driver, Label? series_label, Node? class_container, Label? class_label, ClassBadge? class_background)
+    public static void SetupAdjustedDriverUnlocksAt(DriverBalanceData driver, Label tier, ClassBadge badge)
     {
         var (series, place) = FirstPlaceOpen(driver.UnlockSeries, driver.UnlockClass);
+        tier.Say(Texts.Tier, series + 1);
         var hasClass = place < (int)ChampionshipData.ChampionshipClass.Count;
-        series_label?.Say(Texts.Tier, series + 1);
-        GameUtility.SetActive(class_container, hasClass);
-        if (!hasClass) return;
-        GameUtility.SetOptionalText(class_label, ((ChampionshipData.ChampionshipClass)place).ToString());
-        if (class_background != null) class_background.Class = place;
+        badge.SetActive(hasClass);
+        if (hasClass) badge.Class = place;
     }
 
     // ---- What the card starts ----
