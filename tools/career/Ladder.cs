@@ -123,6 +123,7 @@ public static class Ladder
         ID = s,
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
+        AdditionalUnlockStrings = [.. TitleData.OpenedBy(s).Select(TextSheet.KeyOf)],
         PromotionChampionship = s < EndGameSeries - 1 ? FirstStep(s + 1) : 64,
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
         ExCost = Middle(s) / 2,

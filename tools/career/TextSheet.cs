@@ -1,4 +1,5 @@
 using System.Text;
+using VLTShared;
 
 namespace CareerTool;
 
@@ -36,6 +37,10 @@ public sealed class TextSheet(string sheet)
         for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(WrittenNumbers.Of(Languages[i]), texts[i].Trim(), values);
         return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
     }
+
+    /// <summary>The key of a text that stands in another sheet under that name.</summary>
+    public static string KeyOf(string name) =>
+        Directory.EnumerateFiles(ContentFolder.Path("texts")).SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
 
     public string ToCsv()
     {

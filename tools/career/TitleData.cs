@@ -74,6 +74,17 @@ public static class TitleData
         ["MaxInstantResearchTokens"] = 10,
     };
 
+    /// <summary>What else than cards a tier opens, by the names of the texts that say so.</summary>
+    public static IEnumerable<string> OpenedBy(int series) =>
+        from opens in new[]
+        {
+            ("Staff", Balance["StaffUnlockTier"]), ("Strategies", Balance["StrategiesUnlockTier"]), ("ExhibitionRace", Balance["ExhibitionUnlockTier"]),
+            ("Sponsors", Balance["SponsorsUnlockTier"]), ("Gearbox", BalanceArrays["PartDevUnlock"][1]), ("Suspension", BalanceArrays["PartDevUnlock"][2]),
+            ("OwnEngine", Balance["EngineDevUnlockRank"]), ("Tournament", Balance["TournamentUnlockTier"]),
+        }
+        where opens.Item2 == series
+        select opens.Item1;
+
     private static readonly Dictionary<string, int[]> BalanceArrays = new()
     {
         ["DriverContractRaces"] = [8, 11, 14, 17, 20],

@@ -26,10 +26,12 @@ public class LadderTests
         run.ToPodium();
         run.PressOn(() => UI.currentScreen is ChampionshipPromotionScreen);
         Assert.True(Place.wasPromoted);
+        Assert.EndsWith($"+{championship.PromotionBonusTokens}", ((ChampionshipPromotionScreen)UI.currentScreen!).championship.promotionBonus.Text);
 
         run.Until(() => ((ChampionshipPromotionScreen)UI.currentScreen!).onButton.Interactable);
         run.Press(((ChampionshipPromotionScreen)UI.currentScreen!).onButton);
         run.Until(() => UI.currentScreen is SeriesSelectScreen && !UI.isChangingScreen);
+        Assert.Equal("Tournament", ((SeriesSelectScreen)UI.currentScreen!).series[4].series.otherUnlocksText.Text);
         SeriesItemButton? next = null;
         run.Until(() => (next = UI.currentScreen!.Node.Below<SeriesItemButton>(alsoInactive: false).FirstOrDefault(item => item.joinButton.Node.Active)) != null);
         run.Press(next!.joinButton);

@@ -6,7 +6,6 @@ public class LeagueIntroScreen : UIScreen
     public Node careerObject, endGameObject;
     public UICar car;
     public Button onButton;
-    public MachinePicture[] rankImages;
     private double mEndTime;
     private bool mUpdate, mStudio;
     private Node mSky = null!;
@@ -36,8 +35,6 @@ public class LeagueIntroScreen : UIScreen
             }, 16, Align.Centre).Tall(56).As(out endGameObject);
         }, 0).Along(240, 72, 40, 40);
         page.Main(out onButton, Texts.Continue);
-        page.Ui.Put("Trophy", out championship.championshipLogo).Middle(1, 1).Hidden();
-        rankImages = [championship.championshipLogo];
     });
 
     public override void OnStart()

@@ -98,18 +98,19 @@ public class SeriesSelectScreenSeries : UIElement
         ui.Box(tier =>
         {
             series = tier.Node.Add<UISeries>();
-            tier.Put("Trophy", out series.trophy).Fill(0, 0, 0, 236);
+            tier.Put("Trophy", out series.trophy).Fill(0, 0, 0, 256);
             tier.Text(out series.seriesNumber, "", Cut.Board).At(20, 10, 120, 84);
             tier.Icon("lock", 22, Ink.Soft).Right(20, 22, 22, 22).As(out var padlock);
             tier.Icon("check", 26, Ink.Good).Right(20, 20, 26, 26).As(out var done);
-            tier.Heading(out series.seriesDescription).AlongFoot(26, 190, 20, 12).Shrinks(16);
+            tier.Heading(out series.seriesDescription).AlongFoot(26, 212, 20, 12).Shrinks(16);
             tier.Row(words =>
             {
                 words.Words(out series.seriesName);
                 words.Words("·", Ink.Faint);
                 words.Words(out series.numberOfClasses);
-            }, 6).AlongFoot(23, 164, 20, 12);
-            tier.Body(out mUnlocks).AlongFoot(46, 92, 20, 16);
+            }, 6).AlongFoot(23, 187, 20, 12);
+            tier.Words(out mUnlocks).AlongFoot(23, 148, 20, 12).Shrinks(13);
+            tier.Body(out series.otherUnlocksText).AlongFoot(46, 96, 20, 12);
             tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongFoot(48, 16, 16, 16);
             (series.lockedObjects, series.completedTurnOnObjects) = ([padlock], [done]);
         }).Wide(252).On(Surface.Panel);
@@ -124,6 +125,7 @@ public class SeriesSelectScreenSeries : UIElement
         mSeriesID = series_id;
         series.Setup(series_data);
         mUnlocks.Text = ChampionshipLooks.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
+        viewAllRewardsButton.SetActive(mUnlocks.Text.Length > 0);
         var place = Game.instance.player.playerChampionshipData;
         if (series_id != place.currentSeriesID)
         {

@@ -7,18 +7,13 @@ public class UIChampionship : Component
 {
     private const float refreshRateT7TimerSec = 1;
 
-    public Label championshipName, championshipDescription, numberOfRaces, carCategory, difficulty, pointsDistribution, promotionBonus, promotionBonusTokens, raceFee,
-        raceFeeTokens, firstPlaceReward, refueling, safetyCar, qualifying, tyreCompounds, pointsLabel, currentPoints, targetPoints, requiredPoints, promotionLabel,
-        rotationTimeLabel, classLetter, pointsDistributionDescription;
-    public Label[] requiredPointsNumberOnly = [];
+    public Label championshipName, numberOfRaces, carCategory, difficulty, pointsDistribution, promotionBonus, raceFee, firstPlaceReward, refueling, safetyCar, qualifying,
+        tyreCompounds, pointsLabel, requiredPoints, promotionLabel, rotationTimeLabel;
     public ClassBadge classBackground;
-    public MachinePicture championshipLogo;
-    public Icon carCategoryImage;
-    public Icon[] classMedal = [];
     public UIEndGameWidget endGameWidget;
-    public Node promotionBonusTokensObject, raceFeeTokensObject, rotationContainer, newObject, inProgressObject, completedObject, randomQualifyingState;
+    public Node rotationContainer;
     public Node[] careerProgressionObject = [], endGameObjects = [];
-    public Bar pointsSlider, points2Slider;
+    public Bar pointsSlider;
     public Animator unlockedAnimator;
     private float mT7TimerSec;
 
@@ -29,49 +24,22 @@ public class UIChampionship : Component
         if (championship == null) return;
         var game = Game.instance;
         championshipName?.Say(championship.Name);
-        championshipDescription?.Say(championship.Description);
         numberOfRaces?.Say(Texts.Races, championship.Races.Count);
         if (classBackground != null) classBackground.Class = (int)championship.Class;
-        GameUtility.SetOptionalText(classLetter, ChampionshipLooks.Letter(championship.Class));
-        foreach (var medal in classMedal) medal.Color = Medals.Colour(championship.Class);
-        if (championshipLogo != null)
-        {
-            var colour = Theme.Classes[(int)championship.Class];
-            (championshipLogo.Kind, championshipLogo.Glow, championshipLogo.Covers) = (Machine.Trophy, colour.Alpha(.6f), Theme.Mix(colour, SkiaSharp.SKColors.White, .3f));
-        }
         carCategory?.Say(ChampionshipLooks.GetCarTypeLocID(championship));
-        if (carCategoryImage != null) carCategoryImage.Name = ChampionshipLooks.Filter(championship) is { vehiclesIDs.Length: > 0 } ? "car" : "garage";
         difficulty?.Say(ChampionshipLooks.Difficulty(championship.Difficulty));
-        GameUtility.SetOptionalText(promotionBonus, ChampionshipLooks.Money(championship.PromotionBonus, true));
-        GameUtility.SetActive(promotionBonusTokensObject, championship.PromotionBonusTokens >= 1);
-        GameUtility.SetOptionalTextIntValueWithSign(promotionBonusTokens, championship.PromotionBonusTokens, UIConstants.TOKEN_ICON);
-        if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points)
-        {
-            pointsDistribution?.Say(Texts.PointsForPlaces, points.Points.Count(value => value > 0));
-            GameUtility.SetOptionalText(pointsDistributionDescription, string.Join("-", points.Points.Where(value => value > 0)));
-        }
-        GameUtility.SetOptionalText(raceFee, ChampionshipLooks.Money(championship.RaceEntryFee));
-        GameUtility.SetActive(raceFeeTokensObject, championship.RaceEntryFeeTokens >= 1);
-        GameUtility.SetOptionalTextIntValue(raceFeeTokens, championship.RaceEntryFeeTokens, UIConstants.TOKEN_ICON);
+        GameUtility.SetOptionalText(promotionBonus, ChampionshipLooks.Amount(championship.PromotionBonus, championship.PromotionBonusTokens, true));
+        if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points) pointsDistribution?.Say(Texts.PointsForPlaces, points.Points.Count(value => value > 0));
+        GameUtility.SetOptionalText(raceFee, ChampionshipLooks.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
         GameUtility.SetOptionalText(firstPlaceReward, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true));
 
         var endGame = game.playerRank.IsInEndGame();
         GameUtility.SetActive(careerProgressionObject, !endGame);
         GameUtility.SetActive(endGameObjects, endGame);
         if (endGame) endGameWidget?.SetupCurrentRank();
-        else ShowProgress(championship);
+        else SetupPoints(Place.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
         if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ShowRules(rules);
-    }
-
-    private void ShowProgress(ChampionshipData championship)
-    {
-        var points = Place.GetTotalChampionshipPoints(championship);
-        var (fresh, done) = (points == 0 && !Place.IsCurrentChampionship(championship.ID), points >= championship.PointsForPromotion);
-        GameUtility.SetActive(newObject, fresh);
-        GameUtility.SetActive(inProgressObject, !fresh && !done);
-        GameUtility.SetActive(completedObject, !fresh && done);
-        SetupPoints(points, championship);
     }
 
     /// <summary>How far the player is from promotion.</summary>
@@ -79,12 +47,8 @@ public class UIChampionship : Component
     {
         var target = championship.PointsForPromotion;
         if (pointsLabel != null) pointsLabel.Text = $"{points:N0}<size=80%><color=#BFBAC6> / {target:N0} {Localisation.Localise(Texts.PointsShort)}</color></size>";
-        GameUtility.SetOptionalTextIntValue(currentPoints, points);
-        GameUtility.SetOptionalTextIntValue(targetPoints, target);
         requiredPoints?.Say(Texts.PointsToPromotion, Math.Max(0, target - points));
-        GameUtility.SetOptionalTextIntValue(requiredPointsNumberOnly, Math.Max(0, target - points));
-        foreach (var slider in new[] { pointsSlider, points2Slider })
-            if (slider != null) slider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
+        if (pointsSlider != null) pointsSlider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
         // The trial ends when its races are over.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
         if (championship.Class == 0) promotionLabel?.Say(Texts.PromotionNextTier);
@@ -99,7 +63,6 @@ public class UIChampionship : Component
             RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar, RuleType.SafetyCar_Real => Texts.SafetyCar, RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
             _ => Texts.NoSafetyCar,
         });
-        GameUtility.SetActive(randomQualifyingState, (RuleType)rules.qualifying == RuleType.Qualifying_Random);
         qualifying?.Say((RuleType)rules.qualifying switch
         {
             RuleType.Qualifying_Random => Texts.Random, RuleType.Qualifying_Reverse => Texts.ReverseQualifying, _ => Texts.StandardQualifying,
@@ -142,6 +105,10 @@ public static class ChampionshipLooks
 
     /// <summary>Amounts that one decides by are written out.</summary>
     public static string Money(long thousands, bool won = false) => $"{UIConstants.CASH_ICON} {(won && thousands >= 0 ? "+" : "")}{thousands * 1000:N0}";
+
+    /// <summary>Money, and passes where there are any.</summary>
+    public static string Amount(long thousands, int tokens, bool won = false) =>
+        tokens < 1 ? Money(thousands, won) : $"{Money(thousands, won)}  {UIConstants.TOKEN_ICON} {(won ? "+" : "")}{tokens:N0}";
 
     public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
@@ -210,12 +177,9 @@ public class ChampionshipStanding : UIElement
 /// <summary>A series of championships, called a tier on screen: its number, its trophy, and what it opens.</summary>
 public class UISeries : Component
 {
-    public Label seriesName, seriesDescription, seriesNumber, numberOfClasses, driversUnlocked, strategiesUnlocked;
-    public MachinePicture trophy, seriesLogo;
-    public FieldLook gradient;
-    public Node[] otherUnlocks = [];
-    public Label[] otherUnlocksText = [];
-    public Node[] lockedObjects = [], completedTurnOnObjects = [], completedTurnOffObjects = [];
+    public Label seriesName, seriesDescription, seriesNumber, numberOfClasses, otherUnlocksText;
+    public MachinePicture trophy;
+    public Node[] lockedObjects = [], completedTurnOnObjects = [];
 
     public void Setup(SeriesData? series)
     {
@@ -224,28 +188,16 @@ public class UISeries : Component
         seriesName?.Say(Texts.Tier, series.ID + 1);
         numberOfClasses?.Say((int)series.LowestClass == 0 ? Texts.OneClass : Texts.ClassCount, (int)series.LowestClass + 1);
         GameUtility.SetOptionalText(seriesNumber, $"{series.ID + 1:00}");
-        var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
-        foreach (var picture in new[] { trophy, seriesLogo })
+        if (trophy != null)
         {
-            if (picture == null) continue;
-            (picture.Kind, picture.Top, picture.Foot) = (Machine.Trophy, Theme.Mix(Theme.Ink1, colour, .3f), Theme.Mix(Theme.Ink1, colour, .75f));
-            (picture.Glow, picture.Covers) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
+            var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
+            (trophy.Kind, trophy.Top, trophy.Foot) = (Machine.Trophy, Theme.Mix(Theme.Ink1, colour, .3f), Theme.Mix(Theme.Ink1, colour, .75f));
+            (trophy.Glow, trophy.Covers) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
-        if (gradient != null) gradient.Color = colour;
         seriesDescription?.Say(series.Description);
 
-        var locked = current < series.ID;
-        GameUtility.SetActive(lockedObjects, locked);
-        GameUtility.SetActive(completedTurnOnObjects, !locked && series.ID < current);
-        GameUtility.SetActive(completedTurnOffObjects, !locked && series.ID >= current);
-        if (!locked) return;
-        var awards = Game.instance.seriesManager.GetSeriesAwards(series.ID);
-        GameUtility.SetOptionalTextIntValue(driversUnlocked, awards?.NumDrivers ?? 0);
-        GameUtility.SetOptionalTextIntValue(strategiesUnlocked, awards?.NumStrategies ?? 0);
-        for (var i = 0; i < otherUnlocks.Length; i++)
-        {
-            otherUnlocks[i].SetActive(i < series.AdditionalUnlockStrings.Length);
-            if (i < series.AdditionalUnlockStrings.Length && i < otherUnlocksText.Length) otherUnlocksText[i].Say(series.AdditionalUnlockStrings[i]);
-        }
+        GameUtility.SetActive(lockedObjects, current < series.ID);
+        GameUtility.SetActive(completedTurnOnObjects, series.ID < current);
+        GameUtility.SetOptionalText(otherUnlocksText, current < series.ID ? string.Join(" · ", series.AdditionalUnlockStrings.Select(static text => Localisation.Localise(text))) : "");
     }
 }
