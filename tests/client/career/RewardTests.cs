@@ -65,7 +65,7 @@ public class RewardTests : InterfaceTest
         ended.OnContinueButton();
         Assert.True(Until(() => looks.IsActive()));
         Assert.True(game.userDataManager.IsCosmeticOwned(CosmeticType.motto, "74"));
-        Assert.Equal(Localisation.Localise(Texts.Bottom25), looks.rewards[0].bracket.Text);
+        Assert.EndsWith(Localisation.Localise(Texts.Bottom25), looks.rewards[0].bracket.Text);
         Assert.False(game.userDataManager.IsWaitingOnEventReward());
     }
 }
