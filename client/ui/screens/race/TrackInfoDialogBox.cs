@@ -2,7 +2,7 @@
 public class UIHomeScreenCircuitDetails : Component
 {
     public Label trackName, trackLayout, chanceOfRain, climate, trackTip;
-    public Label[] trackNames = [], trackBio = [], tyres = [];
+    public Label[] trackBio = [], tyres = [];
     public Flag flag;
     public CircuitSign trackOutline;
     public TyreSign[] tyreIcons = [];
@@ -61,7 +61,6 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetActive(wetRaceContainer, rain > 99);
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
         trackName?.Say(inCircuit.Name);
-        foreach (var label in trackNames) label.Say(inCircuit.Name);
         GameUtility.SetOptionalText(trackLayout, inCircuit.GetTrackVariation());
         flag?.SetNationality(Countries.ByIndex(inCircuit.Country));
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
@@ -144,7 +143,7 @@ public class TrackInfoDialogBox : UIDialogBox
 /// <summary>A race of a list: the next one large, the others small.</summary>
 public class UIRaceScreenRosterEntry : Component
 {
-    public Node activeObject, inactiveObject, noResultObject, resultObject, beatRivalObject;
+    public Node activeObject, inactiveObject, noResultObject;
     public UIHomeScreenCircuitDetails activeCircuitDetails, inactiveCircuitDetails;
     public Label[] rosterNumber = [];
     public Label position;
@@ -155,7 +154,6 @@ public class UIRaceScreenRosterEntry : Component
         GameUtility.SetActive(inactiveObject, !isNextRace);
         (isNextRace ? activeCircuitDetails : inactiveCircuitDetails)?.Setup(circuit);
         GameUtility.SetActive(noResultObject, true);
-        GameUtility.SetActive(resultObject, false);
         foreach (var label in rosterNumber) label.Say(Texts.RaceNumber, index + 1);
     }
 }

@@ -7,10 +7,9 @@ public class UIDevItem : UIElement
     internal static readonly string[] Signs = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
 
     public Label devItemAmout, rarityText;
-    [NotBuilt("Only large cards have it.")] public Label devItemName, lockedUntilSeries, lockedUntilClass;
+    [NotBuilt("Only large cards have it.")] public Label devItemName;
     [NotBuilt("Only large cards have it.")] public Graphic[] rarityColour;
     [NotBuilt("Only large cards have it.")] public PrizePicture icon;
-    [NotBuilt("Only large cards have it.")] public ClassBadge lockedUntilClassBackground;
 
     protected override void Layout(Ui ui)
     {
@@ -43,15 +42,6 @@ public class UIDevItem : UIElement
         GameUtility.SetOptionalTextLocalise(devItemName, Game.instance.titleDataManager.GetDevelopmentItemName(inDevItem));
         rarityText.Say(DevelopmentItem.GetDevItemRarity(inDevItem));
         GameUtility.SetImageColour(rarityColour, DevelopmentItem.GetDevItemRarityColour(inDevItem));
-        SetupUnlocksAt(inDevItem);
-    }
-
-    public void SetupUnlocksAt(int inDevItem)
-    {
-        if (Game.instance.titleDataManager.GetDevelopmentItem(inDevItem) is not { } item) return;
-        GameUtility.SetOptionalTextIntValue(lockedUntilSeries, item.unlocksAtSeries + 1);
-        GameUtility.SetOptionalText(lockedUntilClass, ChampionshipLooks.Letter(item.unlocksAtClass));
-        if (lockedUntilClassBackground != null) lockedUntilClassBackground.Class = (int)item.unlocksAtClass;
     }
 
     public static void NoDevItem(Label? label, int inDevItem) => GameUtility.SetOptionalText(label, $"{DevelopmentItem.DevIcon[inDevItem]} -");
