@@ -204,6 +204,12 @@ public sealed class PopupNotificationQueue
         else whenQuiet?.Invoke();
     }
 
+    /// <summary>After a card that other pages open too: elsewhere the player goes on with what he was doing.</summary>
+    public void ShowNextAtHome()
+    {
+        if (UI?.IsScreenOpen(UIScreenType.HomeScreen) == true) ShowNextNotification();
+    }
+
     public void ShowSpecificNotification(NotificationType type)
     {
         if (!IsNotificationInQueue(type)) return;

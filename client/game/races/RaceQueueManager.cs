@@ -310,7 +310,7 @@ public sealed class RaceQueueManager
         var waiting = mOnRaceFeePaidAction;
         mOnRaceFeePaidAction = null;
         if (waiting != null) waiting();
-        else if (UI?.IsScreenOpen(UIScreenType.HomeScreen) == true) Run.popupNotificationQueue.ShowNextNotification();
+        else Run.popupNotificationQueue.ShowNextAtHome();
     }
 
     public void CheckForRaceRefund() => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>

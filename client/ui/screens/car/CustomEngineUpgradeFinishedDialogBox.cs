@@ -44,9 +44,6 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     {
         base.OnContinueButton();
         Hide();
-        Engines.TryAndFinishBuild(() =>
-        {
-            if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
-        });
+        Engines.TryAndFinishBuild(Game.instance.popupNotificationQueue.ShowNextAtHome);
     }
 }

@@ -52,6 +52,6 @@ public class EngineUpgradeDialogBox : UIDialogBox
     {
         base.OnContinueButton();
         Hide();
-        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }

@@ -16,6 +16,6 @@ public class FriendsUnlockedDialogBox : UIDialogBox
     public override void Hide()
     {
         base.Hide();
-        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }

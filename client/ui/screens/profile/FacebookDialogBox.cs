@@ -69,8 +69,8 @@ public class FacebookDialogBox : UIDialogBox
     {
         Hide();
         TriggerCloseAction();
-        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
-        else if (UIManager.instance.currentScreen is PreferencesScreen page) page.OnEnter();
+        Game.instance.popupNotificationQueue.ShowNextAtHome();
+        if (UIManager.instance.currentScreen is PreferencesScreen page) page.OnEnter();
     }
 
     private void TriggerCloseAction()

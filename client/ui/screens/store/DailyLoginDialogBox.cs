@@ -102,7 +102,7 @@ public class DailyLoginDialogBox : UIDialogBox
     public override void OnBackButton()
     {
         Hide();
-        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }
 

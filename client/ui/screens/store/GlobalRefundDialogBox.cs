@@ -36,6 +36,6 @@ public class GlobalRefundDialogBox : UIDialogBox
     private void Close()
     {
         Hide();
-        if (UIManager.instance.currentScreen?.screenType == UIScreenType.HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }

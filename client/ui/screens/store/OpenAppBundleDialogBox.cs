@@ -14,6 +14,6 @@ public class OpenAppBundleDialogBox : OfferDialogBox
     public override void Hide()
     {
         base.Hide();
-        if (UIManager.instance.currentScreen?.screenType == UIScreenType.HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }

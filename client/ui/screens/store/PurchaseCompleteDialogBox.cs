@@ -65,7 +65,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         then?.Invoke();
         if (then == null && mPayout.Vehicles is [var car, ..]) CarUnlockedScreen.OpenWithVehicle(car);
         // At home other news may have waited for the offer that was taken.
-        else if (then == null && UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        else if (then == null) Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }
 

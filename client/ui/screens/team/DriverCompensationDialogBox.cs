@@ -53,9 +53,6 @@ public class DriverCompensationDialogBox : UIDialogBox
     {
         _closing = 0;
         Hide();
-        TeamNews.About(Career.SourceEnum.Source.DriverRemoved, null, () =>
-        {
-            if (UIManager.instance.currentScreen?.screenType == UIScreenType.HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
-        });
+        TeamNews.About(Career.SourceEnum.Source.DriverRemoved, null, Game.instance.popupNotificationQueue.ShowNextAtHome);
     }
 }
