@@ -179,7 +179,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
             var dialog = manager.openDialogs[^1];
             world.Frames(45);
-            var (name, says) = (dialog.GetType().Name, string.Join(' ', dialog.Node.Below<Label>(alsoInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText)));
+            var (name, says) = (dialog.GetType().Name, Says(dialog));
             SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
             // The row of presents begins again after its last day.
             if (!_read.Add($"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}")) return $"{name} came twice: {says}";
@@ -191,8 +191,12 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             }
             if (Array.Exists(dialog.backButtons, button => button.Node.Active)) world.TapKey(Key.Escape);
             else if (dialog.continueButton is { } button) world.Click(button.Node);
-            if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active, 600)) return $"{name} does not close";
+            // The same one may come again at once with something else to tell.
+            if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || Says(dialog) != says, 600)) return $"{name} does not close";
         }
+
+        static string Says(UIDialogBox dialog) =>
+            string.Join(' ', dialog.Node.Below<Label>(alsoInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText));
     }
 
     /// <summary>A picture of all that a player without a plan comes to see.</summary>

@@ -33,8 +33,8 @@ public class SessionHUD : UIScreen, IGridLights
     public Button ToggleDriverButton, CameraOptionsButton, MenuOptionsButton;
     public ChatWidget chat;
 
-    /// <summary>The buttons' upper edge, and what stands right of the chat's.</summary>
-    private const float Edge = 16, BesideChat = 3 * 56;
+    /// <summary>The buttons' upper edge, what stands right of the chat's, and where the map ends.</summary>
+    private const float Edge = 16, BesideChat = 3 * 56, BelowMap = 204;
 
     private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
     private Node mControl = null!, mFeed = null!, mButtons = null!;
@@ -123,6 +123,7 @@ public class SessionHUD : UIScreen, IGridLights
         ToggleDriverButton.Clicked.Add(FollowNextCar);
         CameraOptionsButton.Clicked.Add(ChangeView);
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
+        chat.Below = (BelowMap - Edge, BesideChat);
     }
 
     public override void OnEnter()
@@ -195,7 +196,7 @@ public class SessionHUD : UIScreen, IGridLights
         infoHUD.SetActive(near && !ShowsPlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
-        var below = rivalStandings.isShown ? 288 : 204;
+        var below = rivalStandings.isShown ? 288 : BelowMap;
         followedCar.OnUpdate(below);
         chat.Below = (below + (followedCar.Node.ActiveSelf ? 96 : 0) - Edge, BesideChat);
         commentaryWidget.OnUpdate();

@@ -103,7 +103,8 @@ public class SeasonPassScreen : UIScreen
         title.Say(pass.nameID);
         description.Say(pass.descriptionID);
         level.Say(Texts.Level, reached);
-        value.Text = $"{done} <color=#BFBAC6>/ {need}</color>";
+        StringVariableParser.intValue2 = need;
+        value.Say(Texts.PassRaces, done);
         progress.Value = need < 1 ? 0 : Math.Clamp(done / (float)need, 0, 1);
         vip.SetActive(!Game.instance.vipManager.HasVIPToken());
         ShowPrize(pass);
