@@ -120,7 +120,7 @@ internal sealed class HomePlaces(Node parent)
         foreach (var y in (ReadOnlySpan<float>)[.5f, 1.1f, 1.7f]) Box(b, Steel, new(0, y, 44), new(92, .07f, .07f));
         LampPosts(-6, 17, 23, 40, 6.5f);
         Show("Yard", b);
-        Trees(70, 260, 150, .4f);
+        Trees(70, 260, 150, .4f, 3);
     }
 
     private void Van(MeshBuilder b, Vector3 at)
