@@ -84,16 +84,20 @@ public class FinanceDialogBox : UIDialogBox
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
+    /// <summary>Without columns, and what stands before them.</summary>
+    private const float UsualWidth = 560, WhatWidth = 210;
+
     private readonly List<Transaction> mTransactions = [];
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
     private bool mShowTotals, mIsPaying;
-    private Node mHeads = null!;
+    private Node mHeads = null!, mBox = null!;
     private Action? mConfirmAction;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         showFinanceTopBar = true;
+        mBox = dialog.Panel.Node;
         dialog.Title(Texts.Confirm);
         dialog.Content.Row(heads =>
         {
@@ -188,6 +192,10 @@ public class FinanceDialogBox : UIDialogBox
         for (var kind = 0; materials && kind < mDevItemsTotal.Length; kind++)
             if (mDevItemsTotal[kind] != 0) developmentItemTitles[next++].Text = DevelopmentItem.DevIcon[kind];
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
+
+        // An engine's research takes all nine materials.
+        var wide = new[] { moneyHeader, tokensHeader, staffHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader }.Count(head => head.ActiveSelf);
+        mBox.Rect.Width = Math.Max(UsualWidth, WhatWidth + wide * (TransactionColumns.Wide + 8) + next * (TransactionColumns.Narrow + 8));
     }
 
     private void ShowTotals()
