@@ -128,7 +128,9 @@ public sealed partial class TutorialManager
 
     public void OnTooltipSeen(int inID)
     {
-        if (!SeenTooltips.Contains(inID)) SeenTooltips.Add(inID);
+        if (SeenTooltips.Contains(inID)) return;
+        SeenTooltips.Add(inID);
+        UploadTooltipData();
     }
 
     /// <returns>Whether a hint was open, which the back key has closed.</returns>
@@ -139,7 +141,7 @@ public sealed partial class TutorialManager
     public void HideAllTooltips() => tooltipHolder?.GetCurrentScreen()?.HideAllTooltips();
     public void ResetSeenTooltips() => SeenTooltips.Clear();
 
-    /// <summary>Kept with the account when the game is left.</summary>
+    /// <summary>Kept with the account at once, and when the game is left: nobody reads twice what he had read before a crash.</summary>
     public void UploadTooltipData()
     {
         if (Run.userDataManager is { isReady: true } data)

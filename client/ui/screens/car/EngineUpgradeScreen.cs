@@ -95,7 +95,8 @@ public class EngineUpgradeScreen : UIScreen
     // ---- Ways in ----
 
     public static void OpenWithCarIndex(int inCarIndex, bool inOpenAtModes = false) => Open(screen => (screen.mCarIndex, screen.mOpenAtModes) = (inCarIndex, inOpenAtModes));
-    public static void OpenWithEngine(EngineInventoryItem inEngine) => Open(screen => screen.mCurrentEngine = inEngine);
+    public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) =>
+        Open(screen => (screen.mCurrentEngine, screen.mOpenAtModes) = (inEngine, inOpenAtModes));
 
     private static void Open(Action<EngineUpgradeScreen> prepare) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {

@@ -182,7 +182,7 @@ public sealed class UICustomEngine : UIElement
         editColourButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show());
         modesButton.Clicked.Wire(() =>
         {
-            if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card);
+            if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card, inOpenAtModes: true);
         });
         newCycleButton.Clicked.Wire(() => Game.instance.customEngineManager.MarkAsSeen());
     }

@@ -131,7 +131,7 @@ public class FinanceDialogBox : UIDialogBox
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.Main(Texts.Pay).Button();
+            continueButton = buttons.Main(Texts.Pay).Grow().Button();
         });
     });
 
