@@ -86,7 +86,7 @@ public sealed class PopupNotificationQueue
         mShown[NotificationType.SeasonRewards] = () => UI?.dialogBoxManager.GetDialog<SeasonRewardDialogBox>() is { } season && season.Show();
         OnShow(NotificationType.FacebookReward, () => UI?.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.ClaimReward));
         mShown[NotificationType.TournamentReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } tournament && tournament.Show(GameModes.Tournament);
-        mShown[NotificationType.EventReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } ended && ended.Show(GameModes.Event);
+        mShown[NotificationType.EventReward] = () => ShowWonLooks() || UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } ended && ended.Show(GameModes.Event);
         mShown[NotificationType.DailyLogin] = () => Run.dailyLoginManager.isReadyToClaim && DailyLoginManager.ShowRewards();
         mShown[NotificationType.RaceResults] = () =>
         {
@@ -99,6 +99,19 @@ public sealed class PopupNotificationQueue
         // Nobody repairs parts before he has heard of them.
         mShown[NotificationType.WornParts] = () => !Run.tutorialManager.isPartsLessonDue && Run.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
             && Run.partsManager.carParts.HasPartsToImpove() && Open(UIScreenType.PartsDecayScreen);
+    }
+
+    /// <summary>What an event's points have won comes before the event's own end.</summary>
+    private static bool ShowWonLooks()
+    {
+        var won = Run.userDataManager.newCosmeticItems;
+        var held = Localisation.Localise(Run.eventManager.GetEventLocalData(Run.userDataManager.GetLastPlayedEventID())?.eventName);
+        CosmeticAward[] awards = [.. won.Where(item => Enum.TryParse<CosmeticType>(item.ItemType, true, out _))
+            .Select(item => CosmeticAward.Of(held, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
+        won.Clear();
+        if (awards.Length == 0 || UI?.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>() is not { } dialog) return false;
+        dialog.Show(awards);
+        return true;
     }
 
     /// <summary>Somebody had said yes when the game was closed: he still waits to hear whose car he gets.</summary>

@@ -20,6 +20,9 @@ public sealed class Leaderboards
 
     public bool isRunning => mRequests.isRunning;
 
+    /// <summary>Whoever shows a board hears of it, also when somebody else has asked.</summary>
+    public event Action? Updated;
+
     /// <param name="done">Called once, with whether the boards are there.</param>
     public void GetLeaderboardsAsync(Action<bool> done, bool force = false)
     {
@@ -37,8 +40,13 @@ public sealed class Leaderboards
         mRequests.Begin(isComplete =>
         {
             if (isComplete) mLastUpdateTime = Clock.RealTime;
-            if (isComplete && mAskedLeague != League) GetLeaderboardsAsync(done, force: true);
-            else done(isComplete);
+            if (isComplete && mAskedLeague != League)
+            {
+                GetLeaderboardsAsync(done, force: true);
+                return;
+            }
+            done(isComplete);
+            Updated?.Invoke();
         });
         Fetch(LeaderboardType.League, GLOBAL_LEADERBOARD + League);
         Fetch(LeaderboardType.Global, GLOBAL_LEADERBOARD);

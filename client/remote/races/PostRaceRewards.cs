@@ -235,6 +235,7 @@ public static class PostRaceRewards
             game.inventoryManager.AddInventoryItems(won.Items);
             game.financeManager.ParsePlayerRewardResult(won);
             game.userDataManager.ParseNewCosmeticItems(won.CosmeticItems, true);
+            if (won.CosmeticItems.Count > 0) Notify(PopupNotificationQueue.NotificationType.EventReward);
             game.userDataManager.SetRankDealEndTime(reward.RD, true);
         }
         if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);

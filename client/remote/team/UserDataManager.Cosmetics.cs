@@ -74,6 +74,8 @@ public sealed partial class UserDataManager
             var type = Array.Find(itemTypes, type => type == item.ItemType.ToLowerInvariant())
                 ?? throw new InvalidOperationException($"Could not find the correct key for item: {item.ItemType}");
             AddOnce(type, item.ItemID);
+            // A car's livery is looked for in the garage.
+            if (type == Name(CosmeticType.livery) && int.TryParse(item.ItemID, out var livery) && !vehicleOwnership.liveries.Contains(livery)) vehicleOwnership.liveries.Add(livery);
         }
     }
 

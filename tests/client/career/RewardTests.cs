@@ -68,4 +68,19 @@ public class RewardTests : InterfaceTest
         Assert.EndsWith(Localisation.Localise(Texts.Bottom25), looks.rewards[0].bracket.Text);
         Assert.False(game.userDataManager.IsWaitingOnEventReward());
     }
+
+    [Fact]
+    public void A_livery_that_the_points_of_an_event_have_won_is_shown_at_home_and_can_be_put_on_at_once()
+    {
+        var (game, looks) = (Game.instance, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
+        Go(UIScreenType.HomeScreen);
+        var livery = CarRenderManager.instance.liveryData!.First(entry => !InventoryManager.IsLiveryOwned(entry.ID));
+        game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "livery", ItemID = $"{livery.ID}" }], true);
+        game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward, true);
+
+        Assert.True(Until(() => looks.IsActive()));
+        Assert.True(InventoryManager.IsLiveryOwned(livery.ID));
+        looks.OnShowMe();
+        Assert.True(Until(() => UIManager.instance.currentScreen is LiveryScreen));
+    }
 }

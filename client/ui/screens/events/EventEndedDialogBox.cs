@@ -84,6 +84,11 @@ public class EventEndedDialogBox : UIDialogBox
             TournamentRewardType.TournamentTokens => CurrencyType.TournamentTokens, _ => CurrencyType.InstantResearchTokens,
         }, value);
 
+    public override void OnAndroidBackButton()
+    {
+        if (continueButton is { Interactable: true }) OnContinueButton();
+    }
+
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;

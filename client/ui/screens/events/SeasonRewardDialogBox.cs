@@ -68,8 +68,20 @@ public class SeasonRewardDialogBox : UIDialogBox
         ShowBoard(true, LeaderboardType.League);
         Open();
         // The boards may still be those of the week before.
-        Game.instance.leaderboards.GetLeaderboardsAsync(_ => ShowWinner(), force: true);
+        Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { }, force: true);
         return true;
+    }
+
+    protected override void OnActivate()
+    {
+        base.OnActivate();
+        if (Game.IsActive()) Game.instance.leaderboards.Updated += ShowWinner;
+    }
+
+    protected override void OnDeactivate()
+    {
+        base.OnDeactivate();
+        if (Game.IsActive()) Game.instance.leaderboards.Updated -= ShowWinner;
     }
 
     private void ShowTotals(int money, int tokens)
@@ -94,6 +106,11 @@ public class SeasonRewardDialogBox : UIDialogBox
     private void ShowWinner()
     {
         if (LeaderboardLastSeasonWinner.Winner(mShown) != null) seasonWinner.Setup(mShown);
+    }
+
+    public override void OnAndroidBackButton()
+    {
+        if (continueButton is { Interactable: true }) OnContinueButton();
     }
 
     public override void OnContinueButton()

@@ -19,6 +19,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public CosmeticAwardedEntry[] rewards;
     private const float Frame = 208, RowHeight = 80, Most = 560;
     private Node mBox = null!;
+    private LiveryPropertiesEntry? mLivery;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
@@ -81,15 +82,18 @@ public class CosmeticAwardedDialogBox : UIDialogBox
             rewards[i].SetActive(i < granted.Count);
             if (i < granted.Count) rewards[i].Setup(granted[i]);
         }
+        mLivery = granted.FirstOrDefault(award => award.Livery != null)?.Livery;
         mBox.Rect.Height = Math.Min(Most, Frame + RowHeight * granted.Count);
         Open();
         scrollRect.NormalizedY = 1;
     }
 
+    /// <summary>A livery is put on in the garage, everything else in the profile.</summary>
     public void OnShowMe()
     {
-        UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
         Hide();
+        if (mLivery is { } livery && CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car) LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Frontend);
+        else UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
     }
 
     public override void OnContinueButton()
