@@ -103,6 +103,9 @@ public class VehicleManager
 
     public RacingVehicle CreateVehicleForDriver(int id, int carID, Driver driver)
     {
+        // Gates and neighbours find a car by its number, as players do.
+        if (id != mVehicleCount) throw new ArgumentException($"Car {id} would stand in place {mVehicleCount}.", nameof(id));
+
         var vehicle = CreateRacingVehicle(id, carID, driver);
         mVehicles[mVehicleCount++] = vehicle;
         return vehicle;
