@@ -26,6 +26,36 @@ public class DrivingTests
     }
 
     [Fact]
+    public void A_car_knows_who_is_before_and_behind_it_also_across_the_line()
+    {
+        using var race = new TestRace();
+        race.RunUntil(() => race.Session.GetLeader()!.timer.lap == 1 && race.Cars.ToArray().Count(car => car.timer.lap == 0) == 10);
+
+        const float surelyNear = 120;
+        var length = race.Session.circuit.GetTrackPath().data.length;
+        var cars = race.Cars.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track).ToArray();
+        foreach (var car in cars)
+        {
+            car.pathController.FindNearbyObstacles();
+            var others = cars.Where(other => other != car)
+                .Select(other => (Car: other, Metres: MathF.IEEERemainder(PlaceOf(other) - PlaceOf(car), length))).ToArray();
+            if (others.Where(other => other.Metres is >= 0 and < surelyNear).OrderBy(other => other.Metres).FirstOrDefault().Car is { } ahead)
+                Assert.Same(ahead, car.pathController.vehicleAheadOnPath);
+            if (others.Where(other => other.Metres is < 0 and > -surelyNear).OrderBy(other => -other.Metres).FirstOrDefault().Car is { } behind)
+                Assert.Same(behind, car.pathController.vehicleBehindOnPath);
+        }
+
+        static float PlaceOf(RacingVehicle car) => car.pathController.racingLinePosition.pathDistance;
+    }
+
+    [Fact]
+    public void A_car_whose_number_is_not_its_place_in_the_field_is_refused()
+    {
+        using var race = new TestRace();
+        Assert.Throws<ArgumentException>(() => race.Race.Race.vehicleManager.CreateVehicleForDriver(3, 0, race.Car(0).driver));
+    }
+
+    [Fact]
     public void A_host_only_moves_forward_and_runs_nothing_before_the_start()
     {
         var lines = new List<string>();

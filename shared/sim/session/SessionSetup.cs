@@ -46,7 +46,8 @@ public class SessionSetup
 
     public void SimulationUpdate()
     {
-        mCurrentSetup.tyreSet.SimulationUpdate();
+        // Only worn-out tyres count their time, and a car with those has a critical issue.
+        if (mVehicle.mPerformance.IsExperiencingCriticalIssue()) mCurrentSetup.tyreSet.SimulationUpdate();
         if (mState != State.ChangingSetup) return;
 
         mSetupTimer += GameTimer.baseSimulationDeltaTime;

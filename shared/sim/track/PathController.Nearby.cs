@@ -1,11 +1,12 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using System.Runtime.Intrinsics;
+
 namespace VLTShared;
 
 // The cars around this one, and how it stands to each of them.
 public partial class PathController
 {
-    /// <summary>Where this car is, seen from another.</summary>
-    public enum PathPosition { NotOnComparablePath, Behind, Ahead, Beside }
-
     /// <summary>Cars this many gates away still count as near.</summary>
     private const int NearbyGates = 10;
 
@@ -14,73 +15,38 @@ public partial class PathController
 
     private const float kAlongside = 8f;
     private const float kPullOutDistance = 40f;
-    private const uint kSign = 0x80000000;
-
-    /// <summary>The key of the largest distance, which stands for a car on another path.</summary>
-    private const ulong kNobody = 0x7F7FFFFFul << 8;
-
-    // The safety car's id is that of the first race car, so it has a slot of its own behind them.
-    private const int Slots = VehicleManager.maxVehicleCount + 1;
 
     public Vehicle? vehicleAheadOnPath, vehicleBehindOnPath;
 
-    /// <summary>
-    /// What a car shows the others of its place. All of them lie together, because each car looks at its neighbours in
-    /// every step.
-    /// </summary>
-    internal struct Place
-    {
-        public Vehicle vehicle;
-        public PathType pathType;
-        public int gate, trackGate;
-        public float distance;
-
-        /// <summary>Nobody keeps a distance to it: it has finished, gives way or limps.</summary>
-        public bool isIgnored;
-
-        public readonly bool isCrossing => pathType is PathType.PitlaneEntry or PathType.PitlaneExit;
-    }
-
-    /// <summary>How this car stands to another one.</summary>
-    private struct Neighbour
-    {
-        public float distance;
-        public PathPosition position;
-        public bool isOnComparablePath, isInOvertakeZone;
-    }
-
-    private Place[] mPlaces = null!;
-    private readonly int[] mNearbySlots = new int[Slots];
-    private int mNearbyObstacleCount;
-    private int mNotClear;
-    private float mNearestDistance;
-    private readonly Neighbour[] mNeighbours = new Neighbour[Slots];
+    private CarPlaces mPlaces = null!;
     private int mSlot;
+    private PathType mToldPath;
 
-    internal static Place[] CreatePlaces() => new Place[Slots];
+    /// <summary>Metres along the path to each car, positive when it is ahead. Those to cars that are not near are old.</summary>
+    private readonly float[] mDistances = new float[CarPlaces.SlotCount];
+    private float mNearestDistance;
 
-    public Vehicle GetNearbyObstacle(int index) => mPlaces[mNearbySlots[index]].vehicle;
-    public int GetNearbyObstacleCount() => mNearbyObstacleCount;
+    // Sets of cars, a bit for each slot. "Behind" are those whom this car follows.
+    private uint mNearby, mOnComparablePath, mBehind, mAhead, mBeside, mInOvertakeZoneOf, mInTheWay;
 
-    /// <summary>The obstacles that matter to where this car drives, a bit for each.</summary>
-    internal int nearbyObstaclesInTheWay => mNotClear;
+    public Vehicle GetNearbyObstacle(int slot) => mPlaces.vehicles[slot];
 
-    /// <summary>Metres to the nearest of them, ahead or behind.</summary>
+    public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearby);
+
+    /// <summary>The slots of the obstacles that matter to where this car drives.</summary>
+    internal uint nearbyObstaclesInTheWay => mInTheWay;
+
+    /// <summary>Metres to the nearest obstacle, ahead or behind.</summary>
     internal float distanceToNearestObstacle => mNearestDistance;
 
-    internal bool IsNearbyObstacleOnTrack(int index) => mNeighbours[mNearbySlots[index]].isOnComparablePath;
-    internal bool IsNearbyObstacleIgnored(int index) => mPlaces[mNearbySlots[index]].isIgnored;
-    internal bool IsNearbyObstacleBehind(int index) => mNeighbours[mNearbySlots[index]].distance <= 0f;
-    internal bool IsNearbyObstacleBeyond(int index, float reach) => SimMathf.Abs(mNeighbours[mNearbySlots[index]].distance) > reach;
-
     /// <summary>Metres along the path, positive when the other car is ahead.</summary>
-    public float GetPathDistanceToVehicle(Vehicle vehicle) => mNeighbours[vehicle.pathController.mSlot].distance;
+    public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistances[vehicle.pathController.mSlot];
 
-    public bool IsBehindVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Behind;
-    public bool IsAheadOfVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Ahead;
-    public bool IsBesideVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Beside;
-    public bool IsOnComparablePath(Vehicle vehicle) => mNeighbours[vehicle.pathController.mSlot].isOnComparablePath;
-    public bool IsInOvertakeZoneOf(Vehicle vehicle) => mNeighbours[vehicle.pathController.mSlot].isInOvertakeZone;
+    public bool IsBehindVehicle(Vehicle vehicle) => Has(mBehind, vehicle);
+    public bool IsAheadOfVehicle(Vehicle vehicle) => Has(mAhead, vehicle);
+    public bool IsBesideVehicle(Vehicle vehicle) => Has(mBeside, vehicle);
+    public bool IsOnComparablePath(Vehicle vehicle) => Has(mOnComparablePath, vehicle);
+    public bool IsInOvertakeZoneOf(Vehicle vehicle) => Has(mInOvertakeZoneOf, vehicle);
 
     /// <summary>So close that they would touch on the same line.</summary>
     public bool IsAlongsideVehicle(Vehicle vehicle) =>
@@ -96,140 +62,162 @@ public partial class PathController
         return SimMathf.Abs(distance) < kAlongside || distance > 0f && distance < kPullOutDistance && IsOnStraight();
     }
 
+    /// <summary>The slots of the cars on the track that this one keeps its distance to; an attacker also minds those behind.</summary>
+    internal uint FindCarsToMind(float reach, bool isAttacking)
+    {
+        var cars = mOnComparablePath & FindCloserThan(reach);
+        if (!isAttacking) cars &= FindFurtherAheadThan(0f);
+        // Whoever comes upon a car that gives way looks no further.
+        var ignored = mOnComparablePath & mPlaces.ignored;
+        return cars & (ignored & 0 - ignored) - 1;
+    }
+
     public void FindNearbyObstacles()
     {
-        for (var i = 0; i < mNearbyObstacleCount; i++)
-        {
-            // The distance stays: whoever comes near again is judged by it until the new one is known.
-            ref var neighbour = ref mNeighbours[mNearbySlots[i]];
-            neighbour.position = PathPosition.NotOnComparablePath;
-            neighbour.isOnComparablePath = neighbour.isInOvertakeZone = false;
-        }
-        mNearbyObstacleCount = 0;
-
         var gate = mCurrentPath.previousGateId;
-        var gateInfo = mRace.sessionManager.GetGateTimer(gate);
-        var ownTime = gateInfo.GetVehicleSessionTime(mVehicle);
         var data = mCurrentPath.data;
         var min = PathUtility.CalculatePathIndex(gate - NearbyGates, data.gateCount, data.type);
         var max = PathUtility.CalculatePathIndex(gate + NearbyGates, data.gateCount, data.type);
 
-        var cars = mRace.vehicleManager;
-        for (var slot = 0; slot < cars.vehicleCount; slot++)
-        {
-            // Most are elsewhere on the lap, which their places tell without a look at the cars.
-            ref var place = ref mPlaces[slot];
-            if (!IsNear(place, min, max) || !ShouldAddObstacle(place.vehicle, min, max)) continue;
-            mNearbySlots[mNearbyObstacleCount++] = slot;
-            var car = place.vehicle;
-            if (!CalculateIsOnComparablePath(car)) continue;
+        mNearby = 0;
+        for (var near = mPlaces.FindMeeting(mCurrentPathType, min, max); near != 0; near &= near - 1)
+            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(near)))) mNearby |= near & 0 - near;
 
-            ref var neighbour = ref mNeighbours[slot];
-            neighbour.isOnComparablePath = true;
-            neighbour.position =
-                SimMathf.Abs(neighbour.distance) < VehicleConstants.vehicleLength ? PathPosition.Beside
-                : neighbour.distance < 0 ? PathPosition.Ahead
-                : PathPosition.Behind;
-            if (neighbour.position == PathPosition.Behind)
-                neighbour.isInOvertakeZone = CalculateIsInOvertakeZoneOf(car, gateInfo, ownTime);
-        }
+        // How it stands to them follows from the distances of the last step; whoever has just come near is judged by an older one.
+        mOnComparablePath = mCurrentPathType == PathType.Track
+            ? mNearby & mPlaces.FindOn(PathType.Track) & ~(1u << CarPlaces.SafetyCarSlot)
+            : 0;
+        mBeside = mOnComparablePath & FindCloserThan(VehicleConstants.vehicleLength);
+        mBehind = mOnComparablePath & ~mBeside & FindFurtherAheadThan(0f);
+        mAhead = mOnComparablePath & ~mBeside & ~mBehind;
 
-        if (mRace.sessionManager.flag == SessionManager.Flag.SafetyCar && cars.safetyVehicle is { } safetyCar
-            && ShouldAddObstacle(safetyCar, min, max))
-            mNearbySlots[mNearbyObstacleCount++] = safetyCar.pathController.mSlot;
+        mInOvertakeZoneOf = 0;
+        var gateInfo = mRace.sessionManager.GetGateTimer(gate);
+        var ownTime = gateInfo.GetVehicleSessionTime(mVehicle);
+        for (var ahead = mBehind; ahead != 0; ahead &= ahead - 1)
+            if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateInfo, ownTime))
+                mInOvertakeZoneOf |= ahead & 0 - ahead;
 
         UpdateDistancesToObstacles();
     }
 
+    /// <summary>The safety car is one while it leads the field; who has taken the flag no longer is.</summary>
+    private bool ShouldAddObstacle(Vehicle vehicle)
+    {
+        if (vehicle == mVehicle) return false;
+        return vehicle is RacingVehicle car
+            ? !car.IsInvisibleBot() && !car.timer.hasSeenChequeredFlag
+            : mRace.sessionManager.flag == SessionManager.Flag.SafetyCar;
+    }
+
     private void TellPlace()
     {
-        ref var place = ref mPlaces[mSlot];
-        place.pathType = mCurrentPathType;
-        place.gate = mCurrentPath.previousGateId;
-        place.trackGate = mPath[(int)PathType.Track].previousGateId;
-        place.distance = mCurrentPath.racingLinePosition.pathDistance;
+        if (mToldPath != mCurrentPathType) mPlaces.TellPath(mSlot, mToldPath, mToldPath = mCurrentPathType);
+        mPlaces.Tell(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
+            mCurrentPath.racingLinePosition.pathDistance);
         TellWhetherIgnored();
     }
 
-    internal void TellWhetherIgnored() => mPlaces[mSlot].isIgnored =
-        !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue();
-
-    public bool ShouldAddObstacle(Vehicle obstacle, int minGateID, int maxGateID)
-    {
-        if (obstacle == mVehicle) return false;
-
-        var other = obstacle.pathController;
-        if (!IsNear(mPlaces[other.mSlot], minGateID, maxGateID)) return false;
-        return other.mCar is not { } car || !car.IsInvisibleBot() && !car.timer.hasSeenChequeredFlag;
-    }
-
-    private bool IsNear(in Place place, int minGateID, int maxGateID)
-    {
-        var crossing = IsCrossing(place);
-        return (crossing || place.pathType == mCurrentPathType)
-            && PathUtility.IsGateInBetweenOthersInclusive(minGateID, maxGateID, crossing ? place.trackGate : place.gate);
-    }
+    internal void TellWhetherIgnored() => mPlaces.TellWhetherIgnored(mSlot,
+        !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue());
 
     public void UpdateDistancesToObstacles()
     {
-        if (mNearbyObstacleCount == 0)
+        if (mNearby == 0)
         {
-            mNotClear = 0;
+            mInTheWay = 0;
             vehicleAheadOnPath = vehicleBehindOnPath = null;
             return;
         }
 
-        // Cars come in any order, so a branch for each would be guessed wrong half of the time. The bits of positive numbers sort
-        // like the numbers, and those of negative ones lie above them: the nearest car has the smallest key.
-        ulong nearestAhead = kNobody, nearestBehind = kNobody;
-        var notClear = 0;
-        var length = mCurrentPath.data.length;
-        var own = mCurrentPath.racingLinePosition.pathDistance;
-        for (var i = 0; i < mNearbyObstacleCount; i++)
+        var meeting = mNearby & mPlaces.FindMeeting(mCurrentPathType);
+        for (var gone = mNearby & ~meeting; gone != 0; gone &= gone - 1)
+            mDistances[BitOperations.TrailingZeroCount(gone)] = float.MaxValue;
+
+        // The bits of positive numbers sort like the numbers, and those of negative ones lie above them: the nearest car has the
+        // lowest, the nearest behind once the sign is turned round.
+        var signs = Vector256.Create(0x80000000);
+        var slots = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
+        var length = Vector256.Create(mCurrentPath.data.length);
+        var own = Vector256.Create(mCurrentPath.racingLinePosition.pathDistance);
+        var nobody = Vector256.Create(float.MaxValue);
+        Vector256<uint> nearestAhead = nobody.AsUInt32(), nearestBehind = nearestAhead;
+        var distances = Vectors(mDistances);
+        var places = Vectors(mPlaces.distances);
+        for (var i = 0; i < distances.Length && i < places.Length; i++)
         {
-            var slot = mNearbySlots[i];
-            ref var place = ref mPlaces[slot];
-            ref var neighbour = ref mNeighbours[slot];
-            var distance = neighbour.distance = CalculatePathDistanceToVehicle(own, place, length);
-            var bits = BitConverter.SingleToUInt32Bits(distance);
-            nearestAhead = Math.Min(nearestAhead, (ulong)bits << 8 | (uint)i);
-            nearestBehind = Math.Min(nearestBehind, (ulong)(bits ^ kSign) << 8 | (uint)i);
-            var isInTheWay = distance > -kAlongside & (distance < kAlongside | neighbour.isInOvertakeZone | place.isCrossing);
-            notClear |= (isInTheWay ? 1 : 0) << i;
+            var isMeeting = Vector256.Equals(Vector256.Create(meeting >> i * Vector256<float>.Count) & slots, slots).AsSingle();
+            var distance = ShorterWayRound(places[i] - own, length);
+            distances[i] = Vector256.ConditionalSelect(isMeeting, distance, distances[i]);
+
+            var bits = Vector256.ConditionalSelect(isMeeting, distance, nobody).AsUInt32();
+            nearestAhead = Vector256.Min(nearestAhead, bits);
+            nearestBehind = Vector256.Min(nearestBehind, bits ^ signs);
         }
-        mNotClear = notClear;
-        mNearestDistance = BitConverter.UInt32BitsToSingle((uint)(Math.Min(nearestAhead, nearestBehind) >> 8));
+        float ahead = Lowest(nearestAhead), behind = Lowest(nearestBehind);
+        mNearestDistance = SimMathf.Min(ahead, behind);
+        mInTheWay = mNearby & (FindCloserThan(kAlongside)
+            | FindFurtherAheadThan(-kAlongside) & (mInOvertakeZoneOf | mPlaces.crossing));
 
         // Written only when it changes: most of the time the same cars are around.
-        var vehicleAhead = nearestAhead < kNobody ? GetNearbyObstacle((byte)nearestAhead) : null;
-        var vehicleBehind = nearestBehind < kNobody ? GetNearbyObstacle((byte)nearestBehind) : null;
+        var vehicleAhead = FindAt(ahead, meeting);
+        var vehicleBehind = FindAt(-behind, meeting);
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
 
-    /// <summary>The shorter way round the lap, positive when the other car is ahead.</summary>
-    private float CalculatePathDistanceToVehicle(float own, in Place other, float pathLength)
+    /// <summary>Positive when the other car is ahead. Within a tenth of a millimetre they are level.</summary>
+    private static Vector256<float> ShorterWayRound(Vector256<float> distance, Vector256<float> length)
     {
-        if (other.pathType != mCurrentPathType && !IsCrossing(other)) return float.MaxValue;
-
-        var its = other.distance;
-        var difference = SimMathf.Abs(own - its);
-        if (difference > 0.0001f && difference < pathLength - difference) return its - own;
-        if (difference <= 0.0001f) return 0;
-
-        var around = pathLength - difference;
-        if (own > its) return difference < around ? -difference : around;
-        return difference > around ? -around : difference;
+        var size = Vector256.Abs(distance);
+        var around = length - size;
+        var isLevel = Vector256.LessThanOrEqual(size, Vector256.Create(0.0001f));
+        var shorter = Vector256.ConditionalSelect(Vector256.LessThan(around, size), Vector256.CopySign(around, -distance), distance);
+        return Vector256.AndNot(shorter, isLevel);
     }
 
-    public bool CalculateIsOnComparablePath(Vehicle vehicle) =>
-        mCurrentPathType == PathType.Track && vehicle.pathController.mCurrentPathType == PathType.Track;
+    private static float Lowest(Vector256<uint> bits)
+    {
+        var half = Vector128.Min(bits.GetLower(), bits.GetUpper());
+        half = Vector128.Min(half, Vector128.Shuffle(half, Vector128.Create(2u, 3, 0, 1)));
+        half = Vector128.Min(half, Vector128.Shuffle(half, Vector128.Create(1u, 0, 3, 2)));
+        return half.AsSingle().ToScalar();
+    }
+
+    private static Span<Vector256<float>> Vectors(float[] values) => MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
+
+    private Vehicle? FindAt(float distance, uint cars)
+    {
+        if (SimMathf.Abs(distance) == float.MaxValue) return null;
+        var wanted = Vector256.Create(distance);
+        var found = 0u;
+        var distances = Vectors(mDistances);
+        for (var i = 0; i < distances.Length; i++) found |= CarPlaces.ToSet(Vector256.Equals(distances[i], wanted), i);
+        return GetNearbyObstacle(BitOperations.TrailingZeroCount(found & cars));
+    }
+
+    private uint FindCloserThan(float distance)
+    {
+        var limit = Vector256.Create(distance);
+        var found = 0u;
+        var distances = Vectors(mDistances);
+        for (var i = 0; i < distances.Length; i++) found |= CarPlaces.ToSet(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
+        return found;
+    }
+
+    private uint FindFurtherAheadThan(float distance)
+    {
+        var limit = Vector256.Create(distance);
+        var found = 0u;
+        var distances = Vectors(mDistances);
+        for (var i = 0; i < distances.Length; i++) found |= CarPlaces.ToSet(Vector256.GreaterThan(distances[i], limit), i);
+        return found;
+    }
 
     public bool CalculateIsInOvertakeZoneOf(Vehicle vehicleAhead, GateInfo gateInfo, float ownGateTime)
     {
-        ref var neighbour = ref mNeighbours[vehicleAhead.pathController.mSlot];
-        var distance = neighbour.distance;
-        if (!neighbour.isOnComparablePath || distance <= 0) return false;
+        var distance = GetPathDistanceToVehicle(vehicleAhead);
+        if (!IsOnComparablePath(vehicleAhead) || distance <= 0) return false;
 
         var session = mRace.sessionManager;
         if (session.hasSessionEnded) return false;
@@ -243,10 +231,5 @@ public partial class PathController
         return distance < closeInLengths * VehicleConstants.vehicleLength;
     }
 
-    /// <summary>Cars leaving for or coming from the pits are still in the way on the track.</summary>
-    private bool IsCrossing(in Place other) => mCurrentPathType == PathType.Track && other.isCrossing;
-
-    private PathPosition Relation(Vehicle vehicle) => mNeighbours[vehicle.pathController.mSlot].position;
-
-    private static int SlotOf(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : VehicleManager.maxVehicleCount;
+    private static bool Has(uint cars, Vehicle vehicle) => (cars >> vehicle.pathController.mSlot & 1) != 0;
 }

@@ -156,9 +156,9 @@ public partial class PathController
         mVehicle = vehicle;
         mCar = vehicle as RacingVehicle;
         mRace = vehicle.race;
-        mSlot = SlotOf(vehicle);
+        mSlot = CarPlaces.SlotOf(vehicle);
         mPlaces = mRace.vehicleManager.places;
-        mPlaces[mSlot].vehicle = vehicle;
+        mPlaces.Add(mSlot, vehicle);
         for (var type = 0; type < mPath.Length; type++)
             mPath[type] = new() { pathType = (PathType)type, vehicle = vehicle };
         SetCurrentPath(PathType.Track);

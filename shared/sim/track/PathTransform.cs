@@ -10,18 +10,18 @@ public class PathTransform
     public SimVector3 forward => mForward;
     public SimVector3 right => mRight;
 
-    public void SetCollisionBounds(CollisionBounds bounds) => mCollisionBounds = bounds;
-
-    public void SetPosition(SimVector3 p)
+    public void SetCollisionBounds(CollisionBounds bounds)
     {
-        mPosition = p;
-        mCollisionBounds?.SetPosition(p);
+        mCollisionBounds = bounds;
+        bounds.Follow(this);
     }
+
+    public void SetPosition(SimVector3 p) => mPosition = p;
 
     public void SetForward(SimVector3 f)
     {
         mForward = f.normalized;
-        mRight = SimVector3.Cross(mForward, SimVector3.up);
+        mRight = new(-mForward.z, 0, mForward.x);
     }
 
     public void Copy(PathTransform other)
@@ -31,9 +31,8 @@ public class PathTransform
         mRight = other.mRight;
         if (other.mCollisionBounds is not { } bounds) return;
 
-        mCollisionBounds ??= new();
-        mCollisionBounds.SetPosition(mPosition);
-        mCollisionBounds.SetRadius(bounds.GetRadius());
+        if (mCollisionBounds == null) SetCollisionBounds(new());
+        mCollisionBounds!.SetRadius(bounds.GetRadius());
     }
 }
 

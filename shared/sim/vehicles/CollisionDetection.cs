@@ -1,15 +1,22 @@
 namespace VLTShared;
 
-/// <summary>A car's footprint: a circle on the ground plane.</summary>
+/// <summary>A car's footprint: a circle on the ground plane, wherever the car is.</summary>
 public class CollisionBounds
 {
-    internal SimVector2 mPosition;
+    private PathTransform? mTransform;
+    private SimVector2 mPosition;
     internal float mRadius;
     internal float mSqrRadius;
 
     public void SetPosition(SimVector3 position) => mPosition = new SimVector2(position.x, position.z);
 
-    public SimVector2 GetPosition() => mPosition;
+    public SimVector2 GetPosition()
+    {
+        if (mTransform != null) SetPosition(mTransform.position);
+        return mPosition;
+    }
+
+    internal void Follow(PathTransform transform) => mTransform = transform;
 
     public void SetRadius(float radius)
     {

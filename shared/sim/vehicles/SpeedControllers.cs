@@ -1,3 +1,4 @@
+using System.Numerics;
 using PathType = VLTShared.PathController.PathType;
 
 namespace VLTShared;
@@ -177,8 +178,7 @@ public sealed class AvoidanceSpeedController : SpeedController
     {
         var topSpeed = mVehicle.GetTopSpeed();
         var path = mVehicle.mPathController;
-        var obstacleCount = path.GetNearbyObstacleCount();
-        if (obstacleCount == 0 || !MayMeetOtherCars(path)) return topSpeed;
+        if (path.GetNearbyObstacleCount() == 0 || !MayMeetOtherCars(path)) return topSpeed;
 
         var comfort = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
             ?? VehicleConstants.vehicleLength;
@@ -193,13 +193,9 @@ public sealed class AvoidanceSpeedController : SpeedController
         var pathSpace = path.GetCurrentPath().pathSpace;
         var clearance = mVehicle.GetPathSpaceWidth() * 1.5f;
 
-        for (var i = 0; i < obstacleCount; i++)
+        for (var cars = path.FindCarsToMind(reach, isAttacking); cars != 0; cars &= cars - 1)
         {
-            if (!path.IsNearbyObstacleOnTrack(i)) continue;
-            if (path.IsNearbyObstacleIgnored(i)) return desired;
-            if (!isAttacking && path.IsNearbyObstacleBehind(i) || path.IsNearbyObstacleBeyond(i, reach)) continue;
-
-            var obstacle = path.GetNearbyObstacle(i);
+            var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(cars));
             // Under a flag whoever is ahead stays ahead, be it by a metre.
             // Only an attacker squeezes in beside it; whoever just follows keeps his distance.
             if (isAttacking ? !path.IsBehindVehicle(obstacle)

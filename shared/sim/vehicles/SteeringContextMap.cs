@@ -15,19 +15,30 @@ public class SteeringContextMap
 
     private static readonly float[] kLine = CreateLine();
 
-    internal readonly float[] mSlot = new float[slotCount];
+    private readonly float[] mSlot = new float[slotCount];
     private readonly float[] mSmoothingCache = new float[slotCount];
 
     /// <summary>Nothing has been written since the last <see cref="Clear"/>.</summary>
     internal bool isClear { get; private set; } = true;
 
-    /// <summary>Nothing but the racing line has been written since.</summary>
+    /// <summary>
+    /// Nothing but the racing line is wished for. Its values are written only for who asks: most of the time nobody does.
+    /// </summary>
     internal bool isOnlyLine { get; private set; }
+
+    internal float[] slots
+    {
+        get
+        {
+            if (isOnlyLine) kLine.CopyTo(mSlot, 0);
+            isOnlyLine = false;
+            return mSlot;
+        }
+    }
 
     public void Clear()
     {
-        if (isClear) return;
-        Array.Clear(mSlot);
+        if (!isClear && !isOnlyLine) mSlot.AsSpan().Clear();
         isClear = true;
         isOnlyLine = false;
     }
@@ -35,32 +46,26 @@ public class SteeringContextMap
     /// <summary>The wish of a car that has the road to itself.</summary>
     internal void WriteLine()
     {
-        kLine.CopyTo(mSlot, 0);
+        Clear();
         isClear = false;
         isOnlyLine = true;
-    }
-
-    private void OnWrite()
-    {
-        isClear = false;
-        isOnlyLine = false;
     }
 
     private static float[] CreateLine()
     {
         var map = new SteeringContextMap();
         map.WritePathWideSlots(0f, SteeringConstants.racingLineSlotValue);
-        return map.mSlot;
+        return map.slots;
     }
 
-    public float GetSlotValue(int slot) => (uint)slot < slotCount ? mSlot[slot] : 0f;
+    public float GetSlotValue(int slot) => (uint)slot < slotCount ? slots[slot] : 0f;
 
-    public float GetSlotValueUnsafe(int slot) => mSlot[slot];
+    public float GetSlotValueUnsafe(int slot) => slots[slot];
 
     public void SetSlotValue(int slot, float value)
     {
-        OnWrite();
-        mSlot[slot] = value;
+        isClear = false;
+        slots[slot] = value;
     }
 
     public static float GetSlotPositionPathSpace(int slot) => slotPositionPathSpace[slot];
@@ -71,7 +76,7 @@ public class SteeringContextMap
     /// <summary>Replaces all slots by a tent that peaks at a position.</summary>
     public void WritePathWideSlots(float position, float peak)
     {
-        OnWrite();
+        isClear = isOnlyLine = false;
         var top = (position + 1f) / 2f;
         var slots = mSlot;
         var slots01 = kSlots01;
@@ -104,35 +109,33 @@ public class SteeringContextMap
 
     public void WriteToSlot(int slot, float value)
     {
-        if (value <= mSlot[slot]) return;
-        OnWrite();
-        mSlot[slot] = value;
+        if (value > slots[slot]) SetSlotValue(slot, value);
     }
 
     public void CopySlotValues(SteeringContextMap other)
     {
-        OnWrite();
-        other.mSlot.CopyTo(mSlot, 0);
+        isClear = isOnlyLine = false;
+        other.slots.CopyTo(mSlot, 0);
     }
 
     public void BlendSlotValues(SteeringContextMap other, float t)
     {
-        OnWrite();
+        isClear = false;
         for (var i = 0; i < slotCount; i++)
         {
-            var value = SimMathf.Lerp(other.mSlot[i], mSlot[i], t);
+            var value = SimMathf.Lerp(other.slots[i], slots[i], t);
             mSlot[i] = value < 0.001f ? 0f : value;
         }
     }
 
     public void SmoothSlotValues()
     {
-        OnWrite();
+        isClear = false;
         for (var i = 0; i < slotCount; i++)
         {
             var sum = 0f;
             for (var k = 0; k < smoothingKernal.Length; k++)
-                sum += smoothingKernal[k] * mSlot[Math.Clamp(i + k - 2, 0, slotCount - 1)];
+                sum += smoothingKernal[k] * slots[Math.Clamp(i + k - 2, 0, slotCount - 1)];
             mSmoothingCache[i] = sum;
         }
         mSmoothingCache.CopyTo(mSlot, 0);
@@ -144,7 +147,7 @@ public class SteeringContextMap
         if (slot <= 0) return -1f;
         if (slot >= slotCount - 1) return 1f;
 
-        float left = mSlot[slot - 1], own = mSlot[slot], right = mSlot[slot + 1];
+        float left = slots[slot - 1], own = slots[slot], right = slots[slot + 1];
         var mean = (left + own + right) / 3f;
         if (mean < 0.01f) return own;    // next to nothing to choose by: close to the racing line
         return slotPositionPathSpace[slot]
@@ -171,7 +174,7 @@ public class SteeringContextMap
         for (var i = from - 1; i <= to && count < 3; i++)
         {
             if (i < 0 || i + 1 >= slotCount) continue;
-            sum += mSlot[i + 1] - mSlot[i];
+            sum += slots[i + 1] - slots[i];
             count++;
         }
         return count == 0 ? 0f : sum / count;

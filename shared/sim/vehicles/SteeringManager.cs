@@ -120,12 +120,13 @@ public class SteeringManager
         CalculateDangerMasks(ownSlot);
         CalculateSteeringMap();
 
+        var values = mSteeringMap.slots;
         var best = -1;
         var bestValue = float.MinValue;
         for (var slot = 0; slot < SteeringContextMap.slotCount; slot++)
         {
             if (mMaskedDangerSlots[slot]) continue;
-            var value = mSteeringMap.mSlot[slot];
+            var value = values[slot];
             var isNearerTie = value == bestValue && Math.Abs(ownSlot - slot) < Math.Abs(best - slot);
             if (value > bestValue || isNearerTie)
             {
@@ -141,7 +142,7 @@ public class SteeringManager
 
     private void CalculateDangerMasks(int ownSlot)
     {
-        var isInDanger = mDangerMap.mSlot[ownSlot] >= mDangerMaskLevel;
+        var isInDanger = mDangerMap.slots[ownSlot] >= mDangerMaskLevel;
         mMaskedDangerSlots[ownSlot] = isInDanger;
 
         var isBlocked = false;
@@ -154,16 +155,15 @@ public class SteeringManager
     /// <summary>Masks a slot where needed and tells whether danger has been met on this side.</summary>
     public bool SetDangerMaskOnSlot(int slot, bool isBlocked, bool isInDanger)
     {
-        mMaskedDangerSlots[slot] = mDangerMap.mSlot[slot] >= mDangerMaskLevel || (isBlocked && !isInDanger);
+        mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isBlocked && !isInDanger);
         return isBlocked || mMaskedDangerSlots[slot];
     }
 
     public void CalculateSteeringMap()
     {
+        float[] steering = mSteeringMap.slots, interest = mInterestMap.slots, danger = mDangerMap.slots;
         for (var slot = 0; slot < SteeringContextMap.slotCount; slot++)
-            mSteeringMap.mSlot[slot] = mMaskedDangerSlots[slot]
-                ? 0f
-                : SimMathf.Clamp01(mInterestMap.mSlot[slot] - mDangerMap.mSlot[slot]);
+            steering[slot] = mMaskedDangerSlots[slot] ? 0f : SimMathf.Clamp01(interest[slot] - danger[slot]);
     }
 
     /// <summary>
