@@ -83,10 +83,18 @@ public sealed class CarRenderManager
         if (!mShapes.TryGetValue(body, out var shaping)) mShapes[body] = shaping = Task.Run(() => Parallel.For(0, 4, level =>
         {
             if (level != CarShapes.Blurred) CarShapes.Body(body, level);
-            foreach (var front in (bool[])[true, false]) CarShapes.Wheel(body, front, null, level);
+            foreach (var front in (bool[])[true, false])
+            {
+                CarShapes.Wheel(body, front, null, level);
+                if (level == 0) CarShapes.Trim(body, front);
+            }
         }));
         return shaping.IsCompleted;
     }
+
+    /// <summary>The same for a car in its livery, on a sheet of that size.</summary>
+    public bool IsReady(LiveryPropertiesEntry inLivery, int inSize) =>
+        mPictures.IsPainted(GetPaint(inLivery), GetBody(inLivery), inSize) & IsShaped(inLivery);
 
     private void OnSceneLoaded()
     {

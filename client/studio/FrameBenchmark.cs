@@ -28,10 +28,10 @@ public sealed class FrameBenchmark : IDisposable
     {
         var areFast = true;
         Console.WriteLine("ms a frame");
-        if (only.Count == 0 || only.Remove("home"))
+        var everything = only.Count == 0;
+        if (only.Remove("home") || everything)
             using (var game = new FrameBenchmark()) areFast &= game.MeasurePages();
-        else if (only.Count == 0) return areFast ? 0 : 1;
-        foreach (var circuit in only.Count > 0 ? only : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
+        foreach (var circuit in !everything ? only : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
             foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
                 using (var game = new FrameBenchmark()) areFast &= game.MeasureRace(QuickRace.At(circuit, 3, weather));
         return areFast ? 0 : 1;

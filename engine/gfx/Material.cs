@@ -86,6 +86,11 @@ public sealed class Material(Shader shader) : MaterialValues
     /// <summary>Lower is drawn first. What hides much goes early, the ground late.</summary>
     public int Order { get; set; }
 
+    /// <summary>All that wear it in one shape are drawn at once: for small things that come in numbers and move.</summary>
+    public bool DrawsTogether { get; set; }
+
+    internal bool HasHoles => _keywords.Contains("CUTOUT");
+
     public void Keyword(string name, bool on)
     {
         if (on ? !_keywords.Add(name) : !_keywords.Remove(name)) return;
@@ -121,7 +126,7 @@ public sealed class Material(Shader shader) : MaterialValues
     {
         var copy = new Material(Shader)
         {
-            Name = Name, Blending = Blending, WritesDepth = WritesDepth, TwoSided = TwoSided, LiesOnTop = LiesOnTop, Order = Order,
+            Name = Name, Blending = Blending, WritesDepth = WritesDepth, TwoSided = TwoSided, LiesOnTop = LiesOnTop, Order = Order, DrawsTogether = DrawsTogether,
             Keywords = Keywords,
         };
         foreach (var (name, value) in Values) copy.Values[name] = value;

@@ -71,7 +71,7 @@ public sealed unsafe class Mesh : IDisposable
         }
     }
 
-    private bool Wide => _vertices.Length > 65_535;
+    internal bool Wide => _vertices.Length > 65_535;
 
     private void Upload()
     {

@@ -265,6 +265,23 @@ public sealed class MeshBuilder
         for (var i = 0; i < lit.Length; i++) vertices[i].Occlusion *= lit[i];
     }
 
+    /// <summary>Several shapes of one, so that what is out of sight can be left out.</summary>
+    /// <param name="pieceOf">The piece to which a triangle belongs, by its number.</param>
+    public IEnumerable<MeshBuilder> Split(Func<int, int> pieceOf)
+    {
+        foreach (var triangles in Enumerable.Range(0, Triangles).GroupBy(pieceOf))
+        {
+            var piece = new MeshBuilder();
+            var moved = new Dictionary<int, int>();
+            foreach (var corner in triangles.SelectMany(number => _indices.GetRange(number * 3, 3)))
+            {
+                if (moved.TryAdd(corner, piece.Count)) piece._vertices.Add(_vertices[corner]);
+                piece._indices.Add(moved[corner]);
+            }
+            yield return piece;
+        }
+    }
+
     public Mesh Build(string name)
     {
         if (_vertices.Exists(static vertex => vertex.Normal == default)) Smooth();

@@ -18,7 +18,7 @@ public static class Quality
     /// <summary>Seconds for which frames have been too slow without a break.</summary>
     public static float SlowFor => World.Current.Thrift.SlowFor;
 
-    internal static int ShadowMap => Level switch { 0 => 1024, 1 => 1536, 3 => 4096, _ => 2048 };
+    internal static int ShadowMap => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
     internal static (int Width, int Height) Mirror(int width, int height) => Level switch
     {
         0 => (0, 0),
@@ -40,28 +40,36 @@ public static class Quality
 /// </summary>
 internal sealed class Sharpness
 {
-    private const float Slow = 0.025f, Fast = 0.0185f, Break = 0.25f;
-    private static readonly float[] Scales = [1, 0.88f, 0.78f];
+    private const float Slow = 0.025f, Fast = 0.0185f, Break = 0.25f, Patience = 4, MostPatience = 60;
+    private static readonly float[] Scales = [1, 0.88f, 0.78f, 0.7f];
 
     private int _step;
-    private float _usual, _sinceStep;
+    private float _usual, _sinceStep, _patience = Patience;
+    private bool _hasGrown;
 
     public float Scale => Scales[_step];
 
-    public void Count(float seconds)
+    /// <param name="beat">Seconds between two pictures of the display: no frame comes sooner, however small it is.</param>
+    public void Count(float seconds, float beat)
     {
         // Something was loaded; that says nothing about the picture.
         if (seconds > Break) return;
         _usual += (seconds - _usual) * 0.2f;
         _sinceStep += seconds;
-        if (_usual > Slow && _sinceStep > 0.2f && _step < Scales.Length - 1) Step(1);
-        else if (_usual < Fast && _sinceStep > 4 && _step > 0) Step(-1);
+        if (_usual > Math.Max(Slow, beat * 1.2f) && _sinceStep > 0.2f && _step < Scales.Length - 1)
+        {
+            // It grew in vain: the next attempt waits longer, or the picture would never come to rest.
+            if (_hasGrown) _patience = _sinceStep < Patience ? Math.Min(_patience * 2, MostPatience) : Patience;
+            Step(1);
+        }
+        else if (_usual < Math.Max(Fast, beat * 1.1f) && _sinceStep > _patience && _step > 0) Step(-1);
     }
 
     private void Step(int by)
     {
         _step += by;
         _sinceStep = 0;
+        _hasGrown = by < 0;
     }
 }
 
@@ -74,10 +82,10 @@ internal sealed class Thrift
     public int Level { get; private set; }
     public float SlowFor { get; private set; }
 
-    public void Count(float seconds)
+    public void Count(float seconds, float beat)
     {
         SlowFor = seconds > Slow ? SlowFor + seconds : 0;
-        _fast = seconds < Fast ? _fast + seconds : 0;
+        _fast = seconds < Math.Max(Fast, beat * 1.05f) ? _fast + seconds : 0;
         _sinceStep += seconds;
         if (Math.Min(SlowFor, _sinceStep) > 0.3f && Level < 4) Step(1);
         else if (_fast > 4 && Level > 0) Step(-1);

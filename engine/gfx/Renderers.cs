@@ -55,6 +55,7 @@ public sealed class InstancedRenderer : Component
     internal Vector3 Low, High;
     internal Instance[] Sorted = [];
     internal int[] Counts = [];
+    internal bool[] Shaded = [];
     internal uint Buffer;
     internal int BufferSize;
 

@@ -20,7 +20,7 @@ internal sealed unsafe partial class SceneRenderer
         var pixels = _pixelsPerUnit;
         _pixelsPerUnit = high * projection.M22 / 2;
         var keywords = _keywords;
-        _keywords = $"{keywords.Replace("SHADOWED", "").Replace("WET", "")} MIRROR";
+        _keywords = $"{keywords.Replace("WET", "")} MIRROR";
         Begin(Kind.Mirror, turned * projection, eye with { Y = 2 * floor - eye.Y }, view, (wide, high));
         Rlgl.EnableFramebuffer(_mirror.Frame);
         Gl.Viewport(0, 0, wide, high);

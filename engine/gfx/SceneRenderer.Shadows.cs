@@ -9,7 +9,9 @@ internal sealed unsafe partial class SceneRenderer
     private void AimShadow(Camera camera, Vector3 eye, Vector3 ahead)
     {
         var focus = camera.Focus ?? eye + ahead * 20;
-        var half = Math.Clamp(1.35f * Vector3.Distance(eye, focus), 16, 90);
+        var half = _shadowHalf = Math.Clamp(1.1f * Vector3.Distance(eye, focus), 14, 80);
+        // A little beyond what is looked at: nobody sees the shadows behind the camera.
+        focus += new Vector3(ahead.X, 0, ahead.Z) * (0.25f * half);
         var size = Quality.ShadowMap;
         if (_shadow == null || _shadow.PixelWidth != size)
         {

@@ -30,6 +30,68 @@ internal sealed unsafe partial class SceneRenderer
         return true;
     }
 
+    /// <summary>Things of one shape and look: drawn at once, however many there are.</summary>
+    private sealed class Alike
+    {
+        public readonly List<Instance> Places = [];
+        public float Nearest;
+        public bool Shaded;
+    }
+
+    private Instance[] _places = new Instance[256];
+
+    // One for each kind of pass: the next one finds its lists again, and no buffer is filled while it is still drawn from.
+    private readonly Dictionary<(Mesh, Material), Alike>[] _alike = [[], [], []];
+    private readonly uint[] _placeBuffers = new uint[3];
+    private readonly int[] _placeBufferSizes = new int[3];
+
+    /// <summary>To the sun all are alike that have no holes.</summary>
+    private readonly Material _caster = new("Depth");
+
+    private void AddAlike(Mesh mesh, Material material, float distance, bool shaded, in Matrix4x4 place)
+    {
+        ref var alike = ref CollectionsMarshal.GetValueRefOrAddDefault(_alike[(int)_kind], (mesh, material), out _);
+        alike ??= new();
+        if (alike.Places.Count == 0) (alike.Nearest, alike.Shaded) = (distance, shaded);
+        alike.Nearest = Math.Min(alike.Nearest, distance);
+        alike.Shaded |= shaded;
+        alike.Places.Add(new(place));
+    }
+
+    private void CollectAlike()
+    {
+        var total = 0;
+        ref var buffer = ref _placeBuffers[(int)_kind];
+        foreach (var ((mesh, material), alike) in _alike[(int)_kind])
+        {
+            var count = alike.Places.Count;
+            if (count == 0)
+            {
+                // What has gone with its race must not be kept by this list.
+                _alike[(int)_kind].Remove((mesh, material));
+                continue;
+            }
+            if (_places.Length < total + count) Array.Resize(ref _places, (total + count) * 2);
+            alike.Places.CopyTo(_places, total);
+            alike.Places.Clear();
+            _items.Add(new Item { Key = Key(material, alike.Nearest), Mesh = mesh, Material = material, Shaded = alike.Shaded, First = total, Count = count });
+            total += count;
+        }
+        if (total == 0) return;
+        Upload(_places, total, ref buffer, ref _placeBufferSizes[(int)_kind]);
+        foreach (ref var item in CollectionsMarshal.AsSpan(_items))
+            if (item.Count > 0) item.Buffer = buffer;
+    }
+
+    /// <summary>Whether the sun's shadows reach a thing: beyond them it needs no look at their map.</summary>
+    private bool IsShaded(Vector3 centre, float radius)
+    {
+        if (_kind != Kind.Picture || !_hasShadows) return false;
+        if (_shadowsEverywhere) return true;
+        var at = Vector3.Transform(centre, _shadowMatrix);
+        return Math.Max(MathF.Abs(at.X), MathF.Abs(at.Y)) < 1 + radius / _shadowHalf;
+    }
+
     private void Collect(World world, Camera camera)
     {
         _items.Clear();
@@ -54,24 +116,37 @@ internal sealed unsafe partial class SceneRenderer
                 if (level < 0) continue;
                 (mesh, material) = (levels[level].Mesh, levels[level].Material);
             }
+            if (_kind == Kind.Shadow)
+            {
+                if (material.Blending != Blending.None) continue;
+                if (!material.HasHoles) material = _caster;
+            }
+            var shaded = IsShaded(centre, mesh.Radius * scale);
+            if ((material.DrawsTogether || material == _caster) && renderer.Overrides == null && !mesh.Wide)
+            {
+                AddAlike(mesh, material, distance, shaded, place);
+                continue;
+            }
             _items.Add(new Item
             {
-                Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.Overrides,
+                Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.Overrides, Shaded = shaded,
                 X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
                 Z = new(place.M13, place.M23, place.M33, place.M43),
             });
         }
+        CollectAlike();
         foreach (var many in world.Stage.Instanced) Collect(many, camera);
         CollectionsMarshal.AsSpan(_items).Sort(static (a, b) => a.Key.CompareTo(b.Key));
 
         static float Row(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>In the shadow and in the mirror the next coarser shape is fine enough.</summary>
+    /// <summary>In the shadow and in the mirror the next coarser shape is fine enough, and for the shadow of what is small the coarsest.</summary>
     private int Level(MeshLevel[] levels, float pixels)
     {
         for (var i = 0; i < levels.Length; i++)
-            if (pixels >= levels[i].FromPixels) return _kind == Kind.Picture && Quality.Thrift < 2 ? i : Math.Min(i + 1, levels.Length - 1);
+            if (pixels >= levels[i].FromPixels)
+                return _kind == Kind.Shadow && i > 0 ? levels.Length - 1 : _kind == Kind.Picture && Quality.Thrift < 2 ? i : Math.Min(i + 1, levels.Length - 1);
         return -1;
     }
 
@@ -88,7 +163,10 @@ internal sealed unsafe partial class SceneRenderer
         {
             many.Sorted = new Instance[many.Instances.Length];
             many.Counts = new int[levels.Length * 2];
+            many.Shaded = new bool[levels.Length];
         }
+        var shaded = many.Shaded;
+        Array.Clear(shaded);
         var counts = many.Counts.AsSpan(0, levels.Length);
         var starts = many.Counts.AsSpan(levels.Length, levels.Length);
         counts.Clear();
@@ -121,6 +199,7 @@ internal sealed unsafe partial class SceneRenderer
             }
             chosen[i] = (sbyte)level;
             counts[level]++;
+            shaded[level] = shaded[level] || IsShaded(position + mesh.Centre * scale, mesh.Radius * scale);
         }
         var total = 0;
         for (var level = 0; level < levels.Length; level++)
@@ -134,11 +213,14 @@ internal sealed unsafe partial class SceneRenderer
         Upload(many.Sorted, total, ref many.Buffer, ref many.BufferSize);
         for (var level = 0; level < levels.Length; level++)
             if (counts[level] > 0)
+            {
+                var material = _kind == Kind.Shadow && !levels[level].Material.HasHoles ? _caster : levels[level].Material;
                 _items.Add(new Item
                 {
-                    Key = Key(levels[level].Material, 0), Mesh = levels[level].Mesh, Material = levels[level].Material, Many = many,
+                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, Shaded = shaded[level], Buffer = many.Buffer,
                     First = starts[level] - counts[level], Count = counts[level],
                 });
+            }
     }
 
     private sbyte[] _chosen = new sbyte[1024];
@@ -184,9 +266,9 @@ internal sealed unsafe partial class SceneRenderer
             if (item.Key >> 63 != 0 != blended) return i;
             var program = Use(item, ref current);
             if (program == null) continue;
-            if (item.Many != null)
+            if (item.Buffer != 0)
             {
-                item.Mesh.DrawInstanced(item.Many.Buffer, item.First, item.Count);
+                item.Mesh.DrawInstanced(item.Buffer, item.First, item.Count);
                 continue;
             }
             ReadOnlySpan<Vector4> place = [item.X, item.Y, item.Z];
@@ -199,8 +281,7 @@ internal sealed unsafe partial class SceneRenderer
     private Program? Use(in Item item, ref Program? current)
     {
         var material = item.Material;
-        var instanced = item.Many != null;
-        var program = material.Find(_keywords, instanced, depth: _kind == Kind.Shadow);
+        var program = material.Find(item.Shaded ? _shadedKeywords : _keywords, instanced: item.Buffer != 0, depth: _kind == Kind.Shadow);
         if (program.Id == 0) return null;
         if (program != current)
         {

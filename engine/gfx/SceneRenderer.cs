@@ -19,8 +19,11 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         public Material Material;
         public MaterialValues? Overrides;
         public Vector4 X, Y, Z;
-        public InstancedRenderer? Many;
+
+        /// <summary>Where the places of many stand; 0 for a single thing.</summary>
+        public uint Buffer;
         public int First, Count;
+        public bool Shaded;
     }
 
     private const int SkyUnit = 12, ShadowUnit = 13, NoiseUnit = 14, MirrorUnit = 15;
@@ -44,7 +47,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private float _pixelsPerUnit;
     private (int Width, int Height) _size;
     private Atmosphere _air = Atmosphere.Day;
-    private string _keywords = "";
+    private string _keywords = "", _shadedKeywords = "";
+    private bool _hasShadows, _shadowsEverywhere;
+    private float _shadowHalf;
     private readonly Vector4[] _planes = new Vector4[6];
     private readonly Vector4[] _lightPlaces = new Vector4[3], _lightColors = new Vector4[3];
     private uint _skyTexture;
@@ -196,9 +201,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         {
             AimShadow(camera, eye, ahead);
             DrawShadows(world, camera);
-            keywords.Add("SHADOWED");
         }
+        (_hasShadows, _shadowsEverywhere) = (shadows, camera.ShadowsEverywhere);
         _keywords = string.Join(' ', keywords);
+        _shadedKeywords = $"{_keywords} SHADOWED";
 
         // 2. What stands on its head in wet ground
         var mirror = _emptyMirror;
@@ -329,6 +335,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         // Shapes that outlive the window remember by whom they were drawn.
         _cameras.Clear();
         _items.Clear();
+        foreach (var alike in _alike) alike.Clear();
+        for (var kind = 0; kind < _placeBuffers.Length; kind++) Free(ref _placeBuffers[kind], ref _placeBufferSizes[kind]);
         Shader.Forget(this);
     }
 }

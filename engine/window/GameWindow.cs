@@ -16,6 +16,7 @@ public sealed class NoDisplayException(string message) : Exception(message);
 public sealed unsafe class GameWindow : IDisposable, IInputDevice
 {
     private const float LogicFrame = 1 / 30f;
+    private const int MostFrames = 60;
 
     private const string HowToGetOne =
         "Start it from a desktop session. On a machine without a screen put this before it: xvfb-run -a -s \"-screen 0 1280x720x24\"";
@@ -29,7 +30,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private static readonly TimeSpan ShortestSleep = TimeSpan.FromMinutes(1);
     private TimeSpan? _lastAwake;
     private long _lastStep = Stopwatch.GetTimestamp();
-    private float _waiting;
+    private float _waiting, _beat = 1f / MostFrames;
+    private int _steps;
     private volatile bool _asked;
     private (int X, int Y) _pointer = (-1, -1);
 
@@ -77,7 +79,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         Raylib.InitWindow(world.Width, world.Height, title);
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(960, 540);
-        Raylib.SetTargetFPS(60);
+        Raylib.SetTargetFPS(MostFrames);
         var window = new GameWindow(world);
         if (!hidden) world.Sound.OpenDevice();
         return window;
@@ -185,9 +187,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             Raylib.PollInputEvents();
             return;
         }
-        if (seconds == null && _world.Stage.Cameras.Count > 0) _world.Thrift.Count(passed);
+        if (seconds == null && _world.Stage.Cameras.Count > 0) _world.Thrift.Count(passed, _beat);
         else _world.Thrift.Reset();
-        if ((seconds == null || KeepsPace) && _world.Stage.Cameras.Count > 0) _world.Sharpness.Count(real);
+        if ((seconds == null || KeepsPace) && _world.Stage.Cameras.Count > 0) _world.Sharpness.Count(real, _beat);
         Raylib.BeginDrawing();
         Draw();
         Raylib.EndDrawing();
@@ -249,6 +251,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _world.Pause(minimised);
         _world.IsInFront = Raylib.IsWindowFocused();
         if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+
+        // The window may have been moved to another display. Some don't know their own rate.
+        if (_steps++ % 300 == 0) _beat = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and < MostFrames and var rate ? rate : MostFrames);
     }
 
     /// <summary>Nobody says that the machine falls asleep, but time has gone on without a frame.</summary>

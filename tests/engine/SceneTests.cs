@@ -83,4 +83,32 @@ public class SceneTests
         Assert.True(grass.Green > grass.Blue * 1.5f, $"grass {grass}");
         Assert.True(Math.Abs(road.Red - road.Blue) < 30 && road.Red is > 40 and < 150, $"road {road}");
     }
+
+    /// <summary>Displays of 60 and of 30 pictures a second: on the slow one no frame is ever short.</summary>
+    [Theory]
+    [InlineData(1 / 60f, 0.035f)]
+    [InlineData(1 / 30f, 1 / 15f)]
+    public void The_3D_picture_shrinks_while_frames_are_late_and_grows_back(float beat, float late)
+    {
+        var sharpness = new Sharpness();
+        Pass(2, late);
+        Assert.Equal(.7f, sharpness.Scale);
+        Pass(30, beat);
+        Assert.Equal(1, sharpness.Scale);
+
+        // Where the large picture is always late, it is tried less and less often.
+        Pass(2, late);
+        var changes = 0;
+        for (var (time, scale) = (0f, sharpness.Scale); time < 240; time += beat)
+        {
+            sharpness.Count(sharpness.Scale > .7f ? late : beat, beat);
+            if (scale != sharpness.Scale) (scale, changes) = (sharpness.Scale, changes + 1);
+        }
+        Assert.InRange(changes, 2, 16);
+
+        void Pass(float seconds, float frame)
+        {
+            for (var time = 0f; time < seconds; time += frame) sharpness.Count(frame, beat);
+        }
+    }
 }

@@ -142,8 +142,9 @@ public sealed partial class CircuitScene
         car.Node.Transform.Position = track.Along(4, 0);
         camera.Node.Transform.Position = track.Along(14, 0, 5);
         camera.Node.Transform.LookAt(track.Along(-20, 0));
-        foreach (var (weather, water) in (ReadOnlySpan<(float, float)>)[(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)])
+        foreach (var (weather, water, isShaded) in (ReadOnlySpan<(float, float, bool)>)[(0, 0, true), (0, 0, false), (0.4f, 0.4f, true), (0.4f, 0.4f, false), (1, 1, false), (1, 0, false)])
         {
+            (camera.Shadows, camera.ShadowsEverywhere) = (isShaded, isShaded);
             camera.Atmosphere = CircuitModel.LightOf(environment.Venue, weather, water);
             camera.DrawNow();
         }

@@ -39,7 +39,7 @@ public sealed class PitCrews : Component
         (crews.mKneeling, crews.mKneelingKits) = CircuitModel.BuildCrew(crews.Node, all, kneels: true);
         crews.mWheels = new Node("Wheels", crews.Node).Add<InstancedRenderer>();
         crews.mWheels.Instances = [.. crews.mBoxes.SelectMany(box => Enumerable.Repeat(new Instance(Matrix4x4.CreateTranslation(box.At)), carriers))];
-        crews.mWheels.Levels = [new(CarShapes.Wheel("GrandPrix", true, null, 1), CircuitModel.Plain(5), 4)];
+        crews.mWheels.Levels = [new(CarShapes.Wheel("GrandPrix", true, null, 0), CircuitModel.Plain(5), 36), new(CarShapes.Wheel("GrandPrix", true, null, 1), CircuitModel.Plain(5), 4)];
         for (var i = 0; i < crews.mBoxes.Length; i++) crews.Place(i);
         return crews;
     }

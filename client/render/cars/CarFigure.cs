@@ -24,10 +24,10 @@ public sealed class CarFigure
         _far = _near.Copy();
         _far.Keyword("FAR", true);
         Shell = Node.Add<MeshRenderer>();
-        Shell.Levels = [new(CarShapes.Body(body, 0), _near, 170), new(CarShapes.Body(body, 1), _far, 60), new(CarShapes.Body(body, 2), _far, 0)];
+        Shell.Levels = [new(CarShapes.Body(body, 0), _near, 185), new(CarShapes.Body(body, 1), _far, 75), new(CarShapes.Body(body, 2), _far, 0)];
 
         var patch = new Node("ShadowPlane", Node).Add<MeshRenderer>();
-        (patch.Mesh, patch.Material, patch.CastsShadows, patch.Mirrored) = (Patch.Value, PatchMaterial(), false, false);
+        (patch.Mesh, patch.Material, patch.CastsShadows, patch.Mirrored) = (Patch.Value, Soft, false, false);
         for (var i = 0; i < 4; i++)
         {
             var (front, side) = (i < 2, i % 2 == 0 ? -1 : 1);
@@ -46,10 +46,13 @@ public sealed class CarFigure
         return builder.Build("patch");
     });
 
-    private static Material PatchMaterial()
+    // All cars share these, so that twenty patches and eighty wheels are drawn in a few goes.
+    private static readonly Material Soft = Together(new("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 }, "SOFT"), Tyre = Together(new("Surface"), "SIGNS");
+
+    private static Material Together(Material material, string keyword)
     {
-        var material = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 };
-        material.Keyword("SOFT", true);
+        material.DrawsTogether = true;
+        material.Keyword(keyword, true);
         return material;
     }
 
@@ -133,19 +136,10 @@ public sealed class CarFigure
             var (still, fast) = (CarShapes.Wheel(Body, front, _compound, 0), CarShapes.Wheel(Body, front, _compound, CarShapes.Blurred));
             _wheels[i].Get<MeshRenderer>()!.Levels =
             [
-                new(_blurred ? fast : still, Tyre, 26), new(CarShapes.Wheel(Body, front, _compound, 1), Tyre, 9),
+                new(_blurred ? fast : still, Tyre, 36), new(CarShapes.Wheel(Body, front, _compound, 1), Tyre, 12),
                 new(CarShapes.Wheel(Body, front, _compound, 2), Tyre, 2),
             ];
         }
-    }
-
-    private Material Tyre => field ??= Coloured();
-
-    private static Material Coloured()
-    {
-        var material = new Material("Surface");
-        material.Keyword("SIGNS", true);
-        return material;
     }
 
     /// <summary>Turns the wheels as far as the car has gone.</summary>
@@ -176,6 +170,19 @@ public sealed class CarFigure
 public sealed class LiveryPictures
 {
     private readonly Dictionary<(CarPaint, string, int), Texture> _pictures = [];
+    private readonly Dictionary<(CarPaint, string, int), Task<Texture>> _painting = [];
+
+    /// <summary>Whether a picture can be had at once. Another core paints it when it is first asked for.</summary>
+    public bool IsPainted(CarPaint look, string body, int size)
+    {
+        var key = (look, body, size);
+        if (_pictures.ContainsKey(key)) return true;
+        if (!_painting.TryGetValue(key, out var painting)) _painting[key] = painting = Task.Run(() => LiverySheet.Paint(look, body, size));
+        if (!painting.IsCompleted) return false;
+        _painting.Remove(key);
+        _pictures[key] = painting.GetAwaiter().GetResult();
+        return true;
+    }
 
     public Texture Get(CarPaint look, string body, int size)
     {
@@ -192,5 +199,6 @@ public sealed class LiveryPictures
             picture.Dispose();
             _pictures.Remove(key);
         }
+        _painting.Clear();
     }
 }

@@ -254,11 +254,14 @@ public static class CarShapes
     {
         var plan = Wheels(key.Item1);
         var (radius, width) = (plan.Radius, key.Item2 ? plan.FrontWidth : plan.RearWidth);
-        var sides = key.Item4 switch { 0 or Blurred => 40, 1 => 12, _ => 7 };
+        var sides = key.Item4 switch { 0 or Blurred => 40, 1 => 14, _ => 7 };
+        var isNear = key.Item4 is 0 or Blurred;
         var covered = plan.Spokes == 0;
         var (w, rim, band) = (width / 2, radius * (covered ? 0.66f : 0.72f), radius * (0.9f - Band(key.Item3)));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
-        b.Lathe(default, [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)], sides);
+        b.Lathe(default, isNear
+            ? [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)]
+            : [new(radius * 0.91f, -w), new(radius, -w * 0.8f), new(radius, w * 0.8f), new(radius * 0.91f, w)], sides);
         foreach (var side in new[] { -1f, 1 })
         {
             void Ring(SKColor colour, float outer, float inner, float from, float to)
@@ -270,9 +273,14 @@ public static class CarShapes
             if (key.Item3 != null) b.Kind = SurfaceKind.Sign;
             Ring(key.Item3 is { } known ? Theme.Tyres[(int)known] : new SKColor(200, 204, 212), radius * 0.9f, band, w, w * 1.005f);
             b.Kind = SurfaceKind.Plain;
+            if (!isNear)
+            {
+                Ring(new SKColor(28, 29, 33), band, 0, w, w * 0.86f);
+                continue;
+            }
             Ring(new SKColor(30, 30, 34), band, rim, w * 1.005f, w * 0.97f);
             Ring(new SKColor(150, 154, 162), rim, rim * 0.95f, w * 0.97f, w * 0.86f);
-            if (covered && key.Item4 is (0 or Blurred))
+            if (covered)
             {
                 // A dished cover, with the nut in the middle.
                 (b.Kind, b.Gloss) = (SurfaceKind.Metal, 0.5f);

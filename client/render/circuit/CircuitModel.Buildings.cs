@@ -225,7 +225,9 @@ public sealed partial class CircuitModel
             for (var k = 0; k < 3; k++)
                 crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(-o)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), place)), Tint(colour)));
         }
-        Add("Garages", walls, Plain(4), true, true);
+        var concrete = Plain(4);
+        var perGarage = walls.Triangles / PitLane.Garages;
+        foreach (var three in walls.Split(triangle => triangle / (perGarage * 3))) Add("Garages", three, concrete, true, true);
         Add("PitGlass", glass, Plain(4), false, true);
         Add("PitMarks", marks, paint);
         // Command stands at the pit wall, each by itself, so that it gives way to whoever watches a stop.
@@ -241,7 +243,7 @@ public sealed partial class CircuitModel
         var people = Many("Crew", crew, Person(false), Plain(5), false, false);
         people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
         // Helmets, gloves and boots are the same for all.
-        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], Kit(), Plain(5), false, false).Levels = [new(Kit(), Plain(5), 5)];
+        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], Kit(), Plain(5), false, false).Levels = [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
     }
 
     /// <summary>TrackSigns on a wall that looks back to the lane.</summary>
@@ -317,7 +319,7 @@ public sealed partial class CircuitModel
         people.CastsShadows = true;
         var kits = new Node("Kits", parent).Add<InstancedRenderer>();
         kits.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
-        kits.Levels = [new(kneels ? KneelingKit() : Kit(), Plain(5), 5)];
+        kits.Levels = kneels ? [new(KneelingKit(), Plain(5), 5)] : [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
         return (people, kits);
     }
 
@@ -371,6 +373,14 @@ public sealed partial class CircuitModel
         foreach (var x in new[] { -0.24f, 0.24f }) b.Box(new(x, 0.78f, 0.64f), new(0.12f, 0.13f, 0.13f));
         b.Smooth(45);
         return b.Build("kneeling kit");
+    }
+
+    /// <summary>What is left of the kit from far away.</summary>
+    private static Mesh Helmet()
+    {
+        var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
+        b.Box(new(0, 1.62f, 0), new(0.24f, 0.28f, 0.24f));
+        return b.Build("helmet");
     }
 
     private static Mesh Kit()

@@ -83,7 +83,10 @@ public sealed partial class CircuitModel
         ground.Set("_Dark", dark);
         ground.Set("_Light", light);
         ground.Set("_Gravel", gravel);
-        Add("Ground", builder, ground);
+        // In pieces: most of the land lies behind the camera, and shadows only fall on what is near.
+        const int square = 12, squares = (half * 2 + square - 1) / square;
+        foreach (var piece in builder.Split(triangle => triangle / 2 / (half * 2) / square * squares + triangle / 2 % (half * 2) / square))
+            Add("Ground", piece, ground);
 
         if (_scenery.Water != null)
         {
@@ -249,7 +252,7 @@ public sealed partial class CircuitModel
             further.Keyword("LEAVES", true);
             var trees = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
             trees.Instances = [.. places];
-            trees.Levels = [new(Tree(kind, 0), material, 165), new(Tree(kind, 1), further, 42), new(Tree(kind, 2), Plain(20), 9)];
+            trees.Levels = [new(Tree(kind, 0), material, 165), new(Tree(kind, 1), further, 42), new(Tree(kind, 2), Plain(20), 20), new(Tree(kind, 3), Plain(20), 9)];
             (trees.Mirrored, trees.GivesWay) = (false, true);
         }
         if (_scenery.Woods <= 0) return;
@@ -305,7 +308,7 @@ public sealed partial class CircuitModel
             1 => [(new(0.4f, 5.7f, 0.2f), 2.6f), (new(-1f, 4.6f, -0.4f), 2.4f)],
             _ => [(new(0, 5.3f, 0), 2.9f)],
         };
-        var (rings, sides) = level switch { 0 => (5, 8), _ => (4, 6) };
+        var (rings, sides) = level switch { 0 => (5, 8), 1 => (4, 6), 2 => (3, 6), _ => (2, 5) };
         var profile = new Vector2[rings + 1];
         foreach (var (at, radius) in lumps)
         {
@@ -321,16 +324,17 @@ public sealed partial class CircuitModel
     internal static Mesh Tree(Scenery.TreeKind kind, int level)
     {
         var b = new MeshBuilder { Color = new SKColor(0xFF5A4630), Occlusion = 0.7f };
-        var sides = level switch { 0 => 12, 1 => 8, _ => 6 };
+        var sides = level switch { 0 => 12, 1 => 8, 2 => 6, _ => 4 };
         switch (kind)
         {
             case Scenery.TreeKind.Fir:
                 if (level < 2) b.Lathe(default, [new(0.24f, 0), new(0.18f, 2)], 5);
                 b.Color = new SKColor(74, 104, 62);
-                for (var i = 0; i < (level == 2 ? 1 : 3); i++)
+                for (var i = 0; i < (level >= 2 ? 1 : 3); i++)
                 {
-                    var (bottom, top, wide) = level == 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
-                    b.Lathe(default, [new(0, bottom + 0.5f), new(wide, bottom), new(0, top)], sides);
+                    var (bottom, top, wide) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
+                    // Only who stands below it sees a tree's underside.
+                    b.Lathe(default, level == 0 ? [new(0, bottom + 0.5f), new(wide, bottom), new(0, top)] : [new(wide, bottom), new(0, top)], sides);
                 }
                 break;
             case Scenery.TreeKind.Column:
@@ -345,10 +349,10 @@ public sealed partial class CircuitModel
                 break;
             case Scenery.TreeKind.Palm:
                 b.Color = new SKColor(140, 112, 78);
-                b.Lathe(default, [new(0.3f, 0), new(0.2f, 4), new(0.17f, 8.2f)], level == 2 ? 3 : 6);
+                b.Lathe(default, [new(0.3f, 0), new(0.2f, 4), new(0.17f, 8.2f)], level >= 2 ? 3 : 6);
                 b.Color = new SKColor(104, 140, 58);
                 b.Occlusion = 0.95f;
-                for (var leaf = 0; leaf < (level == 0 ? 11 : level == 1 ? 7 : 5); leaf++)
+                for (var leaf = 0; leaf < level switch { 0 => 11, 1 => 7, 2 => 5, _ => 4 }; leaf++)
                 {
                     var (s, c) = MathF.SinCos(leaf * 2.4f);
                     var (out1, across) = (new Vector3(s, 0, c), new Vector3(c, 0, -s) * 0.55f);

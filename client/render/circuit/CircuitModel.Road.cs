@@ -197,7 +197,10 @@ public sealed partial class CircuitModel
         BuildCrew(Root, [.. marshals]);
         BuildOutline();
 
-        void Split(string name, MeshBuilder whole, Material material, bool mirrored) => Add(name, whole, material, mirrored: mirrored);
+        void Split(string name, MeshBuilder whole, Material material, bool mirrored)
+        {
+            foreach (var piece in whole.Split(triangle => triangle / 256)) Add(name, piece, material, mirrored: mirrored);
+        }
     }
 
     /// <summary>Draws the track like a map, for whoever looks at it from high above.</summary>

@@ -73,7 +73,7 @@ public class CarViewImage : UIElement
     {
         mIsWaiting = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
-        if (!Cars.IsShaped(livery))
+        if (cache?.FetchRenderTextures(livery) == null && !Cars.IsReady(livery, SmallSheet))
         {
             mIsWaiting = true;
             ShowFlat(true);

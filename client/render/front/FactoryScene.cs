@@ -578,7 +578,7 @@ public sealed class FactoryScene : Component
         {
             var trees = new Node($"{kind}Trees", Node).Add<InstancedRenderer>();
             (trees.Instances, trees.Mirrored) = ([.. places], false);
-            trees.Levels = [new(CircuitModel.Tree(kind, 0), CircuitModel.Plain(20), 60), new(CircuitModel.Tree(kind, 1), CircuitModel.Plain(20), 3)];
+            trees.Levels = [new(CircuitModel.Tree(kind, 0), CircuitModel.Plain(20), 60), new(CircuitModel.Tree(kind, 1), CircuitModel.Plain(20), 30), new(CircuitModel.Tree(kind, 2), CircuitModel.Plain(20), 3)];
         }
 
         for (var line = 0; line < 3; line++)

@@ -362,7 +362,7 @@ internal sealed class HomePlaces(Node parent)
         {
             var trees = new Node($"{kind}Trees", _place).Add<InstancedRenderer>();
             (trees.Instances, trees.Mirrored) = ([.. places], false);
-            trees.Levels = [new(CircuitModel.Tree(kind, 0), CircuitModel.Plain(20), 60), new(CircuitModel.Tree(kind, 1), CircuitModel.Plain(20), 3)];
+            trees.Levels = [new(CircuitModel.Tree(kind, 0), CircuitModel.Plain(20), 60), new(CircuitModel.Tree(kind, 1), CircuitModel.Plain(20), 30), new(CircuitModel.Tree(kind, 2), CircuitModel.Plain(20), 3)];
         }
     }
 }
