@@ -107,9 +107,13 @@ public class LiveryScreen : UIScreen
                 variantEntries[i].Populate(liveries[i], liveries[i] == worn, liveries[i] == chosen);
             }
         }
-        Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
-        StringVariableParser.intValue2 = total;
-        liveryAmountLabel.Say(mPreviewLiveries == null ? Texts.OwnedOfTotal : "", owned);
+        if (mMode == Mode.Preview) liveryAmountLabel.Say(liveries.Count < 2 ? Texts.OneLiveryForCar : Texts.LiveriesForCar, liveries.Count);
+        else
+        {
+            Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
+            StringVariableParser.intValue2 = total;
+            liveryAmountLabel.Say(Texts.OwnedOfTotal, owned);
+        }
         Choose(chosen);
     }
 
