@@ -243,10 +243,10 @@ public class UIHeadquartersStaffWidget : UIElement
 {
     private const int MostIcons = 20, IconsInRow = 10;
 
-    public Label occupiedStaff, avalibleStaff;
+    public Label occupiedStaff, avalibleStaff, nextStaffUpgradeAmount, hqLevel;
     public UIHeadquartersStaffIconWidget[] staffIcons;
     public Node noStaffToHireObject, hireStaffObject;
-    public Button minusStaffButton, plusStaffButton;
+    public Button minusStaffButton, plusStaffButton, gotoHQButton;
     public UIPurchaseButton upgradeStaffButton;
     public UICurrencyPopWidget currencyPop;
     private int mStaffMultiplier = 1;
@@ -264,7 +264,15 @@ public class UIHeadquartersStaffWidget : UIElement
         }).Tall(28);
         staff.Grid(people => staffIcons = people.Many<UIHeadquartersStaffIconWidget>(MostIcons), 30, 28, IconsInRow, 0).Fit();
         staff.Space();
-        staff.Body(Texts.FactoryFull).As(out noStaffToHireObject);
+        staff.Row(full =>
+        {
+            full.Column(next =>
+            {
+                next.Name(out nextStaffUpgradeAmount);
+                next.Small(out hqLevel).Shrinks(11);
+            }, 0).Grow();
+            full.Button(out gotoHQButton, Texts.Factory);
+        }, 12).Tall(48).As(out noStaffToHireObject);
         staff.Row(hire =>
         {
             hire.IconButton(out minusStaffButton, "minus");
@@ -278,6 +286,7 @@ public class UIHeadquartersStaffWidget : UIElement
     {
         minusStaffButton.Clicked.Wire(() => ModifyStaffMultiplier(-1));
         plusStaffButton.Clicked.Wire(() => ModifyStaffMultiplier(1));
+        gotoHQButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.HQScreen));
     }
 
     public void Setup()
@@ -294,6 +303,12 @@ public class UIHeadquartersStaffWidget : UIElement
         // With nobody left to hire, now or later, the panel ends below the heads.
         new Placed(Node).Tall((room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150) - (now >= room && Factory.isMaxStaffLevel ? 48 : 0));
         noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel);
+        if (noStaffToHireObject.ActiveSelf)
+        {
+            nextStaffUpgradeAmount.Say(Texts.StaffCapacityGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - room);
+            hqLevel.Say(Texts.OpensWithFactoryLevel, Factory.hqLevel + 1);
+            gotoHQButton.SetActive(UIManager.instance.currentScreen is not HQScreen);
+        }
         hireStaffObject.SetActive(now < room);
         mStaffMultiplier = 1;
         if (now < room) ModifyStaffMultiplier(0);
