@@ -154,6 +154,7 @@ public class MastersEventScreen : UIScreen
         if ((int)left.TotalSeconds == mLastSecondDayTimer) return;
         mLastSecondDayTimer = (int)left.TotalSeconds;
         raceButton.Interactable = IsOpenForEntries;
+        raceButton.Node.FirstBelow<Label>()!.Say(Queue.isInQueue ? Texts.InAnotherRace : raceButton.Interactable ? Texts.EnterRace : Texts.EntriesClosed);
         if (IsQueued || left.TotalHours < 1) timer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
     }

@@ -116,6 +116,8 @@ public class SeasonRewardDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
+        // The league that the player goes to has another winner.
+        Game.instance.leaderboards.Updated -= ShowWinner;
         Season.CollectSeasonEndAwards(OnCollectedAwards);
     }
 

@@ -30,14 +30,19 @@ public partial class HomeScreen
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
             row.Add(out SeasonPassWidget).Tall(48);
         });
-        page.Ui.Button(out newsLine, Texts.NoNewsTitle, "news").Fit(true, false).Pad(12, 0, 14, 0).At(24, 190, 560, 32);
+        page.Ui.Row(news =>
+        {
+            news.Button(out newsLine, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Tall(32);
+            news.Add(out weeksRaces);
+        }, 8, name: "News").At(24, 190, 860, 32);
         page.Ui.Row(week =>
         {
             week.Button(out eventLine, Texts.Event, "star").Pad(12, 0, 14, 0).Tall(32);
             week.Add(out tournamentDoor);
+            new Ui(tournamentDoor.button.Node).Row(today => TournamentRacesResults = Marks(today), 2);
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Tall(32);
             GmaButton.Node.FirstBelow<Label>()!.Style = Cut.Small;
-            week.Add(out weeksRaces);
+            new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).Loose();
         }, 8, name: "Week").At(24, 230, 860, 32);
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
         headline.Style = eventName.Style = Cut.Small;
@@ -83,7 +88,6 @@ public partial class HomeScreen
             races.Icon("star", 16, Ink.Soft).Right(0, 0, 16, 16).Hidden().As(out ExhibitionEvent);
             new Ui(TournamentButton.Node).Row(tournament =>
             {
-                TournamentRacesResults = Marks(tournament);
                 tournament.Icon(out var sign, "tournament", 16);
                 sign.Color = Theme.Hex("B48CFF");
                 tournament.Text(out var ends, "", Cut.NameS, Ink.Soft);

@@ -11,6 +11,7 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenStore storeDoor;
     public UIHomeScreenTournamentButton tournamentDoor;
     public UIHomeScreenSeasonReward weeksRaces;
+    public Badge voteWaits;
     public UIHomeScreenChampionshipWidget championshipWidget;
     public UIHomeScreenCosmeticNotification cosmeticNotifcation;
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
@@ -229,7 +230,10 @@ public partial class HomeScreen : UIScreen
                 TournamentRacesResults[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
                 TournamentRacesResultsCountdown[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
             }
+        TournamentRacesResults[0].Parent!.SetActive(rules.Tournament && Live.tournamentManager.RacesCompletedToday > 0);
         GameUtility.SetActive(GmaButton, !rules.Newcomer);
+        voteWaits.Waiting = Live.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
+        voteWaits.SetActive(voteWaits.Waiting);
         var friends = Live.facebookFriendsManager.GetFriendsCount();
         GameUtility.SetOptionalTextIntValue(FriendsCounter, friends);
         FriendsCounter.SetActive(friends > 0 && !rules.Newcomer);
