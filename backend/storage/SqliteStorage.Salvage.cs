@@ -87,6 +87,9 @@ public sealed partial class SqliteStorage
         foreach (var part in Parts) File.Delete(file + part);
     }
 
+    /// <summary>Of the damaged files: the first, which may hold what no copy ever did, and the last ones. A disk that fails would fill itself with them.</summary>
+    private const int MostKept = 3;
+
     /// <returns>Under which name the damaged file is kept, if there is one.</returns>
     private string? SetAside(DateTime now)
     {
@@ -99,6 +102,8 @@ public sealed partial class SqliteStorage
         foreach (var part in Parts)
             if (File.Exists(_file + part)) File.Move(_file + part, (kept ?? $"{_file}.lost") + part, overwrite: true);
         File.Delete(CareerCopies.NoteOfDamage(_file));
+        string[] all = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
+        foreach (var file in all.Skip(1).SkipLast(MostKept - 1)) Delete(file);
         return kept;
     }
 
@@ -106,7 +111,7 @@ public sealed partial class SqliteStorage
     {
         var rest = hours == null ? "begin anew, since there is no copy" : $"go on from the copy made {hours} hours ago";
         if (kept == null) return new($"The career file was missing. Its careers {rest}.", null, hours);
-        const string advice = "; the damaged file is kept. Check the disk: it may be failing.";
+        var advice = $"; {Path.GetFileName(kept)} is what was damaged. The disk may be failing: make a backup, and go on from it on another one.";
         if (careers.Saved == 0) return new($"The career file was damaged. Its careers {rest}{advice}", kept, hours);
         _note($"The career file was damaged. {careers.Saved} careers are as they were, {(careers.Lost == 0 ? "none is lost" : $"{careers.Lost} {rest}")}{advice}");
         return null;

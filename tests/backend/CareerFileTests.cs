@@ -103,6 +103,26 @@ public class CareerFileTests
     }
 
     [Fact]
+    public void A_disk_that_fails_for_hours_is_not_filled_with_damaged_files()
+    {
+        var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new HandClock(), new List<string>());
+        using (var server = new GameServer(new(folder) { Storage = () => new SqliteStorage(folder, clock, log.Add) }))
+        {
+            string? ticket = null;
+            server.Handle(new LoginRequest("test-device"), ref ticket);
+            for (var hour = 0; hour < 6; hour++, clock.Now += TimeSpan.FromHours(1))
+            {
+                BadPage.Write(server, folder);
+                clock.Ring();
+            }
+        }
+        Assert.Equal(6, log.Count(line => line.Contains("none is lost") && line.Contains("make a backup")));
+        Assert.Equal(["10", "14", "15"], Directory.GetFiles(folder, "career.db.damaged-*0000").Select(file => file[^6..^4]).Order());
+        Assert.InRange(Directory.GetFiles(folder).Length, 1, 20);
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
     public void A_game_that_dies_in_mid_call_finds_everything_as_it_was_before()
     {
         using var career = new TestCareer();
