@@ -14,6 +14,9 @@ public static class Crowd
 {
     private const int Drivers = 4, RoomSize = 3;
 
+    /// <summary>One in ten races already when the others come. Nobody's room or race is torn apart by that.</summary>
+    private const int Early = 10, Together = 30;
+
     public sealed record Options(int Players, TimeSpan Span)
     {
         public BadLine Line { get; init; } = new();
@@ -38,6 +41,9 @@ public static class Crowd
         public int LongestDatagram { get; init; }
         public double LateFrames { get; init; }
 
+        /// <summary>Of those that raced already, while all the others came in.</summary>
+        public double LateWhileEntering { get; init; }
+
         /// <summary>In milliseconds: the middle one, and one in a hundred.</summary>
         public (double Middle, double Slowest) Login { get; init; }
 
@@ -46,7 +52,7 @@ public static class Crowd
         public (long First, long Last) Memory { get; init; }
 
         public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"""
-            a match takes {CoreShare:0.00%} of a core: {(CoreShare > 0 ? 1 / CoreShare : 0):0} matches a core; {LateFrames:0.0%} of the frames late
+            a match takes {CoreShare:0.00%} of a core: {(CoreShare > 0 ? 1 / CoreShare : 0):0} matches a core; {LateFrames:0.00%} of the frames late, {LateWhileEntering:0.00%} while they came in
             a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {LongestDatagram} bytes
             login {Login.Middle:0} ms, {Login.Slowest:0} ms once in a hundred; the last one was on the grid after {LastOnGrid:0} s
             {Races} results stored; {Lost} players lost their way; memory {Memory.First / 1e6:0} MB, at the end {Memory.Last / 1e6:0} MB
@@ -84,15 +90,25 @@ public static class Crowd
             var villain = new Player(options.Players);
             if (options.HasEnemy) Register(villain);
             var enemy = options.HasEnemy ? new Enemy(server, () => IsFree(villain) && Pay(villain) ? (villain.Id, villain.Ticket!) : null) : null;
+            Player[] early = players[..(players.Length / Early / Together * Together)], crowd = players[early.Length..];
+            foreach (var player in crowd) player.Rests = double.PositiveInfinity;
             Thread[] threads = [.. Enumerable.Range(0, Drivers).Select(share => new Thread(() => Drive(share)) { IsBackground = true, Name = "Players" })];
             foreach (var thread in threads) thread.Start();
 
-            // Measured while everybody races.
-            var watch = Stopwatch.StartNew();
             using var pause = new ManualResetEventSlim();
-            while (watch.Elapsed < options.Span && !Array.TrueForAll(players, player => player.Races > 0 || player.Before == MatchGuest.Stage.Racing)) pause.Wait(100);
+            var watch = Stopwatch.StartNew();
+            while (watch.Elapsed < options.Span && !AllRace(early)) pause.Wait(100);
+            watch.Restart();
+            var (before, second) = (server.Hub.Load.Total, server.Now);
+            for (var i = 0; i < crowd.Length; i++) crowd[i].Rests = second + (double)i / crowd.Length;
+            while (watch.Elapsed < options.Span && !AllRace(players)) pause.Wait(100);
             tell?.Invoke($"{server.Hub.MatchCount} matches after {watch.Elapsed.TotalSeconds:0} s");
-            var (cpu, load, from, memory, traffic) = (CpuOf("Match"), server.Hub.Load.Total, watch.Elapsed, Memory(), Traffic());
+            // Looking at the memory holds everybody up, so no frame counts meanwhile.
+            var (entered, memory) = (server.Hub.Load.Total, Memory());
+            pause.Wait(500);
+
+            // Measured while everybody races.
+            var (cpu, load, from, traffic) = (CpuOf("Match"), server.Hub.Load.Total, watch.Elapsed, Traffic());
             var (matches, looks) = (0, 0);
             for (var next = 60; watch.Elapsed < options.Span; looks++)
             {
@@ -100,7 +116,7 @@ public static class Crowd
                 matches += server.Hub.MatchCount;
                 if (watch.Elapsed.TotalSeconds < next) continue;
                 next += 60;
-                tell?.Invoke($"{watch.Elapsed.TotalMinutes:0} min: {server.Hub.MatchCount} matches, {players.Sum(player => player.Races)} results, {lost} lost, {Memory() / 1e6:0} MB");
+                tell?.Invoke($"{watch.Elapsed.TotalMinutes:0} min: {server.Hub.MatchCount} matches, {players.Sum(player => player.Races)} results, {lost} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
             }
             var seconds = (watch.Elapsed - from).TotalSeconds;
             var (cpuEnd, loadEnd, trafficEnd, memoryEnd) = (CpuOf("Match"), server.Hub.Load.Total, Traffic(), Memory());
@@ -121,12 +137,16 @@ public static class Crowd
             {
                 CoreShare = looks == 0 || matches == 0 ? 0 : (cpuEnd - cpu) / seconds / ((double)matches / looks),
                 BytesPerSecond = (trafficEnd.Bytes - traffic.Bytes) / seconds / players.Length, PacketsPerSecond = (trafficEnd.Packets - traffic.Packets) / seconds / players.Length,
-                LongestDatagram = longest, LateFrames = (loadEnd.Late - load.Late) / Math.Max(1.0, loadEnd.Frames - load.Frames),
+                LongestDatagram = longest, LateFrames = Late(load, loadEnd), LateWhileEntering = Late(before, entered),
                 Login = logins.Count == 0 ? default : (logins[logins.Count / 2], logins[(int)(logins.Count * 0.99)]),
                 LastOnGrid = grids.LastOrDefault(), Memory = (memory, memoryEnd),
             };
 
             (long Bytes, long Packets) Traffic() => (players.Sum(player => player.Bytes + (player.Guest?.BytesIn ?? 0)), players.Sum(player => player.Packets + (player.Guest?.PacketsIn ?? 0)));
+
+            static bool AllRace(Player[] players) => Array.TrueForAll(players, player => player.Races > 0 || player.Before == MatchGuest.Stage.Racing);
+
+            static double Late((long Frames, long Late, double) from, (long Frames, long Late, double) to) => (to.Late - from.Late) / Math.Max(1.0, to.Frames - from.Frames);
 
             void Register(Player player)
             {
@@ -158,11 +178,13 @@ public static class Crowd
             {
                 using var wait = new ManualResetEventSlim();
                 Player[] own = [.. players.Where(player => player.Number % Drivers == share)];
-                while (!Volatile.Read(ref isOver))
+                for (var look = 0; !Volatile.Read(ref isOver); look++)
                 {
                     var now = server.Now;
-                    foreach (var player in own) Live(player, now);
-                    wait.Wait(20);
+                    // Whoever waits at the door listens all the time, or the login would seem to take longer than it does.
+                    foreach (var player in own)
+                        if (look % 10 == 0 || player.Guest is { At: MatchGuest.Stage.Greeting or MatchGuest.Stage.LoggingIn }) Live(player, now);
+                    wait.Wait(2);
                 }
             }
 
