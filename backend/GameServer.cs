@@ -305,29 +305,38 @@ public sealed partial class GameServer : IDisposable
     private const int MostRemembered = 100_000;
 
     /// <summary>Whose each ticket was when it was last used. Whoever is asked in vain for a stranger's needs no storage for that.</summary>
-    private readonly ConcurrentDictionary<string, string> _holders = [];
+    private readonly ConcurrentDictionary<string, Holder> _holders = [];
+
+    private readonly record struct Holder(string Player, DateTime Seen);
 
     private void Remember(string ticket, string player)
     {
         if (_holders.Count >= MostRemembered) _holders.Clear();
-        _holders[ticket] = player;
+        _holders[ticket] = new(player, Clock.UtcNow);
     }
 
     /// <returns>The player whose ticket it was a short while ago; none for one that is made up, or wasn't used since the start.</returns>
-    public string? HolderOf(string? ticket) => ticket == null ? null : _holders.GetValueOrDefault(ticket);
+    public string? HolderOf(string? ticket) => ticket == null ? null : _holders.GetValueOrDefault(ticket).Player;
 
-    /// <summary>Whether that session is that player's.</summary>
-    public bool IsPlayer(string player, string ticket) => Storage.Transaction(session =>
+    /// <summary>
+    /// Whether that session is that player's. Whoever comes to race has just asked for something, so as a rule that is known: he doesn't
+    /// wait behind the races that are being drawn up.
+    /// </summary>
+    public bool IsPlayer(string player, string ticket)
     {
-        try
+        if (_holders.TryGetValue(ticket, out var known) && (Clock.UtcNow - known.Seen).Duration() < SessionNoted) return known.Player == player;
+        return Storage.Transaction(session =>
         {
-            return Resume(session, ticket) == player;
-        }
-        catch (BackendFailure)
-        {
-            return false;
-        }
-    });
+            try
+            {
+                return Resume(session, ticket) == player;
+            }
+            catch (BackendFailure)
+            {
+                return false;
+            }
+        });
+    }
 
     private string Resume(ISession session, string? ticket)
     {
@@ -346,11 +355,15 @@ public sealed partial class GameServer : IDisposable
     public static int CountOnline(ISession session, DateTime now) =>
         session.Query("SELECT count(*) FROM sessions WHERE used > $1", row => row.GetInt32(0), Calendar.Milliseconds(now - 2 * SessionNoted))[0];
 
-    public void Logout(string ticket) => Storage.Transaction(session =>
+    public void Logout(string ticket)
     {
-        session.Execute("DELETE FROM sessions WHERE hash = $1", Hash(ticket));
-        return true;
-    });
+        Storage.Transaction(session =>
+        {
+            session.Execute("DELETE FROM sessions WHERE hash = $1", Hash(ticket));
+            return true;
+        });
+        _holders.TryRemove(ticket, out _);
+    }
 
     // ---- requests ----
 

@@ -138,7 +138,8 @@ public sealed class MatchServer : IDisposable
             last = now;
             Match[] matches;
             lock (share) matches = [.. share];
-            foreach (var match in matches) match.Update((float)frame);
+            var hasSetUp = false;
+            foreach (var match in matches) hasSetUp |= match.Update((float)frame, maySetUp: !hasSetUp);
             Hub.Load.Note(frame, Now - now, matches.Length);
         }
     }

@@ -55,7 +55,7 @@ public sealed class Match
     private readonly SimContext _context;
     private readonly MessageMerger _merger = new();
     private readonly Place[] _places;
-    private readonly ConcurrentQueue<(PlayerSession? From, NetworkPacket Packet)> _inbox = [];
+    private readonly ConcurrentQueue<(PlayerSession From, NetworkPacket Packet)> _inbox = [];
     private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
     private readonly double _opened;
 
@@ -67,6 +67,9 @@ public sealed class Match
     private RSPPlayerQualifyingData[]? _grid;
     private MSG_Wrapper_OnSetupTeams? _news;
     private bool _isBroughtForward, _isStoring, _isRunning;
+
+    /// <summary>The backend has said who stands where, or that it can't.</summary>
+    private volatile bool _isDrawn;
 
     private MatchTimes Times => _options.Times;
 
@@ -149,23 +152,30 @@ public sealed class Match
     // ---- Frame by frame ----
 
     /// <summary>One frame. Only one thread at a time.</summary>
-    public void Update(float seconds)
+    /// <param name="maySetUp">When many races begin at once, those that run would fall behind if all of them set up their cars in one frame.</param>
+    /// <returns>Whether this one did.</returns>
+    public bool Update(float seconds, bool maySetUp = true)
     {
-        if (IsGone) return;
+        if (IsGone) return false;
+        var setsUp = maySetUp && _isDrawn && !_isRunning;
         try
         {
             using var scope = _context.Enter();
             while (_inbox.TryDequeue(out var message)) Hear(message.From, message.Packet);
+            if (setsUp) SetUpTeams();
             Advance(_server.Now);
-            if (!_isRunning) return;
-            _race.UpdateSimulation(seconds);
-            Tell();
+            if (_isRunning)
+            {
+                _race.UpdateSimulation(seconds);
+                Tell();
+            }
         }
         catch (Exception error)
         {
             _server.Note($"Match {_plan.Id} broke: {error}");
             Break();
         }
+        return setsUp;
     }
 
     /// <summary>There will be no result. Everybody gets home with the fee.</summary>
@@ -245,8 +255,7 @@ public sealed class Match
         _server.Ask(() => _options.Backend.Qualify(_plan, tyres), (grid, failure) =>
         {
             if (grid == null) _server.Note($"Match {_plan.Id} has no grid: {failure}");
-            _grid = grid;
-            _inbox.Enqueue((null, null!));    // for the match's own thread
+            (_grid, _isDrawn) = (grid, true);
         });
     }
 
@@ -276,13 +285,8 @@ public sealed class Match
 
     // ---- What players say ----
 
-    private void Hear(PlayerSession? from, NetworkPacket packet)
+    private void Hear(PlayerSession from, NetworkPacket packet)
     {
-        if (from == null)
-        {
-            SetUpTeams();
-            return;
-        }
         if (PlaceOf(from.PlayerId) is not { } place)
         {
             from.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
