@@ -11,7 +11,7 @@ namespace Backend;
 /// </param>
 public sealed class HttpBackend(string address, bool holdsFrames = false) : IGameBackend
 {
-    private readonly HttpCaller _caller = new(address);
+    private readonly HttpCaller _caller = new(address, isPatient: holdsFrames);
     private readonly ConcurrentQueue<Action> _answers = [];
     private volatile bool _reachable = true;
     private long _asked;

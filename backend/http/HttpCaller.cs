@@ -14,12 +14,15 @@ public sealed class HttpCaller : IDisposable
     private readonly string _address;
     private readonly HttpClient _client;
 
+    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(20), LongPatience = TimeSpan.FromMinutes(10);
+
     /// <param name="address">As the service prints it.</param>
+    /// <param name="isPatient">Nobody watches, so that a machine may take its time.</param>
     /// <exception cref="FormatException">That is no address.</exception>
-    public HttpCaller(string address)
+    public HttpCaller(string address, bool isPatient = false)
     {
         (_address, _client) = (address, ServiceAddress.Connect(address));
-        _client.Timeout = TimeSpan.FromSeconds(20);
+        _client.Timeout = isPatient ? LongPatience : Patience;
     }
 
     public async Task<Answer<TReply>> Ask<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class

@@ -1,5 +1,4 @@
 using System.Collections.Concurrent;
-using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
 
@@ -13,7 +12,10 @@ public sealed class MultiplayerNetwork
 
     private readonly MultiplayerClient mOwner;
     private readonly MultiplayerMessagesProcessor messagesProcessor;
-    private readonly ConcurrentQueue<(ServerPacket Packet, long Arrived)> mPacketQueue = [];
+    private readonly ConcurrentQueue<(ServerPacket Packet, DateTime Arrived)> mPacketQueue = [];
+
+    /// <summary>Where frames fly, it moves with them.</summary>
+    private readonly GameClock mClock = Services.Current.Clock;
     private Socket? mClient;
     private Thread? mListenerThread;
     private readonly byte[] mBuffer = new byte[LongestDatagram];
@@ -114,7 +116,7 @@ public sealed class MultiplayerNetwork
         var length = socket.ReceiveFrom(mBuffer, ref from);
         if (!mProcessPackets || mPacketQueue.Count >= MostWaiting) return;
         if (PacketValidator.ValidateServerPacket(mBuffer.AsSpan(0, length), from, mTargetIP) is { } wrong) mRefused = wrong;
-        else mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), Stopwatch.GetTimestamp()));
+        else mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), mClock.UtcNow));
     }
 
     public void ForceStopClient(bool inStopStatusManager)
@@ -136,7 +138,7 @@ public sealed class MultiplayerNetwork
         // One a frame is enough; in long frames and after a pause more, or the game would stay behind for good.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
-            statusManager.Waited = Stopwatch.GetElapsedTime(next.Arrived).TotalSeconds;
+            statusManager.Waited = (mClock.UtcNow - next.Arrived).TotalSeconds;
             messagesProcessor.ProcessPacket(next.Packet);
         }
     }

@@ -103,7 +103,7 @@ public sealed class NeighbourBackend(string profile, bool holdsFrames) : IGameBa
     private async Task<string?> Find()
     {
         if (NeighbourDoor.AddressOf(profile) is not { } address) return null;
-        using var caller = new HttpCaller(address);
+        using var caller = new HttpCaller(address, isPatient: holdsFrames);
         return (await caller.Ask(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
     }
 
