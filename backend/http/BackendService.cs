@@ -26,17 +26,20 @@ public sealed record ServiceOptions
     /// <summary>With it everything travels encrypted.</summary>
     public ServiceCertificate? Certificate { get; init; }
 
-    /// <summary>Of one player, wherever he is. Against floods, not against eager players.</summary>
-    public int CallsPerPlayer { get; init; } = 200;
-
-    /// <summary>Of all together who come from one address without being logged in.</summary>
+    /// <summary>In a second, of all players together who are at one address; and as many of those there who aren't logged in.</summary>
     public int CallsPerAddress { get; init; } = 1000;
+
+    /// <summary>Of one of them. Against floods, not against eager players.</summary>
+    public int CallsPerPlayer { get; init; } = 200;
 
     /// <summary>A school's or a café's players have one address, and some connections each.</summary>
     public int ConnectionsPerAddress { get; init; } = 2000;
 
     /// <summary>From one address. Whoever has an account comes in all the same.</summary>
     public int NewAccountsPerMinute { get; init; } = 60;
+
+    /// <summary>A whole school may enter on one day, and nobody fills the disk in a month.</summary>
+    public int NewAccountsPerDay { get; init; } = 1000;
 
     /// <summary>Lets new teams begin further up.</summary>
     public bool FoundsSeasonedTeams { get; init; }
@@ -59,7 +62,9 @@ public sealed class BackendService : IDisposable
     private readonly GameServer _server;
     private readonly ServiceOptions _options;
     private readonly WebApplication _app;
-    private readonly CallPace _ofPlayers, _ofAddresses, _newAccounts, _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue);
+    private readonly SharedPace _ofPlayers, _ofStrangers;
+    private readonly CallPace[] _newAccounts;
+    private readonly CallPace _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue);
 
     /// <summary>More would only wait for each other, each with a thread of its own.</summary>
     private readonly SemaphoreSlim _places = new(4 * Environment.ProcessorCount);
@@ -80,8 +85,8 @@ public sealed class BackendService : IDisposable
     public BackendService(GameServer server, ServiceOptions options)
     {
         (_server, _options) = (server, options);
-        (_ofPlayers, _ofAddresses) = (new(TimeSpan.FromSeconds(1), options.CallsPerPlayer), new(TimeSpan.FromSeconds(1), options.CallsPerAddress));
-        _newAccounts = new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute);
+        (_ofPlayers, _ofStrangers) = (Pace(), Pace());
+        _newAccounts = [new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute), new(TimeSpan.FromDays(1), options.NewAccountsPerDay)];
 
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().ConfigureKestrel(Configure);
@@ -91,6 +96,8 @@ public sealed class BackendService : IDisposable
         _app.StartAsync().GetAwaiter().GetResult();
         Address = ServiceAddress.Of(options.Host ?? "127.0.0.1", new Uri(_app.Urls.First()).Port, options.Certificate);
     }
+
+    private SharedPace Pace() => new(_server.Clock, _options.CallsPerAddress, _options.CallsPerPlayer);
 
     private void Configure(KestrelServerOptions kestrel)
     {
@@ -147,7 +154,7 @@ public sealed class BackendService : IDisposable
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
-        if (!_ofAddresses.Take(from)) context.Response.StatusCode = 429;
+        if (!_ofStrangers.Take(from, context.Connection.Id)) context.Response.StatusCode = 429;
         else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
         else if (path.StartsWith(PublishedPath, StringComparison.Ordinal) && _server.TitleData.FindPublished(path[PublishedPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
@@ -166,9 +173,10 @@ public sealed class BackendService : IDisposable
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
             || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
         if (!BackendWire.Requests.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
-        // Anybody can make up a ticket for each call, so only one that was good counts.
+        // Anybody can make up a ticket for each call, so only one that was good counts; else a machine is known by its connection.
         string? ticket = request.Headers["Session"];
-        if (!(_server.HolderOf(ticket) is { } player ? _ofPlayers.Take(player) : _ofAddresses.Take(from))) return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "That is more than anybody can ask for. Try again.", type);
+        if (!(_server.HolderOf(ticket) is { } player ? _ofPlayers.Take(from, player) : _ofStrangers.Take(from, request.HttpContext.Connection.Id)))
+            return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "That is more than anybody can ask for. Try again.", type);
 
         object wish;
         try
@@ -209,12 +217,13 @@ public sealed class BackendService : IDisposable
     private (int Status, string Text, string? Ticket) LogIn(LoginRequest login, string from)
     {
         if (!_options.FoundsSeasonedTeams) login = login with { IsSeasoned = false };
-        var full = login.CreateAccount && _newAccounts.IsSpent(from);
+        var full = login.CreateAccount && Array.Exists(_newAccounts, pace => pace.IsSpent(from));
         string? ticket = null;
         var (reply, error) = _server.Handle(full ? login with { CreateAccount = false } : login, ref ticket);
         if (full && error?.Code == BackendErrorCode.AccountNotFound)
-            return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "Too many new careers begin at once. Try again in a minute.", typeof(LoginRequest));
-        if (reply is LoginReply { NewlyCreated: true }) _newAccounts.Take(from);
+            return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "Too many new careers begin there. Try again later.", typeof(LoginRequest));
+        if (reply is LoginReply { NewlyCreated: true })
+            foreach (var pace in _newAccounts) pace.Count(from);
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), ticket);
     }
 

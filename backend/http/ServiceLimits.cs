@@ -21,13 +21,45 @@ public sealed class CallPace(TimeSpan span, int most)
         }
     }
 
-    /// <returns>Whether there was one left.</returns>
-    public bool Take(string who) => Count(who) <= most;
-
     /// <returns>How many it has been, this one included.</returns>
     public int Count(string who) => Counts.AddOrUpdate(who, 1, (_, count) => count + 1);
 
     public bool IsSpent(string who) => Counts.GetValueOrDefault(who) >= most;
+}
+
+/// <summary>
+/// How many calls may come from one address in a second. While they don't suffice, half of them are shared equally by all who ask
+/// from there: a school plays on beside a machine of its own that floods, and a thousand accounts may ask for no more than one address.
+/// </summary>
+/// <param name="mostOfOne">However many the others leave him.</param>
+public sealed class SharedPace(TimeProvider clock, int most, int mostOfOne)
+{
+    private sealed class House
+    {
+        public readonly Dictionary<string, int> Callers = [];
+        public int Answered;
+    }
+
+    private readonly Lock _turn = new();
+    private long _second;
+    private Dictionary<string, House> _now = [], _before = [];
+
+    /// <returns>Whether there was one left for him.</returns>
+    public bool Take(string address, string who)
+    {
+        lock (_turn)
+        {
+            var second = clock.GetTimestamp() / clock.TimestampFrequency;
+            if (second != _second) (_before, _now, _second) = (second == _second + 1 ? _now : [], [], second);
+            if (!_now.TryGetValue(address, out var house)) _now[address] = house = new();
+            var own = house.Callers[who] = house.Callers.GetValueOrDefault(who) + 1;
+            // Those of the second before are still about.
+            var callers = Math.Max(house.Callers.Count, _before.GetValueOrDefault(address)?.Callers.Count ?? 0);
+            if (own > mostOfOne || house.Answered >= most || house.Answered >= most / 2 && own > Math.Max(1, most / 2 / callers)) return false;
+            house.Answered++;
+            return true;
+        }
+    }
 }
 
 /// <summary>A household has more of the newer addresses than anybody can count, but they begin alike.</summary>

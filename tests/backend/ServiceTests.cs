@@ -145,18 +145,48 @@ public class ServiceTests
     public async Task A_flood_from_the_players_own_address_leaves_him_his_calls()
     {
         using var career = new TestCareer();
-        using var service = new BackendService(career.Server, new ServiceOptions { CallsPerAddress = 20, CallsPerPlayer = 40 });
+        using var service = new BackendService(career.Server, new ServiceOptions { CallsPerAddress = 200, CallsPerPlayer = 50 });
         using var game = new HttpCaller(service.Address);
         var (first, second) = ((await game.Ask(new LoginRequest("first-device"), null)).Ticket!, (await game.Ask(new LoginRequest("second-device"), null)).Ticket!);
 
         // Strangers with a ticket made up for each call, and a player who wants everything for himself.
-        var floods = Task.WhenAll(AreHeldBack(i => $"made-up-{i}"), AreHeldBack(_ => first));
-        for (var i = 0; i < 40; i++) Assert.NotNull((await game.Ask(new GetServerTimeRequest(), second)).Reply);
-        Assert.All(await floods, Assert.True);
+        var floods = Task.WhenAll(UntilHeldBack(i => $"made-up-{i}"), UntilHeldBack(_ => first));
+        do Assert.NotNull((await game.Ask(new GetServerTimeRequest(), second)).Reply);
+        while (await Task.WhenAny(floods, Task.Delay(50, TestContext.Current.CancellationToken)) != floods);
+        await floods;
 
-        async Task<bool> AreHeldBack(Func<int, string> ticket) =>
-            (await Task.WhenAll(Enumerable.Range(0, 200).Select(i => game.Ask(new GetServerTimeRequest(), ticket(i)))))
-            .Any(answer => answer.Error?.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
+        // However slow the machine is, at some time it answers so many in a second.
+        async Task UntilHeldBack(Func<int, string> ticket)
+        {
+            for (var isHeldBack = false; !isHeldBack;)
+                isHeldBack = (await Task.WhenAll(Enumerable.Range(0, 400).Select(i => game.Ask(new GetServerTimeRequest(), ticket(i)))))
+                    .Any(answer => answer.Error?.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
+        }
+    }
+
+    private sealed class HandTimer : TimeProvider
+    {
+        public long Second;
+        public override long TimestampFrequency => 1;
+        public override long GetTimestamp() => Second;
+    }
+
+    [Fact]
+    public void A_school_plays_on_beside_its_own_flood_and_a_thousand_accounts_get_no_more_than_one_address()
+    {
+        var timer = new HandTimer();
+        var pace = new SharedPace(timer, most: 1000, mostOfOne: 200);
+        Assert.Equal(150, Ask("school", 30, 5));
+        for (timer.Second = 1; timer.Second < 4; timer.Second++)
+        {
+            Assert.InRange(Ask("school", 10, 5000, "flood"), 500, 850);
+            Assert.Equal(150, Ask("school", 30, 5));
+            Assert.Equal(1000, Ask("thief", 3000, 5));
+        }
+        Assert.Equal(200, Ask("home", 1, 5000));
+
+        int Ask(string address, int callers, int calls, string name = "") =>
+            Enumerable.Range(0, callers).Sum(caller => Enumerable.Range(0, calls).Count(_ => pace.Take(address, $"{name}{caller}")));
     }
 
     [Fact]

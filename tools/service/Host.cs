@@ -68,7 +68,10 @@ public sealed class Host : IDisposable
             {
                 Clock = clock, Log = Note, Storage = database == "" ? null : () => new PostgresStorage(database),
             });
-            using var service = new BackendService(server, new ServiceOptions { Port = port, NewAccountsPerMinute = int.MaxValue, CallsPerAddress = int.MaxValue, CallsPerPlayer = int.MaxValue });
+            using var service = new BackendService(server, new ServiceOptions
+            {
+                Port = port, NewAccountsPerMinute = int.MaxValue, NewAccountsPerDay = int.MaxValue, CallsPerAddress = int.MaxValue, CallsPerPlayer = int.MaxValue,
+            });
             Console.WriteLine(service.Address);
             while (!ended.Wait(TimeSpan.FromMilliseconds(20)))
                 if (hurry) clock.Move(TimeSpan.FromSeconds(20));

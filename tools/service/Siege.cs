@@ -76,7 +76,8 @@ public static class Siege
                 var after = await player.Ask(new GetInventoryRequest());
                 if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) Fault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
                 if (before.Inventory.Count > after.Inventory.Count) Fault("Cards are gone.");
-                await Task.Delay(pause + TimeSpan.FromMilliseconds(20));
+                // Nobody is more eager than that, and his address has that much for him whatever else it sends.
+                await Task.Delay(pause + TimeSpan.FromMilliseconds(500));
             }
         })));
         await Task.WhenAll(sieges);
