@@ -55,7 +55,7 @@ public class MastersCalendarScreen : UIScreen
             if (day < Tournament.TournamentLength) dayEntries[day].Setup(Tournament.DayIndex, day);
         }
         points.Say(Texts.PointsTotal, Tournament.PlayerPoints);
-        position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : Texts.NotRaced);
+        position.Text = Tournament.PlaceText;
     }
 }
 

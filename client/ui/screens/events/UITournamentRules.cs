@@ -24,7 +24,7 @@ public class UITournamentRules : UIElement
     public void Setup()
     {
         points.Say(Texts.PointsTotal, Tournament.PlayerPoints);
-        position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : Texts.NotRaced);
+        position.Text = Tournament.PlaceText;
         if (Game.instance.titleDataManager.GetRules(Tournament.TournamentRuleset) is not { } rules) return;
         refuelling.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
         safetyCar.Say((RuleType)rules.safetyCar switch
