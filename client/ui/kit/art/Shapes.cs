@@ -83,6 +83,15 @@ public static class Shapes
         canvas.DrawRoundRect(box, radius, radius, paint);
     }
 
+    /// <summary>What is painted on tarmac for a place on the grid: a line at its front with two short returns.</summary>
+    public static void GridLine(this SKCanvas canvas, SKRect slot, SKColor colour)
+    {
+        const float wide = 6, far = 46;
+        canvas.Fill(new SKRect(0, 0, wide, slot.Height), colour);
+        canvas.Fill(new SKRect(wide, 0, far, wide), colour);
+        canvas.Fill(new SKRect(wide, slot.Height - wide, far, slot.Height), colour);
+    }
+
     public static void Disc(this SKCanvas canvas, float x, float y, float radius, SKColor colour)
     {
         using var paint = new SKPaint { Color = colour, IsAntialias = true };

@@ -551,9 +551,7 @@ public class UILobbyMember : UIElement
             var colour = _place.Logo.Primary;
             canvas.Fill(box, Shapes.Down(box, Theme.Mix(colour, Theme.Ink1, .5f).Alpha(strength), Theme.Mix(colour, Theme.Ink1, .86f).Alpha(strength)));
         }
-        canvas.Fill(new SKRect(0, 0, 6, rect.Height), line);
-        canvas.Fill(new SKRect(6, 0, 40, 6), line);
-        canvas.Fill(new SKRect(6, rect.Height - 6, 40, rect.Height), line);
+        canvas.GridLine(rect, line);
     }
 
     /// <param name="invites">Only the first free place asks for somebody.</param>

@@ -129,7 +129,7 @@ public class MastersEventScreen : UIScreen
     private void ShowStanding()
     {
         points.Text = $"{Tournament.PlayerPoints}";
-        position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : Texts.NotRaced);
+        position.Text = Tournament.PlaceText;
     }
 
     private void ShowPrize()
@@ -232,10 +232,7 @@ public sealed class GridSlot : Graphic
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
         if (Taken) canvas.Fill(rect, Theme.Ink2.Alpha(.82f), Theme.Corner);
-        var paint = Theme.Bone.Alpha(Taken ? 1 : .55f);
-        canvas.Fill(new SkiaSharp.SKRect(0, 0, 6, rect.Height), paint);
-        canvas.Fill(new SkiaSharp.SKRect(0, 0, 46, 4), paint);
-        canvas.Fill(new SkiaSharp.SKRect(0, rect.Height - 4, 46, rect.Height), paint);
+        canvas.GridLine(rect, Theme.Bone.Alpha(Taken ? 1 : .55f));
     }
 }
 

@@ -339,16 +339,13 @@ public sealed class CalendarPoleRace : CalendarScreenRace
     protected override void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapsAndTip, laps, Localisation.Localise(circuit.Tip));
 }
 
-/// <summary>A grid slot painted on tarmac: a line at the front with two short returns.</summary>
+/// <summary>A free place on the grid.</summary>
 public sealed class GridSlotLook : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
         canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.Ink0.Alpha(.42f * Color.Alpha / 255));
-        using var line = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.86f * Color.Alpha / 255) };
-        canvas.DrawRect(0, 0, 6, rect.Height, line);
-        canvas.DrawRect(6, 0, 40, 6, line);
-        canvas.DrawRect(6, rect.Height - 6, 40, 6, line);
+        canvas.GridLine(rect, Theme.Bone.Alpha(.86f * Color.Alpha / 255));
     }
 }
 
