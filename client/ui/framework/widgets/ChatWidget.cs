@@ -11,7 +11,16 @@ public class ChatWidget : UIElement
     private float[] mTimers = [];
 
     /// <summary>Where smileys stand below each other, from the button's upper edge and right of it. Else they stand beside it.</summary>
-    public (float Top, float Right)? Below { get; set; }
+    public (float Top, float Right)? Below
+    {
+        get;
+        set
+        {
+            if (field == value) return;
+            field = value;
+            Arrange();
+        }
+    }
 
     /// <summary>In a match there is somebody to talk to.</summary>
     public static bool IsOpen => RaceDisplay.Shown != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
@@ -89,6 +98,11 @@ public class ChatWidget : UIElement
     {
         if ((uint)team >= (uint)mPlayerChatEntries.Length || Teams.ElementAtOrDefault(team) is not { } sender) return;
         mPlayerChatEntries[team].SetEntry(entry, sender);
+        Arrange();
+    }
+
+    private void Arrange()
+    {
         var place = 0;
         foreach (var said in mPlayerChatEntries.Where(said => said.Node.ActiveSelf).OrderByDescending(said => said.timeAtLastChange))
         {
