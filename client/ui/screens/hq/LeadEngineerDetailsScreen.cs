@@ -51,6 +51,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             }).Tall(30);
             contract.Space(8);
             contract.Segments(out leadEngineer.racesRemaningSlider, 8);
+            contract.Space(2);
             contract.Name(Texts.TaskEngineerContract, Ink.Bad).As(out leadEngineer.contractExpired);
             contract.Space(8);
             contract.Row(trait =>
