@@ -11,13 +11,18 @@ public class EventEndedDialogBox : UIDialogBox
     public RewardCell[] rewards;
     private GameModes mGameMode;
     private TrophyPicture mTrophy = null!;
+    private ResultSky mSky = null!;
 
     private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
 
     protected override void Layout(Ui ui) => ui.WideDialog(560, 536, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
-        dialog.Panel.Put("Trophy", out mTrophy).Along(110, 24).Loose();
+        dialog.Picture(head =>
+        {
+            head.Put("Rays", out mSky).Fill();
+            head.Put("Trophy", out mTrophy).Along(110, 24);
+        }, 158);
         dialog.Content.Space(118);
         dialog.Title(out title, centred: true);
         dialog.Content.Column(ended =>
@@ -47,7 +52,7 @@ public class EventEndedDialogBox : UIDialogBox
             var own = Game.instance.tournamentLeaderboards.Previous.Own is { } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(own != null);
             if (own != null) leaderboardEntry.Setup(Leaderboards.Row(own) with { IsPlayer = true }, LeaderboardType.Masters);
-            mTrophy.Cup = CupOf(results.PlayerTournamentPosition, results.TournamentPlayerCount);
+            ShowCup(results.PlayerTournamentPosition, results.TournamentPlayerCount);
             Show(bracket.rewards.types.Zip(bracket.rewards.values));
         }
         else
@@ -56,7 +61,7 @@ public class EventEndedDialogBox : UIDialogBox
             if (bracket == null) descriptionLabel.Text = "";
             else descriptionLabel.Say(Texts.TournamentResult, Game.instance.eventManager.endedPlace + 1, EventManager.NameOf(bracket.bracketType));
             leaderboardEntry.SetActive(false);
-            mTrophy.Cup = CupOf(Game.instance.eventManager.endedPlace, Game.instance.eventManager.endedTeams);
+            ShowCup(Game.instance.eventManager.endedPlace, Game.instance.eventManager.endedTeams);
             Show([(TournamentRewardType.Cash, bracket?.money ?? 0), (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)]);
         }
         continueButtonInteractable = true;
@@ -65,7 +70,13 @@ public class EventEndedDialogBox : UIDialogBox
     }
 
     /// <param name="place">Counted from 0.</param>
-    private static string CupOf(int place, int teams) => place == 0 ? "GoldCup" : BoardPlaces.Percentage(place, teams) switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
+    private void ShowCup(int place, int teams)
+    {
+        var share = BoardPlaces.Percentage(place, teams);
+        mTrophy.Cup = place == 0 ? "GoldCup" : share switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
+        (mSky.Team, mSky.Celebrates) = (UICharacterPortraitBody.PlayersLogo(), place == 0 || share <= 10);
+        if (mSky.Celebrates) AudioManager.instance.fanfare.Play();
+    }
 
     private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
     {

@@ -81,7 +81,9 @@ public class CosmeticWidget : UIElement
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = kind, tournamentTokens = cost, transactionType = Transaction.Type.Debit }, Purchase(), false);
+        // A motto has a name that one pays for, a badge only its picture.
+        var what = mottoText.Node.ActiveSelf ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, what = what, tournamentTokens = cost, transactionType = Transaction.Type.Debit }, Purchase(), false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
         RefreshInteractiveState();
