@@ -151,9 +151,13 @@ public sealed partial class CircuitModel
     private void Extrude(MeshBuilder builder, int from, int to, Func<int, Vector2[]> profile, Func<int, float>? light = null)
     {
         Vector2[]? before = null;
+        // A piece goes on from the corners of the one before, unless it has another colour.
+        (int Low, int High)?[] ends = [];
+        var colour = builder.Color;
         for (var i = from; i <= to; i++)
         {
             var points = profile(i);
+            if (before == null || colour != builder.Color) (ends, colour) = (new (int, int)?[points.Length], builder.Color);
             if (before != null)
                 for (var k = 0; k + 1 < points.Length; k++)
                 {
@@ -164,11 +168,12 @@ public sealed partial class CircuitModel
                     var n0 = new Vector3(-edge.Y * right0.X, edge.X, -edge.Y * right0.Y);
                     var n1 = new Vector3(-edge.Y * right1.X, edge.X, -edge.Y * right1.Y);
                     builder.Occlusion = light?.Invoke(k) ?? 1;
-                    var a = builder.Point(Track.At(i - 1, before[k].X, before[k].Y), new((i - 1) * Track.Spacing, k), n0);
+                    var (a, d) = ends[k] ?? (builder.Point(Track.At(i - 1, before[k].X, before[k].Y), new((i - 1) * Track.Spacing, k), n0),
+                        builder.Point(Track.At(i - 1, before[k + 1].X, before[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), n0));
                     var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), n1);
                     var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1), n1);
-                    var d = builder.Point(Track.At(i - 1, before[k + 1].X, before[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), n0);
                     builder.Quad(a, b, c, d);
+                    ends[k] = (b, c);
                 }
             before = points;
         }
@@ -284,6 +289,9 @@ public sealed class CircuitLamps : Component
 public sealed class TrackOutline : Component
 {
     private const float from = 130, full = 330, mapFrom = 420, mapFull = 620;
+
+    /// <summary>What lies along the whole track, and under the line.</summary>
+    private static readonly string[] Details = ["Wall", "Boards", "Fence", "Lines", "Kerbs"];
     private float _shown = -1, _map = -1;
 
     public MeshRenderer Line { get; set; } = null!;
@@ -304,7 +312,11 @@ public sealed class TrackOutline : Component
     {
         if (share == _map) return;
         if (share > .5f != _map > .5f)
+        {
             foreach (var small in Node.Parent!.Below<InstancedRenderer>()) small.Enabled = share <= .5f;
+            foreach (var part in Node.Parent.Below<MeshRenderer>())
+                if (Details.Contains(part.Node.Name)) part.Enabled = share <= .5f;
+        }
         _map = share;
         Material.Globals.Set("_Map", share);
     }
