@@ -114,6 +114,7 @@ public sealed partial class World : IDisposable
     internal bool MayClose => ClosingWork.TrueForAll(static ended => ended());
 
     internal int QualityLevel = 1;
+    internal bool DrawsInFull;
     internal readonly Thrift Thrift = new();
     internal readonly Sharpness Sharpness = new();
 

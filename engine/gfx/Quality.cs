@@ -15,6 +15,13 @@ public static class Quality
     /// </summary>
     public static int Thrift => World.Current.Thrift.Level;
 
+    /// <summary>Nothing is left out and nothing drawn smaller, however long frames take: for whoever measures them.</summary>
+    public static bool InFull
+    {
+        get => World.Current.DrawsInFull;
+        set => World.Current.DrawsInFull = value;
+    }
+
     /// <summary>Seconds for which frames have been too slow without a break.</summary>
     public static float SlowFor => World.Current.Thrift.SlowFor;
 
@@ -28,7 +35,7 @@ public static class Quality
     };
 
     /// <summary>Pixels drawn for one of the window.</summary>
-    internal static float Scale(int height) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 } * World.Current.Sharpness.Scale;
+    internal static float Scale(int height) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 } * (InFull ? 1 : World.Current.Sharpness.Scale);
 
     /// <summary>How far instanced things reach, against medium.</summary>
     internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (Thrift >= 3 ? 0.5f : 1);

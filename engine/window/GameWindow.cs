@@ -187,9 +187,10 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             Raylib.PollInputEvents();
             return;
         }
-        if (seconds == null && _world.Stage.Cameras.Count > 0) _world.Thrift.Count(passed, _beat);
+        var isWatched = _world.Stage.Cameras.Count > 0 && !_world.DrawsInFull;
+        if (seconds == null && isWatched) _world.Thrift.Count(passed, _beat);
         else _world.Thrift.Reset();
-        if ((seconds == null || KeepsPace) && _world.Stage.Cameras.Count > 0) _world.Sharpness.Count(real, _beat);
+        if ((seconds == null || KeepsPace) && isWatched) _world.Sharpness.Count(real, _beat);
         Raylib.BeginDrawing();
         Draw();
         Raylib.EndDrawing();

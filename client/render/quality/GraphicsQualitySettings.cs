@@ -84,7 +84,7 @@ public sealed class GraphicsBenchmarker
         manager.LoadLiveryTextures(livery);
         manager.Enable();
         manager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
-        (mIsTestRunning, mIsResultWaiting) = (true, false);
+        (mIsTestRunning, mIsResultWaiting, Quality.InFull) = (true, false, true);
         StartPhase(0);
     }
 
@@ -111,7 +111,7 @@ public sealed class GraphicsBenchmarker
             StartPhase(mCurrentPhaseIndex + 1);
             return;
         }
-        (mResultLevel, mIsTestRunning, mIsResultWaiting) = (phase.level, false, true);
+        (mResultLevel, mIsTestRunning, mIsResultWaiting, Quality.InFull) = (phase.level, false, true, false);
         CarRenderManager.instance.Disable();
     }
 
@@ -127,7 +127,7 @@ public sealed class GraphicsBenchmarker
     {
         if (!mIsTestRunning) return;
         GraphicsQualitySettings.SetCurrentSetting(mOriginalLevel);
-        (mIsTestRunning, mIsResultWaiting) = (false, false);
+        (mIsTestRunning, mIsResultWaiting, Quality.InFull) = (false, false, false);
         CarRenderManager.instance.Disable();
     }
 }
@@ -139,5 +139,5 @@ public sealed class FPSDisplay : Component
 
     public string Text => $"{deltaTime * 1000:0.0} ms ({1 / Math.Max(deltaTime, 1e-4f):0.} fps)";
 
-    protected override void OnFrame() => deltaTime += (Clock.Delta - deltaTime) * 0.1f;
+    protected override void OnFrame() => deltaTime += (Clock.RealDelta - deltaTime) * 0.1f;
 }
