@@ -6,6 +6,13 @@ namespace Engine;
 /// <summary>The pass before all others: what the sun sees.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
+    /// <summary>How dark they are from so far above: nobody sees them on a map.</summary>
+    private static float ShadowsFrom(Camera camera)
+    {
+        const float full = 180, none = 300;
+        return camera.Focus is { } focus ? Math.Clamp((none - Vector3.Distance(camera.Eye, focus)) / (none - full), 0, 1) : 1;
+    }
+
     private void AimShadow(Camera camera, Vector3 eye, Vector3 ahead)
     {
         var focus = camera.Focus ?? eye + ahead * 20;
@@ -19,6 +26,7 @@ internal sealed unsafe partial class SceneRenderer
             _shadow = RenderTexture.DepthMap(size);
         }
         var sun = _air.ToSun;
+        _shadowReach = 1 + 2 * MathF.Sqrt(Math.Max(0, 1 - sun.Y * sun.Y)) / Math.Max(0.05f, sun.Y);
         var right = Vector3.Normalize(Vector3.Cross(MathF.Abs(sun.Y) > 0.99f ? Vector3.UnitZ : Vector3.UnitY, sun));
         var up = Vector3.Cross(sun, right);
 
@@ -33,7 +41,7 @@ internal sealed unsafe partial class SceneRenderer
             right.Y / half, up.Y / half, -sun.Y / depth, 0,
             right.Z / half, up.Z / half, -sun.Z / depth, 0,
             -x / half, -y / half, z / depth, 1);
-        _shadowInfo = new(2.4f * half / size * 2, 0.9f / size, Math.Min(1, _air.Shadows), 0);
+        _shadowInfo = new(2.4f * half / size * 2, 0.9f / size, Math.Min(1, _air.Shadows) * ShadowsFrom(camera), 0);
     }
 
     private void DrawShadows(World world, Camera camera)

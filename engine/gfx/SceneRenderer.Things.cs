@@ -7,25 +7,24 @@ namespace Engine;
 /// <summary>What a pass draws: chosen, sorted, and drawn with as few changes as possible.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    private void FindPlanes(in Matrix4x4 m)
+    private static void FindPlanes(in Matrix4x4 m, Vector4[] planes)
     {
         var x = new Vector4(m.M11, m.M21, m.M31, m.M41);
         var y = new Vector4(m.M12, m.M22, m.M32, m.M42);
         var z = new Vector4(m.M13, m.M23, m.M33, m.M43);
         var w = new Vector4(m.M14, m.M24, m.M34, m.M44);
-        _planes[0] = w + x;
-        _planes[1] = w - x;
-        _planes[2] = w + y;
-        _planes[3] = w - y;
-        _planes[4] = w + z;
-        _planes[5] = w - z;
-        for (var i = 0; i < 6; i++) _planes[i] /= new Vector3(_planes[i].X, _planes[i].Y, _planes[i].Z).Length();
+        (planes[0], planes[1], planes[2], planes[3], planes[4], planes[5]) = (w + x, w - x, w + y, w - y, w + z, w - z);
+        foreach (ref var plane in planes.AsSpan()) plane /= new Vector3(plane.X, plane.Y, plane.Z).Length();
     }
 
-    private bool Sees(Vector3 centre, float radius)
+    /// <summary>A shadow counts only where the camera sees it, too: as far from what throws it as the sun is low.</summary>
+    private bool Sees(Vector3 centre, float radius) =>
+        IsWithin(_planes, centre, radius) && (_kind != Kind.Shadow || IsWithin(_viewPlanes, centre, radius * _shadowReach));
+
+    private static bool IsWithin(Vector4[] planes, Vector3 centre, float radius)
     {
         var at = new Vector4(centre, 1);
-        foreach (ref readonly var plane in _planes.AsSpan())
+        foreach (ref readonly var plane in planes.AsSpan())
             if (Vector4.Dot(plane, at) < -radius) return false;
         return true;
     }

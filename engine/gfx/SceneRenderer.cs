@@ -49,8 +49,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private Atmosphere _air = Atmosphere.Day;
     private string _keywords = "", _shadedKeywords = "";
     private bool _hasShadows, _shadowsEverywhere;
-    private float _shadowHalf;
-    private readonly Vector4[] _planes = new Vector4[6];
+    private float _shadowHalf, _shadowReach;
+    private readonly Vector4[] _planes = new Vector4[6], _viewPlanes = new Vector4[6];
     private readonly Vector4[] _lightPlaces = new Vector4[3], _lightColors = new Vector4[3];
     private uint _skyTexture;
     private float _skyScale, _skyWay;
@@ -196,9 +196,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         if (_air.Wetness > 0.01f) keywords.Add("WET");
 
         // 1. Sun shadows
-        var shadows = camera.Shadows && Quality.Thrift < 4 && _air.Shadows > 0.02f && _air.Sun != default;
+        var shadows = camera.Shadows && Quality.Thrift < 4 && _air.Shadows > 0.02f && _air.Sun != default && ShadowsFrom(camera) > 0;
         if (shadows)
         {
+            FindPlanes(view * projection, _viewPlanes);
             AimShadow(camera, eye, ahead);
             DrawShadows(world, camera);
         }
@@ -286,7 +287,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _size = size;
         _across = new(view.M11, view.M21, view.M31);
         _up = new(view.M12, view.M22, view.M32);
-        FindPlanes(viewProjection);
+        FindPlanes(viewProjection, _planes);
     }
 
     private void BindShared(RenderTexture mirror)
