@@ -29,13 +29,13 @@ public sealed class MatchTests : IDisposable
         _server = Start();
     }
 
-    private Server Start(bool isStepped = true, string? folder = null)
+    private Server Start(bool isStepped = true, string? folder = null, MatchTimes? times = null)
     {
         // Runs beside each other must not meet.
         var number = Interlocked.Increment(ref _servers);
         return new(new(new IPAddress([127, (byte)(16 + number / 65536 % 200), (byte)(number / 256), (byte)(number % 254 + 1)]), _backend.Matches, _clock)
         {
-            IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, Folder = folder,
+            IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = times ?? new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, Folder = folder,
         });
     }
 
@@ -106,6 +106,21 @@ public sealed class MatchTests : IDisposable
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
         Assert.Empty(_notes);
+    }
+
+    [Fact]
+    public void Nobody_waits_for_the_clock_when_all_have_chosen_their_tyres()
+    {
+        _server.Dispose();
+        _server = Start(times: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
+        var (one, two) = (Invite(Pay("first")), Invite(Pay("second")));
+        Until(() => one.Timetable != null && two.Timetable != null);
+        one.Say(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
+        Until(() => Elapsed(10));
+        Assert.Null(one.Grid);
+
+        two.Say(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
+        Until(() => one.News != null && two.News != null, 20);
     }
 
     [Fact]
