@@ -84,6 +84,9 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
 {
     private const float mTimeForNextState = 6;
 
+    /// <summary>In which the race begins, once everything is loaded.</summary>
+    public static float Seconds => mTimeForNextState / Pace;
+
     /// <summary>The backend has had its chance by then.</summary>
     private const float GivesUpAfter = 60;
 
@@ -103,10 +106,10 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     {
         base.Update();
         if (GiveUpWithoutTeams()) return;
-        mStateTime += Clock.Delta * Pace;
-        if (mStateTime > 1) Run.sessionManager.circuit?.PrepareForWeather();
+        mStateTime += Clock.Delta;
+        if (mStateTime > 1 / Pace) Run.sessionManager.circuit?.PrepareForWeather();
         if (mStateTime > GivesUpAfter) Debug.LogWarning("The teams of the race did not arrive.");
-        if (IsOver(mTimeForNextState, Host.areTeamsPrepared)) GoTo(EGameState.LocalSimSetupState);
+        if (IsOver(Seconds, Host.areTeamsPrepared)) GoTo(EGameState.LocalSimSetupState);
         else if (IsOver(GivesUpAfter)) CallOff();
     }
 }

@@ -158,7 +158,7 @@ public class SessionLoadingScreen : UIScreen
         if (force || done != mIsDoneLoading)
         {
             mIsDoneLoading = done;
-            if (done) (mQueueTimer, mQueueTimerInt) = (FirstWait, -1);
+            if (done) (mQueueTimer, mQueueTimerInt) = (Game.instance.stateManager.IsInLocalSimState() ? LocalSimResourcesState.Seconds : FirstWait, -1);
             SetState(done ? State.WaitingForPlayers : State.Loading);
         }
         if (!mIsDoneLoading || mState == State.WaitingForPlayersLoadingIcon) return;
