@@ -197,8 +197,7 @@ public sealed partial class GmaManager
         return mCurrentT7BanEvent != null && Series >= T7BansFrom ? BanType.T7 : BanType.None;
     }
 
-    public bool AreEquippedStratsValid() =>
-        !Enumerable.Range(0, 2).Any(car => Run.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId));
+    public bool AreEquippedStratsValid() => !Enumerable.Range(0, 2).Any(IsBannedOnCar);
 
     public List<StrategyBalanceData> GetAvailableUnbannedStrats()
     {
@@ -287,7 +286,13 @@ public sealed partial class GmaManager
 
     // ---- Notices ----
 
-    public static void ShowBannedStratEquippedPopup() => Notice(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, null);
+    public static void ShowBannedStratEquippedPopup() => Notice(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, ChangeBannedStrategy);
+
+    /// <summary>To the car that drives with it.</summary>
+    private static void ChangeBannedStrategy() => DriverStrategyOptionsScreen.OpenWithCarIndex(Enumerable.Range(0, 2).FirstOrDefault(Run.gmaManager.IsBannedOnCar));
+
+    private bool IsBannedOnCar(int car) => Run.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
+
     public static void ShowSelectT7StratPopup() => Notice(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
     public void ShowT7BanLimitPopup() => Notice(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
     public static void GotoBanSelectionScreen() => DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection);

@@ -6,6 +6,10 @@ public class MyDriversDialogBox : UIDialogBox
     public Node[] outOfContractObjects;
     public Button viewDriversButton;
 
+    /// <summary>The new contract is seen for a moment.</summary>
+    private const float SecondsToSee = 1.5f;
+    private float mLeavesIn;
+
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.YourDrivers);
@@ -70,15 +74,21 @@ public class MyDriversDialogBox : UIDialogBox
     private void Show(bool outOfContract)
     {
         GameUtility.SetActive(outOfContractObjects, outOfContract);
+        mLeavesIn = 0;
         Open();
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(Game.instance.player.team.GetCar(i).driver);
     }
 
-    /// <summary>With the last contract renewed nothing stands in the way any more.</summary>
+    /// <summary>With the last contract renewed nothing stands in the way any more, neither does this dialog.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (outOfContractText.Node.ActiveSelf && !UIHomeScreenDrivers.State().OutOfContract) GameUtility.SetActive(outOfContractObjects, false);
+        if (outOfContractText.Node.ActiveSelf && !UIHomeScreenDrivers.State().OutOfContract)
+        {
+            GameUtility.SetActive(outOfContractObjects, false);
+            mLeavesIn = SecondsToSee;
+        }
+        if (mLeavesIn > 0 && (mLeavesIn -= Clock.RealDelta) <= 0) Hide();
     }
 
     private void OnViewDrivers()
