@@ -118,7 +118,10 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
 /// <summary>Circuit, tyres and qualifying.</summary>
 public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingState
 {
-    private bool mIsReady;
+    /// <summary>Later a choice may not reach the server in time; the button closes then, too.</summary>
+    private const float LastChoice = 1;
+
+    private bool mIsReady, mHasRunOut;
 
     public QualifyingMap Map { get; } = new();
 
@@ -132,7 +135,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        mIsReady = false;
+        mIsReady = mHasRunOut = false;
         Setup.SetState(MPManagerSetupState.SetupRace);
         StartConnectionCheck();
         Map.CreateQualifyingVisuals();
@@ -150,6 +153,12 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         base.Update();
         Map.Update();
         ShowTime();
+        // Whoever lets the clock run out starts on the tyres that stand there.
+        if (!mHasRunOut && Times.GetSecondsLeftToSetupEnd() < LastChoice && UI?.currentScreen is ITyreChoice)
+        {
+            mHasRunOut = true;
+            SendTyres();
+        }
         if (Game.instance.stateManager.isChangingState || !Times.IsStageComplete(Stage.SetupEnd)) return;
         if (mIsReady) GoToGrid();
         else SendTyres();
@@ -160,7 +169,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
         var left = Times.GetSecondsLeftToSetupEnd();
         ui.navigationBars.preRaceTopBar.SetTimerValue(left);
-        ui.navigationBars.SetContinueInteractable(left >= 1);
+        ui.navigationBars.SetContinueInteractable(left >= LastChoice);
     }
 
     public override void OnContinueButton()
@@ -188,7 +197,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         switch (news.status)
         {
             case MPManagerSetupStatus.InRace: mIsReady = true; break;
-            case MPManagerSetupStatus.WaitingOthersSetup when !Times.IsStageComplete(Stage.SetupEnd):
+            case MPManagerSetupStatus.WaitingOthersSetup when !mHasRunOut && !Times.IsStageComplete(Stage.SetupEnd):
                 UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, Times.GetSecondsLeftToSetupEnd() <= 2 ? 0.5f : 1.5f);
                 break;
             case > MPManagerSetupStatus.InRace: MatchPhaseState.GoHome(); break;

@@ -27,6 +27,17 @@ public class MatchRaceTests
     }
 
     [Fact]
+    public void Whoever_lets_the_clock_run_out_qualifies_on_the_tyres_that_stand_there()
+    {
+        using var run = new RaceRun();
+        Services.Current.ArrangeMatches = options => options with { Laps = 3 };
+        run.CareerRace(GameModes.Exhibition, choosesTyres: false);
+        var told = run.At<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
+        run.At<GridScreen>();
+        Assert.Equal((told[0], told[1]), ($"{Game.player.team.Q1}", $"{Game.player.team.Q2}"));
+    }
+
+    [Fact]
     public void A_click_on_the_rival_shows_his_team_until_the_lights()
     {
         using var run = new RaceRun();

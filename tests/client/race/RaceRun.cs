@@ -74,7 +74,8 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>Pays for the next race of the career and goes there.</summary>
-    public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? until = null)
+    /// <param name="choosesTyres">Otherwise it ends where they are chosen.</param>
+    public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? until = null, bool choosesTyres = true)
     {
         // All but championships runs on the game’s own match server.
         var (paid, isMatch) = (false, mode != VLTShared.GameModes.Championship);
@@ -88,6 +89,7 @@ public sealed class RaceRun : IDisposable
         foreach (var screen in new[] { "CircuitOverviewScreen", "TyreSelectScreen" })
         {
             Assert.True(_run.Until(screen), Where);
+            if (screen == "TyreSelectScreen" && !choosesTyres) return;
             Game.stateManager.OnContinueButton();
         }
         Until(() => Game.stateManager.IsInState(until ?? (isMatch ? EGameState.MultiplayerRaceState : EGameState.LocalSimRaceState)));
