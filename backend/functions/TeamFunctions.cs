@@ -1,4 +1,5 @@
 using Career;
+using VLTShared;
 
 namespace Backend;
 
@@ -73,7 +74,9 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
 
     public RaceStatsSerialized Team_SetRaceTeam()
     {
-        var team = Teams.OfPlayer(call, call.Player);
+        // Some events lend the team that is about to race.
+        var lent = call.Player.Has(RaceEntry.TicketKey) && call.Player.Get<RaceTicket>(RaceEntry.TicketKey).Mode == GameModes.Event ? EventRaces.LentTeam(call.Player) : null;
+        var team = Teams.OfPlayer(call, call.Player, lent);
         return new() { RaceStats = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series),
             Q2 = team.GetQualifyingPower(1, call.Place.Series) } };
     }

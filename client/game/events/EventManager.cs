@@ -138,6 +138,15 @@ public sealed class EventManager
     public EventChampionshipData? GetEventChampionshipData() => mEventData == null ? null : GetEventChampionshipData(mEventData.data.id);
     public EventChampionshipData? GetEventChampionshipData(int eventID) => Array.Find(mLocalData.EventsChampionshipData, entry => entry.id == eventID);
     public EventLocalDataEntry? GetEventLocalData() => mEventData == null ? null : GetEventLocalData(mEventData.data.id);
+
+    /// <summary>Puts the running event's sign and name on what else says only "Event".</summary>
+    public void Name(Node sign)
+    {
+        if (GetEventLocalData() is not { } held) return;
+        sign.FirstBelow<Icon>()!.Name = held.logo;
+        sign.FirstBelow<Label>()!.Say(held.eventName);
+    }
+
     public EventLocalDataEntry? GetEventLocalData(int eventID) => Array.Find(mLocalData.EventsLocalData, entry => entry.eventID == eventID);
     public EventLocalTeamDataEntry? GetEventLocalTeamData(int teamID) => Array.Find(mLocalData.EventsLocalTeamData, entry => entry.teamID == teamID);
     public EventSelectTeamData? GetEventTeamData(int teamID) => Array.Find(mLocalData.EventsTeamsData, team => team.teamID == teamID);

@@ -60,6 +60,7 @@ public class RaceStartDialogBox : UIDialogBox
         if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
             mastersTournamentTrackImage.Outline = CircuitLooks.OutlineOf(tournament.GetCircuit(tournament.DayIndex)!);
         if (Mode == GameModes.PlayWithFriends) ShowRoomsRace();
+        if (Mode == GameModes.Event) Game.instance.eventManager.Name(eventObject);
         Open();
         UpdateCountdown();
     }

@@ -108,6 +108,7 @@ public class SessionLoadingScreen : UIScreen
         pwfFriendsGrid.SetActive(mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby());
         if (pwfFriendsGrid.Node.ActiveSelf) pwfFriendsGrid.Setup();
         eventMode.SetActive(mode == GameModes.Event);
+        if (mode == GameModes.Event) Game.instance.eventManager.Name(eventMode);
         wmcMode.SetActive(mode == GameModes.WMC);
         mastersTournamentMode.SetActive(mode == GameModes.Tournament);
         title.Say(mode == GameModes.Championship ? Texts.ToChampionshipRace : Texts.LoadingRace);
