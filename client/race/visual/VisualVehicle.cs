@@ -65,6 +65,7 @@ public sealed class VisualVehicle : Component
         // The safety car is a touring car; a team without a livery drives in grey.
         mFigure = new CarFigure(Node, Racing == null ? "GT" : manager.GetBody(ClassOf(livery)));
         mFigure.Node.Transform.LocalPosition = new(0, -height, 0);
+        if (World.Current.HasWindow) CarShapes.PrepareTyres(mFigure.Body);
         ReloadCarLivery();
     }
 

@@ -221,6 +221,15 @@ public static class CarShapes
     // ---- Wheels ----
 
     private static readonly ConcurrentDictionary<(string, bool, Compound?, int), Lazy<Mesh>> Tyres = [];
+    private static readonly ConcurrentDictionary<string, Task> Preparing = [];
+
+    /// <summary>Another core shapes the wheels of all compounds, so that no frame has to wait when a car changes them.</summary>
+    public static void PrepareTyres(string body) => Preparing.GetOrAdd(body, key => Task.Run(() =>
+    {
+        foreach (var compound in Enum.GetValues<Compound>())
+            foreach (var front in (bool[])[true, false])
+                for (var level = 0; level <= Blurred; level++) Wheel(key, front, compound, level);
+    }));
     private static readonly ConcurrentDictionary<(string, bool), Lazy<Mesh>> Trims = [];
 
     public const int Blurred = 3;
