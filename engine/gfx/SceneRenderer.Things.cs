@@ -270,8 +270,12 @@ internal sealed unsafe partial class SceneRenderer
                 item.Mesh.DrawInstanced(item.Buffer, item.First, item.Count);
                 continue;
             }
-            ReadOnlySpan<Vector4> place = [item.X, item.Y, item.Z];
-            program.Set("place", place);
+            // Most of a circuit stands in one place, and a draw is cheaper when nothing has changed since the last.
+            if (program.Standing != (item.X, item.Y, item.Z))
+            {
+                program.Standing = (item.X, item.Y, item.Z);
+                program.Set("place", [item.X, item.Y, item.Z]);
+            }
             item.Mesh.Draw();
         }
         return items.Length;

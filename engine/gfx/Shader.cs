@@ -100,6 +100,9 @@ internal sealed unsafe class Program(uint id, ISceneRenderer owner)
     public Material? Material;
     public long MaterialVersion;
 
+    /// <summary>Where the last single thing stood that it has drawn.</summary>
+    public (Vector4, Vector4, Vector4) Standing;
+
     public int Place(string name)
     {
         if (_places.TryGetValue(name, out var place)) return place;
