@@ -26,5 +26,13 @@ public static class TeamNews
         if (App.IsActive()) App.instance.notifications.AskForPermission();
     }
 
+    /// <returns>What a driver writes of this trait when he has got it; <see cref="Source.Count"/> for those that nobody speaks of.</returns>
+    public static Source SourceOf(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
+    {
+        "DS19" => Source.TraitHappy, "DS20" => Source.TraitWorseCar, "DS21" => Source.TraitFocused, "DS22" => Source.TraitIntensiveDevelopment,
+        "DS23" => Source.TraitMarketingTour, "DS24" => Source.TraitEngineerFeedback, "DS25" => Source.TraitMotivated, "DS26" => Source.TraitInForm,
+        "DS27" => Source.TraitOpentoOffers, _ => Source.Count,
+    };
+
     private static IPerson? Engineer => Services.Current.Narrative.Engineer;
 }

@@ -15,8 +15,7 @@ public class ChampionshipPromotionScreen : UIScreen
     public Button viewUnlocksButton, onButton;
     private Animator mCelebration = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
-    private ReviewManager? mReviewManager;
-    private string? mPlayReviewInfo;
+    private readonly ReviewManager mReviewManager = new();
     private bool mStudio;
 
     private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
@@ -108,22 +107,13 @@ public class ChampionshipPromotionScreen : UIScreen
         championship.Setup(Player.currentChampionship);
         SetupMedalTable();
         mCelebration.Play("Reveal");
-        mReviewManager = new();
-        if (RateUsDialogBox.CanShowRateDialog()) Run(RequestReview());
+        Run(mReviewManager.RequestReview());
     }
 
     public override void OnExit()
     {
         if (mStudio) CarRenderManager.instance.Disable();
         base.OnExit();
-    }
-
-    public IEnumerator<Wait> RequestReview()
-    {
-        mPlayReviewInfo = null;
-        var request = mReviewManager!.RequestReviewFlow();
-        yield return Wait.Until(() => request.IsCompleted);
-        if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }
 
     public void SetupMedalTable()
@@ -184,13 +174,7 @@ public class ChampionshipPromotionScreen : UIScreen
     /// <summary>Where a review may be asked for, the first press does that and the next one leaves.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (RateUsDialogBox.CanShowRateDialog())
-        {
-            if (mPlayReviewInfo != null) mReviewManager!.LaunchReviewFlow(mPlayReviewInfo);
-            RateUsDialogBox.SaveAskingForReview();
-            return NavigationButtonEvent.HandledByScreen;
-        }
-        UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
+        if (!mReviewManager.TryToAsk()) UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
 }

@@ -66,7 +66,7 @@ public class PostRaceRewardsScreen : UIScreen
             List<TemporaryTrait> traits = [.. result.AddedTraits.Select(id => result.Traits.Find(trait => trait.ID == id)).OfType<TemporaryTrait>()];
             if (traits.Count == 0) continue;
             GameUtility.ShuffleList(traits);
-            tweets.Add(new(SourceOf(traits[0]), driver, traits));
+            tweets.Add(new(TeamNews.SourceOf(traits[0].ID), driver, traits));
         }
         for (var i = 0; i < tweets.Count; i++)
         {
@@ -78,13 +78,6 @@ public class PostRaceRewardsScreen : UIScreen
         }
         return tweets.Count > 0;
     }
-
-    private static Source SourceOf(TemporaryTrait trait) => TraitManager.GetDesignStringFromTraitID(trait.ID) switch
-    {
-        "DS19" => Source.TraitHappy, "DS20" => Source.TraitWorseCar, "DS21" => Source.TraitFocused, "DS22" => Source.TraitIntensiveDevelopment,
-        "DS23" => Source.TraitMarketingTour, "DS24" => Source.TraitEngineerFeedback, "DS25" => Source.TraitMotivated, "DS26" => Source.TraitInForm,
-        "DS27" => Source.TraitOpentoOffers, _ => Source.Count,
-    };
 
     private void Continue()
     {

@@ -22,8 +22,7 @@ public class RacePodiumScreen : UIScreen
     private Node mGapFact = null!;
     private ResultSky mSky = null!;
     private bool mIsPlayerOnThePodium;
-    private ReviewManager? mReviewManager;
-    private string? mPlayReviewInfo;
+    private readonly ReviewManager mReviewManager = new();
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
 
@@ -119,8 +118,7 @@ public class RacePodiumScreen : UIScreen
 
         if (game.userDataManager.sponsorData is { state: SponsorState.Locked } sponsor) sponsor.state = SponsorState.Choosing;
         CountRace(game);
-        mReviewManager = new();
-        if (mIsPlayerOnThePodium && RateUsDialogBox.CanShowRateDialog()) Run(RequestReview());
+        if (mIsPlayerOnThePodium) Run(mReviewManager.RequestReview());
     }
 
     public override void OnExit()
@@ -224,12 +222,8 @@ public class RacePodiumScreen : UIScreen
     public override NavigationButtonEvent OnContinueButton()
     {
         if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
-        if (mIsPlayerOnThePodium && RateUsDialogBox.CanShowRateDialog())
-        {
-            if (mPlayReviewInfo != null) mReviewManager!.LaunchReviewFlow(mPlayReviewInfo);
-            RateUsDialogBox.SaveAskingForReview();
-        }
-        else if (!PostRace.HasStakes || PostRaceRewards.GetPostRaceRewards() != null) Continue();
+        if (mIsPlayerOnThePodium && mReviewManager.TryToAsk()) return NavigationButtonEvent.HandledByScreen;
+        if (!PostRace.HasStakes || PostRaceRewards.GetPostRaceRewards() != null) Continue();
         else
         {
             TalkingToPlayfabDialogBox.ShowModal();
@@ -244,14 +238,6 @@ public class RacePodiumScreen : UIScreen
         TalkingToPlayfabDialogBox.HideModal();
         PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
             : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
-    }
-
-    private IEnumerator<Wait> RequestReview()
-    {
-        mPlayReviewInfo = null;
-        var request = mReviewManager!.RequestReviewFlow();
-        yield return Wait.Until(() => request.IsCompleted);
-        if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }
 }
 

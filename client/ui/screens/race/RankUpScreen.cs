@@ -303,10 +303,8 @@ public class RankUpScreen : UIScreen
     /// <summary>A trait that makes the car worse is told before all others.</summary>
     public static SourceEnum.Source SourceOf(int[] added)
     {
-        const int first = 19, last = 27, worse = 20;
-        int[] designs = [.. added.Select(id => TraitManager.GetDesignStringFromTraitID(id)).Select(name => name.StartsWith("DS") && int.TryParse(name[2..], out var number) ? number : 0)];
-        var told = designs.Contains(worse) ? worse : designs.FirstOrDefault();
-        return told is >= first and <= last ? SourceEnum.Source.TraitHappy + (told - first) : SourceEnum.Source.Count;
+        var sources = Array.ConvertAll(added, TeamNews.SourceOf);
+        return sources.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : sources is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 
     public void ContinueImpl()
