@@ -62,7 +62,11 @@ public class ContractNegotiationScreen : UIScreen
         {
             answer.Heading(out mAboutOffer);
             answer.Add(out offer).Tall(62);
-            answer.Column(line => (demands = line.Node.Add<UIDriverDemands>()).LayLine(line), 0, Align.Centre).Grow();
+            answer.Column(asks =>
+            {
+                asks.Words(Texts.AsksAbout);
+                asks.Row(row => (demands = row.Node.Add<UIDriverDemands>()).LayFigures(row), 20);
+            }, 0, Align.Centre).Grow();
             answer.Row(row =>
             {
                 row.Icon("chat", 18, Ink.Faint);
@@ -371,14 +375,10 @@ public class UIDriverDemands : UIElement
         }
     }
 
-    /// <summary>Short, where something else matters more.</summary>
-    public void LayLine(Ui line)
+    /// <summary>Where something else matters more.</summary>
+    public void LayFigures(Ui row)
     {
-        line.Words(Texts.AsksAbout);
-        line.Row(row =>
-        {
-            for (var i = 0; i < values.Length; i++) row.Name(out values[i]);
-        }, 20);
+        for (var i = 0; i < values.Length; i++) row.Name(out values[i]);
     }
 
     public void Setup(DriverBalanceData driver)

@@ -329,7 +329,8 @@ public class UIScoutingDetail : UIElement
 {
     public DriverHead head;
     public UIEditDeckDriverStatBar[] driverStats;
-    public Label traitName, traitText, cost, staff, races;
+    public Label traitName, traitText;
+    public UIDriverDemands demands;
     public Icon traitIcon;
 
     protected override void Layout(Ui ui)
@@ -349,9 +350,7 @@ public class UIScoutingDetail : UIElement
         ui.Row(asks =>
         {
             asks.Words(Texts.AsksAbout).Grow();
-            asks.Name(out cost);
-            asks.Name(out staff);
-            asks.Name(out races);
+            (demands = asks.Node.Add<UIDriverDemands>()).LayFigures(asks);
         }, 16).AlongFoot(26, 18, 24, 24);
     }
 
@@ -370,8 +369,6 @@ public class UIScoutingDetail : UIElement
             traitText.Text = Localisation.Localise(trait.description);
             (traitIcon.Name, traitIcon.Color) = (trait.iconName, trait.isPositiveTrait ? Theme.Good : Theme.Bad);
         }
-
-        var asks = ContractLooks.Demands(driver);
-        (cost.Text, staff.Text, races.Text) = (ContractLooks.Money(asks.Cost), ContractLooks.Staff(asks.Staff), ContractLooks.Races(asks.Races));
+        demands.Setup(driver);
     }
 }
