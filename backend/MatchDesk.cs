@@ -143,7 +143,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     /// <remarks>One more than these players are is enough to know.</remarks>
     public bool IsAnybodyElseAbout(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
-        $"SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT {players.Count + 1}", row => row.GetString(0), Calendar.Milliseconds(server.Clock.UtcNow - About))
+        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.Milliseconds(server.Clock.UtcNow - About), players.Count + 1)
         .Exists(player => !players.Contains(player)));
 
     // ---- Matches ----
