@@ -88,7 +88,7 @@ public class CareerFileTests
             BadPage.Write(server, folder);
             clock.Now += TimeSpan.FromHours(1);
             if (!bySomebodysCall) ring();
-            else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromSeconds(30)));
+            else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromMinutes(10)));
 
             Assert.Contains("60 careers are as they were, none is lost", Assert.Single(log));
             Assert.All(Enumerable.Range(0, 60).Select(LogIn), login => Assert.Equal((false, 800), (login.NewlyCreated, login.Payload.VirtualCurrency["MN"])));

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Net.Security;
 using System.Net.Sockets;
 using System.Security.Cryptography;
@@ -17,8 +16,8 @@ public class ServiceTests
     {
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
-        using var other = new HttpBackend(service.Address);
-        using var stranger = new HttpBackend(service.Address);
+        using var other = new HttpBackend(service.Address, holdsFrames: true);
+        using var stranger = new HttpBackend(service.Address, holdsFrames: true);
 
         Assert.Equal(BackendErrorCode.NotLoggedIn,
             Assert.Throws<AskFailed>(() => Wait(stranger, new GetInventoryRequest())).Error.Code);
@@ -38,8 +37,7 @@ public class ServiceTests
             TReply? answer = null;
             BackendError? failure = null;
             backend.Send(request, reply => answer = reply, error => failure = error);
-            var patience = Stopwatch.StartNew();
-            while (answer == null && failure == null && patience.Elapsed < TimeSpan.FromSeconds(10)) backend.Update();
+            backend.Update();
             return answer ?? throw new AskFailed(failure!);
         }
     }

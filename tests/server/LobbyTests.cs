@@ -1,4 +1,3 @@
-using System.Net;
 using Backend;
 using Career;
 using ServiceTool;
@@ -11,8 +10,6 @@ namespace Tests;
 /// <summary>Rooms of friends, with players who speak nothing but the protocol and may say what no game would.</summary>
 public sealed class LobbyTests : IDisposable
 {
-    private static int _servers = Environment.ProcessId + 7;
-
     private sealed record Friend(string Id, string Ticket, MatchGuest Guest)
     {
         public RSPGroupData Room => Guest.Room.Data!;
@@ -30,8 +27,7 @@ public sealed class LobbyTests : IDisposable
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _notes.Add });
-        var number = Interlocked.Increment(ref _servers);
-        _server = new(new(new IPAddress([127, (byte)(216 + number / 65536 % 30), (byte)(number / 256), (byte)(number % 254 + 1)]), _backend.Matches, _clock)
+        _server = new(new(OwnAddress.Choose(), _backend.Matches, _clock)
         {
             IsStepped = true, Laps = 2, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
         });
@@ -76,13 +72,11 @@ public sealed class LobbyTests : IDisposable
 
     private void Until(Func<bool> holds, double seconds = 900)
     {
-        using var pause = new ManualResetEventSlim();
         for (var end = _server.Now + seconds; !holds();)
         {
             Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Guest.At))}\n{string.Join('\n', _notes)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);
-            if (_friends.Exists(friend => friend.Guest.At < MatchGuest.Stage.Racing)) pause.Wait(1);
             foreach (var friend in _friends) friend.Guest.Update(_server.Now);
         }
     }

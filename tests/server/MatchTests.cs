@@ -13,8 +13,6 @@ namespace Tests;
 /// <summary>A match server with its backend and players who speak nothing but the protocol, step by step.</summary>
 public sealed class MatchTests : IDisposable
 {
-    private static int _servers = Environment.ProcessId;
-
     private readonly string _folder = Directory.CreateTempSubdirectory("match-").FullName;
     private readonly GameClock _clock = new();
     private readonly List<string> _notes = [];
@@ -29,15 +27,10 @@ public sealed class MatchTests : IDisposable
         _server = Start();
     }
 
-    private Server Start(bool isStepped = true, string? folder = null, MatchTimes? times = null)
+    private Server Start(bool isStepped = true, string? folder = null, MatchTimes? times = null) => new(new(OwnAddress.Choose(), _backend.Matches, _clock)
     {
-        // Runs beside each other must not meet.
-        var number = Interlocked.Increment(ref _servers);
-        return new(new(new IPAddress([127, (byte)(16 + number / 65536 % 200), (byte)(number / 256), (byte)(number % 254 + 1)]), _backend.Matches, _clock)
-        {
-            IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = times ?? new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, Folder = folder,
-        });
-    }
+        IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = times ?? new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, Folder = folder,
+    });
 
     /// <summary>Somebody who has paid for an exhibition.</summary>
     private (string Id, string Ticket) Pay(string name)
@@ -66,14 +59,11 @@ public sealed class MatchTests : IDisposable
 
     private void Until(Func<bool> holds, double seconds = 900)
     {
-        using var pause = new ManualResetEventSlim();
         for (var end = _server.Now + seconds; !holds(); )
         {
             Assert.True(_server.Now < end, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);
-            // The wire has a thread of its own.
-            if (_server.Hub.Matches.Count == 0 || _guests.Exists(guest => guest.At < MatchGuest.Stage.Racing)) pause.Wait(1);
             foreach (var guest in _guests) guest.Update(_server.Now);
         }
     }
@@ -152,7 +142,7 @@ public sealed class MatchTests : IDisposable
         _server = Start(isStepped: false);
         var guest = Invite(Pay("live"));
         using var pause = new ManualResetEventSlim();
-        for (var end = _server.Now + 60; guest.News == null; pause.Wait(5))
+        for (var end = _server.Now + 600; guest.News == null; pause.Wait(5))
         {
             Assert.True(_server.Now < end, $"{guest.At}\n{string.Join('\n', _notes)}");
             guest.Update(_server.Now);

@@ -27,8 +27,7 @@ public sealed class SeveralServersTests : IDisposable
         for (var number = 1; number <= 3; number++)
         {
             var backend = new GameServer(new(Path.Combine(_folder, $"{number}")) { Clock = number == 3 ? _fast : _clock, Log = _notes.Add, Storage = () => new PostgresStorage(_postgres!.Address, _clock) });
-            var address = new IPAddress([127, 80, (byte)(Environment.ProcessId / 80), (byte)(Environment.ProcessId % 80 * 3 + number)]);
-            _machines.Add(new(backend, new(new(address, backend.Matches, _clock) { IsStepped = true, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
+            _machines.Add(new(backend, new(new(OwnAddress.Choose(), backend.Matches, _clock) { IsStepped = true, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
         _running.AddRange(_machines);
     }
@@ -40,13 +39,11 @@ public sealed class SeveralServersTests : IDisposable
 
     private void Until(Func<bool> holds, double seconds = 900)
     {
-        using var pause = new ManualResetEventSlim();
         for (var frame = 0; !holds(); frame++)
         {
             Assert.True(frame < seconds * 30, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
             Pass(1 / 30.0);
             foreach (var machine in _running) machine.Matches.Step(1 / 30.0);
-            if (_guests.Exists(guest => guest.At < MatchGuest.Stage.Racing)) pause.Wait(1);
             foreach (var guest in _guests) guest.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
         }
     }

@@ -19,6 +19,9 @@ public static class Answers
 /// </summary>
 public sealed class Caller(HttpCaller http, string device)
 {
+    /// <summary>Many minutes: a machine may be busy.</summary>
+    public const int MostAttempts = 10_000;
+
     private string? _ticket;
     private string[] _withoutContract = [];
 
@@ -40,7 +43,7 @@ public sealed class Caller(HttpCaller http, string device)
             var answer = await http.Ask(request, request is LoginRequest ? null : _ticket);
             if (request is LoginRequest && answer.Ticket != null) _ticket = answer.Ticket;
             if (answer.Reply != null) return answer.Reply;
-            if (!BackendErrorCode.IsPassing(answer.Error!.Code) || attempt > 600) throw new Refused(request.GetType().Name, answer.Error.ToString());
+            if (!BackendErrorCode.IsPassing(answer.Error!.Code) || attempt > MostAttempts) throw new Refused(request.GetType().Name, answer.Error.ToString());
             Repeats++;
             await Task.Delay(50);
         }

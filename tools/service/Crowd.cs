@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using System.Globalization;
-using System.Net;
 using Backend;
 using Career;
 using MatchServer;
@@ -85,7 +84,7 @@ public static class Crowd
             using var backend = new GameServer(new(folder) { Log = Fault });
             Player[] players = [.. Enumerable.Range(0, options.Players).Select(number => new Player(number))];
             foreach (var player in players) Register(player);
-            using var server = new MatchServer.MatchServer(new(AddressOfRun(), backend.Matches, backend.Clock) { Laps = options.Laps, Times = options.Times, Log = Fault });
+            using var server = new MatchServer.MatchServer(new(OwnAddress.Choose(), backend.Matches, backend.Clock) { Laps = options.Laps, Times = options.Times, Log = Fault });
             var isOver = false;
             var villain = new Player(options.Players);
             if (options.HasEnemy) Register(villain);
@@ -268,9 +267,6 @@ public static class Crowd
             lock (faults) faults.Add(text);
         }
     }
-
-    /// <summary>Runs beside each other must not meet.</summary>
-    private static IPAddress AddressOfRun() => new([127, 99, (byte)(Environment.ProcessId / 250 % 250), (byte)(Environment.ProcessId % 250 + 1)]);
 
     private static long Memory() => GC.GetTotalMemory(forceFullCollection: true);
 

@@ -159,7 +159,7 @@ public sealed class Days : IDisposable
     {
         if (_folder == "") _folder = Directory.CreateTempSubdirectory("undercut-days-").FullName;
         _backend = new(new(_folder) { Clock = _clock, Log = Note, Storage = _postgres == null ? null : () => new PostgresStorage(_postgres.Address, _clock) });
-        _matches = new(new(address ?? new([127, 98, (byte)(Environment.ProcessId / 250 % 250), (byte)(Environment.ProcessId % 250 + 1)]), _backend.Matches, _clock)
+        _matches = new(new(address ?? OwnAddress.Choose(), _backend.Matches, _clock)
         {
             IsStepped = true, Laps = 3, Times = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = Note,
         });
@@ -196,13 +196,10 @@ public sealed class Days : IDisposable
 
     private void Until(Func<bool> holds, string what)
     {
-        using var pause = new ManualResetEventSlim();
         for (var frame = 0; frame % 30 > 0 || !holds(); frame++)
         {
             if (frame * Frame > LongestRace) throw new TimeoutException($"Nobody comes to {what}: {string.Join(", ", _players.Select(player => player.Guest?.At))}");
             Step();
-            // Datagrams take their time, however fast the clock runs.
-            if (Array.Exists(_players, player => player.Guest?.At < MatchGuest.Stage.Racing)) pause.Wait(1);
         }
     }
 
@@ -224,7 +221,7 @@ public sealed class Days : IDisposable
         {
             var (reply, error) = _backend.Handle(request, ref player.Ticket);
             if (error == null) return (TReply)reply!;
-            if (!BackendErrorCode.IsPassing(error.Code) || attempt > 600) throw new Refused(request.GetType().Name, error.ToString());
+            if (!BackendErrorCode.IsPassing(error.Code) || attempt > Caller.MostAttempts) throw new Refused(request.GetType().Name, error.ToString());
             pause.Wait(50);
         }
     }

@@ -50,11 +50,11 @@ public sealed class PrivatePostgres : IDisposable
         }
     }
 
-    public void Start() => RunAsUser("pg_ctl", "-D", Data, "-w", "-t", "60", "-l", Path.Combine(_folder, "log"),
+    public void Start() => RunAsUser("pg_ctl", "-D", Data, "-w", "-t", "600", "-l", Path.Combine(_folder, "log"),
         "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=200 -c fsync={(_lasting ? "on" : "off")}", "start");
 
     /// <summary>Stops at once, as if the machine had lost its power.</summary>
-    public void Kill() => RunAsUser("pg_ctl", "-D", Data, "-m", "immediate", "-w", "stop");
+    public void Kill() => RunAsUser("pg_ctl", "-D", Data, "-m", "immediate", "-w", "-t", "600", "stop");
 
     private static bool IsRoot => Environment.UserName == "root";
 

@@ -34,7 +34,7 @@ public static class Siege
         var log = new List<string>();
         using var server = new GameServer(new(folder) { Clock = clock, Log = text => { lock (log) log.Add(text); } });
         using var service = new BackendService(server, 0);
-        using var http = new HttpCaller(service.Address);
+        using var http = new HttpCaller(service.Address, isPatient: true);
         using var enemies = new HttpCaller(service.Address);
         var honest = Enumerable.Range(0, HonestPlayers).Select(number => new Caller(http, $"an-honest-player-{number}")).ToArray();
         foreach (var player in honest)
