@@ -39,7 +39,7 @@ switch (args)
             servicetool kills COUNT [postgres]       kills it while players buy and race, and looks for what is lost or doubled
             servicetool days DAYS PLAYERS [postgres] everybody races each day, through kills and a database that is away or damaged, and nothing may be lost
             servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--rooms] [--laps 3] [--hurry]
-                                                     as many players on a match server, and what they take of the machine
+                                                     as many players on a match server, nine in ten of them within one second, and what they take of the machine
             servicetool siege MINUTES [PAUSE]        everything that a hostile caller can send, with honest players beside it;
                                                      a pause of some milliseconds after each attack leaves more of the machine
             """);
