@@ -163,9 +163,9 @@ public sealed class ManagedRaceTests
     public void Cars_come_out_of_the_pits_about_where_the_pit_wall_says()
     {
         var errors = new List<int>();
-        for (var seed = 1; seed <= 4; seed++)
+        for (var seed = 1; seed <= 12; seed++)
         {
-            var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed)), new VLTShared.FieldOfTeams(), seed);
+            var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed % 24)), new VLTShared.FieldOfTeams(), seed);
             var view = new SimulatedRaceView(race);
             var (said, stops) = (new int[view.Cars.Count], new int[view.Cars.Count]);
             race.RunToEnd(() =>
@@ -181,6 +181,6 @@ public sealed class ManagedRaceTests
                 }
             });
         }
-        Assert.True(errors.Count > 80 && errors.Average() < 2.2, $"Wrong by {errors.Average():0.0} places in {errors.Count} stops.");
+        Assert.True(errors.Count > 240 && errors.Average() < 2.2, $"Wrong by {errors.Average():0.0} places in {errors.Count} stops.");
     }
 }
