@@ -12,12 +12,8 @@ public sealed class CommentaryManager
     public delegate void NewCommentaryEntry(string text, Source source);
 
     private const float playerStandingsMessageInterval = 3;
-
-    /// <summary>Behind these places nobody scores, and fewer want to know.</summary>
-    private const int PlacesThatCount = 10;
-    private const float IntervalBehind = 9;
     private const int playerDriverCount = 2;
-    private const float LeadHolds = 1.5f;
+    private const float ResultHolds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
     {
@@ -58,7 +54,7 @@ public sealed class CommentaryManager
     private SessionManager.Flag mCurrentFlag;
     private int mCurrentLap;
     private Driver? mFirstPlaceDriver;
-    private float mLeadHeld, mResultHeld;
+    private float mResultHeld;
     private bool mHasExecutedCommentary;
 
     /// <summary>Each race is told from its beginning.</summary>
@@ -72,7 +68,7 @@ public sealed class CommentaryManager
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mLeadHeld) = (SessionManager.Flag.None, 0, null, 0);
+        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver) = (SessionManager.Flag.None, 0, null);
     }
 
     public void OnUpdate()
@@ -109,7 +105,7 @@ public sealed class CommentaryManager
         }
 
         // The order follows the cars once a second: whoever led up to the line needn't have won.
-        if (session.flag != SessionManager.Flag.Chequered || mResultHeld >= LeadHolds || (mResultHeld += Clock.Delta) < LeadHolds) return;
+        if (session.flag != SessionManager.Flag.Chequered || mResultHeld >= ResultHolds || (mResultHeld += Clock.Delta) < ResultHolds) return;
         Announce(Source.SessionEnds, session.GetLeader());
     }
 
@@ -129,29 +125,29 @@ public sealed class CommentaryManager
         if (outOfFuel && session.GetLapsRemaining() > 1) Announce(Source.DriverOutOfFuel, vehicle);
     }
 
-    /// <summary>Two who change places at every corner are one fight, not ten new leaders: a lead has to hold.</summary>
     private void WatchLeader(SessionManager session)
     {
-        if (FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered)
-        {
-            mLeadHeld = 0;
-            return;
-        }
+        // Behind the line the places still settle, and only the winner counts.
+        if (FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
-            if ((mLeadHeld += Clock.Delta) < LeadHolds || !Announce(Source.New1stPlaceDriver, leader, FindCarAt(2))) return;
+            Announce(Source.New1stPlaceDriver, leader, FindCarAt(2));
 
             // With that the places of both are told.
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
                 if (vehicle.mStandingsPosition <= 2) Remember(vehicle);
         }
-        (mFirstPlaceDriver, mLeadHeld) = (leader.driver, 0);
+        mFirstPlaceDriver = leader.driver;
     }
 
     private void WatchOwnCar(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
-        if (data.fastestLapTime != mFastestLaps[car] && (data.currentLap < 2 || Announce(Source.DriverSetsPB, vehicle))) mFastestLaps[car] = data.fastestLapTime;
+        if (data.fastestLapTime != mFastestLaps[car])
+        {
+            mFastestLaps[car] = data.fastestLapTime;
+            if (data.currentLap >= 2) Announce(Source.DriverSetsPB, vehicle);
+        }
 
         var path = vehicle.pathController.currentPathType;
         if (data.tyreSet.mCompound != mCompounds[car])
@@ -183,21 +179,25 @@ public sealed class CommentaryManager
 
         // Whoever is home keeps his place; what moves behind him is no pass. The lead has a line of its own.
         else if (place != told && place < told == mTrend[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
-            && place != 1 && (told, place) != (1, 2) && (IsBehindMate(vehicle, car) || TellPosition(vehicle, car, told - place)))
+            && place != 1 && (told, place) != (1, 2))
         {
+            if (!IsBehindMate(vehicle, car)) TellPosition(vehicle, car, told - place);
             Remember(vehicle);
-            mPlayerDriverStandingsMessageCooldown[car] = Math.Max(place, told) > PlacesThatCount ? IntervalBehind : playerStandingsMessageInterval;
+            mPlayerDriverStandingsMessageCooldown[car] = playerStandingsMessageInterval;
         }
     }
 
-    private bool TellPosition(RacingVehicle vehicle, int car, int gained)
+    /// <summary>Whoever falls far back does so for a reason that is told already, or needs no telling.</summary>
+    private void TellPosition(RacingVehicle vehicle, int car, int gained)
     {
-        if (gained < 0) return Announce(Source.DriverDropsPosition, vehicle);
+        if (gained == -1) Announce(Source.DriverDropsPosition, vehicle);
+        if (gained < 0) return;
 
         // Only who was ahead on the road has been passed: the others have stopped, or fight each other.
         var behind = FindCarAt(vehicle.mStandingsPosition + 1);
-        return gained == 1 && behind != null && behind == mAhead[car] && behind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea()
-            ? Announce(Source.Overtakes, vehicle, behind) : Announce(Source.OvertakesSeveralCars, vehicle);
+        if (gained == 1 && behind != null && behind == mAhead[car] && behind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
+            Announce(Source.Overtakes, vehicle, behind);
+        else Announce(Source.OvertakesSeveralCars, vehicle);
     }
 
     /// <summary>Two of a team who change places are one piece of news, the other one's.</summary>
@@ -215,21 +215,19 @@ public sealed class CommentaryManager
         return null;
     }
 
-    private bool Announce(Source source, RacingVehicle? subject, RacingVehicle? other = null)
+    private void Announce(Source source, RacingVehicle? subject, RacingVehicle? other = null)
     {
-        if (subject == null) return false;
+        if (subject == null) return;
         (StringVariableParser.subject, StringVariableParser.subject2) = (subject.driver, other?.driver);
-        return ExecuteCommentary(source);
+        ExecuteCommentary(source);
     }
 
-    /// <summary>One line a frame: the first is the most important.</summary>
-    /// <returns>Whether it was said.</returns>
-    public bool ExecuteCommentary(Source source)
+    /// <summary>One line a frame: the first is the most important, and what it covers is never told.</summary>
+    public void ExecuteCommentary(Source source)
     {
-        if (mHasExecutedCommentary) return false;
+        if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
         OnNewCommentaryEntry?.Invoke(Localisation.Localise(RaceTexts.Pick(commentaryEntries[source])), source);
-        return true;
     }
 }
 
