@@ -106,8 +106,7 @@ public sealed class PopupNotificationQueue
     {
         var won = Run.userDataManager.newCosmeticItems;
         var held = Localisation.Localise(Run.eventManager.GetEventLocalData(Run.userDataManager.GetLastPlayedEventID())?.eventName);
-        CosmeticAward[] awards = [.. won.Where(item => Enum.TryParse<CosmeticType>(item.ItemType, true, out _))
-            .Select(item => CosmeticAward.Of(held, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
+        CosmeticAward[] awards = [.. won.Select(item => CosmeticAward.Of(held, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
         won.Clear();
         if (awards.Length == 0 || UI?.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>() is not { } dialog) return false;
         dialog.Show(awards);
