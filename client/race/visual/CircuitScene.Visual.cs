@@ -133,23 +133,40 @@ public sealed partial class CircuitScene
     {
         if (mIsPrepared || !World.Current.HasWindow || environmentManager is not { } environment || visual is not { } scenery) return;
         mIsPrepared = true;
+        var steps = Rehearse(environment.Venue, scenery.Track);
+        if (App.IsActive()) App.instance.Run(steps);
+        else while (steps.MoveNext()) { }
+    }
+
+    /// <summary>A picture a frame, so that whatever is shown meanwhile goes on.</summary>
+    private IEnumerator<Wait> Rehearse(Venue venue, TrackProfile track)
+    {
         var cars = CarRenderManager.instance;
         var car = new CarFigure(Node, cars.GetBody(cars.GetPlayerLiveryData()));
         var camera = new Node("Rehearsal", Node).Add<Camera>();
-        camera.Enabled = false;
-        (camera.FieldOfView, camera.Target) = (95, new RenderTexture(96, 54));
-        var track = scenery.Track;
+        using var picture = new RenderTexture(96, 54);
+        (camera.Enabled, camera.FieldOfView, camera.Target) = (false, 95, picture);
         car.Node.Transform.Position = track.Along(4, 0);
         camera.Node.Transform.Position = track.Along(14, 0, 5);
         camera.Node.Transform.LookAt(track.Along(-20, 0));
-        foreach (var (weather, water, isShaded) in (ReadOnlySpan<(float, float, bool)>)[(0, 0, true), (0, 0, false), (0.4f, 0.4f, true), (0.4f, 0.4f, false), (1, 1, false), (1, 0, false)])
-        {
-            (camera.Shadows, camera.ShadowsEverywhere) = (isShaded, isShaded);
-            camera.Atmosphere = CircuitModel.LightOf(environment.Venue, weather, water);
-            camera.DrawNow();
-        }
-        camera.Target.Dispose();
-        camera.Target = null;
+        foreach (var (weather, water) in new[] { (0, 0), (0.4f, 0.4f), (1, 1), (1, 0) })
+            // In the reach of the sun's shadows, beyond it, and on the map.
+            foreach (var (isShaded, map) in new[] { (true, 0f), (false, 0), (false, 1) })
+            {
+                (camera.Shadows, camera.ShadowsEverywhere) = (isShaded, isShaded);
+                camera.Atmosphere = CircuitModel.LightOf(venue, weather, water);
+                // While a race loads, its circuit is out of sight, and nothing of it would be drawn.
+                var isShown = Node.ActiveSelf;
+                Node.SetActive(true);
+                car.Node.SetActive(true);
+                Material.Globals.Set("_Map", map);
+                camera.DrawNow();
+                Material.Globals.Set("_Map", 0f);
+                car.Node.SetActive(false);
+                Node.SetActive(isShown);
+                yield return Wait.Frame;
+                if (!Node.Alive) yield break;
+            }
         camera.Node.Destroy();
         car.Node.Destroy();
     }
