@@ -6,8 +6,8 @@ namespace Engine;
 /// <summary>The pass before all others: what the sun sees.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    /// <summary>How dark they are from so far above: nobody sees them on a map.</summary>
-    private static float ShadowsFrom(Camera camera)
+    /// <summary>From 1 to 0 on the way up to where nobody sees shadows and mirror images any more.</summary>
+    private static float Nearness(Camera camera)
     {
         const float full = 180, none = 300;
         return camera.Focus is { } focus ? Math.Clamp((none - Vector3.Distance(camera.Eye, focus)) / (none - full), 0, 1) : 1;
@@ -41,7 +41,7 @@ internal sealed unsafe partial class SceneRenderer
             right.Y / half, up.Y / half, -sun.Y / depth, 0,
             right.Z / half, up.Z / half, -sun.Z / depth, 0,
             -x / half, -y / half, z / depth, 1);
-        _shadowInfo = new(2.4f * half / size * 2, 0.9f / size, Math.Min(1, _air.Shadows) * ShadowsFrom(camera), 0);
+        _shadowInfo = new(2.4f * half / size * 2, 0.9f / size, Math.Min(1, _air.Shadows) * Nearness(camera), 0);
     }
 
     private void DrawShadows(World world, Camera camera)

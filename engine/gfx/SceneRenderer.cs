@@ -194,9 +194,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var keywords = new List<string>(world.GlobalKeywords);
         if (_lightColors[0] != default) keywords.Add("POINT_LIGHTS");
         if (_air.Wetness > 0.01f) keywords.Add("WET");
+        if (world.MaterialGlobals.GetFloat("_Map") > 0) keywords.Add("MAPPED");
 
         // 1. Sun shadows
-        var shadows = camera.Shadows && Quality.Thrift < 4 && _air.Shadows > 0.02f && _air.Sun != default && ShadowsFrom(camera) > 0;
+        var shadows = camera.Shadows && Quality.Thrift < 4 && _air.Shadows > 0.02f && _air.Sun != default && Nearness(camera) > 0;
         if (shadows)
         {
             FindPlanes(view * projection, _viewPlanes);
@@ -209,7 +210,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         // 2. What stands on its head in wet ground
         var mirror = _emptyMirror;
-        if ((_air.Wetness > 0.01f || _air.Studio || _air.Mirrors) && camera.MirrorHeight is { } floor)
+        if ((_air.Wetness > 0.01f || _air.Studio || _air.Mirrors) && camera.MirrorHeight is { } floor && Nearness(camera) > 0)
             mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
 
         // 3. The picture

@@ -11,10 +11,14 @@ vec3 tone(vec3 c)
 }
 
 // From high above, 0 to 1, the land turns into a map of itself: calm tones from water to sand, a little warmer where the sun goes down.
+#ifdef MAPPED
 uniform float _Map;
+#else
+#define _Map 0.0
+#endif
 vec3 mapped(vec3 c)
 {
-#ifdef FRAGMENT
+#if defined(FRAGMENT) && defined(MAPPED)
     vec2 place = gl_FragCoord.xy / screenSize;
     vec3 low = mix(vec3(0.060, 0.078, 0.160), vec3(0.105, 0.086, 0.170), place.x);
     vec3 high = mix(vec3(0.285, 0.275, 0.445), vec3(0.540, 0.335, 0.400), place.x * (1.0 - 0.5 * place.y));
