@@ -43,12 +43,16 @@ public sealed class PopupNotificationQueue
             var untold = Run.partsManager.untoldParts;
             untold.RemoveAll(part => !Workshop.IsFinished(part));
             if (untold is not [var type, ..]) return false;
-            TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () =>
+            // Of several that were finished overnight only the last one is talked about.
+            if (untold.Count > 1) Reveal();
+            else TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, Reveal);
+            return true;
+
+            void Reveal()
             {
                 untold.Remove(type);
                 PartRevealScreen.Open(type);
-            });
-            return true;
+            }
         };
         OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());
         mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
