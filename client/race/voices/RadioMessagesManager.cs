@@ -1,5 +1,5 @@
 /// <summary>
-/// The pit wall speaks to the player's two cars. Each thing is said once a race to each of them, and of tyres once for each set.
+/// The pit wall speaks to the player's two cars. Each thing is said once a race to each of them, and of wear once for each set.
 /// </summary>
 public sealed class RadioMessagesManager
 {
@@ -49,11 +49,7 @@ public sealed class RadioMessagesManager
         [Source.VSCDilemma] = Keys(609, 610, 611),
     };
 
-    private static readonly Source[] AboutTyres =
-    [
-        Source.WrongTyresWets, Source.WrongTyresNeedWets, Source.WrongTyresInters, Source.WrongTyresNeedInters, Source.WrongTyresNeedIntersFromWets,
-        Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero,
-    ];
+    private static readonly Source[] AboutWear = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
     public event NewRadioMessage? OnNewRadioMessage;
 
@@ -113,9 +109,7 @@ public sealed class RadioMessagesManager
         var (rains, before) = (race.GetRainAt(race.Progress) != RainType.None, mRains);
         mRains = rains;
         if (before == null || before == rains) return null;
-        var change = rains ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
-        mMessageSentDriver1[(int)change] = mMessageSentDriver2[(int)change] = false;
-        return change;
+        return rains ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
     }
 
     private void Watch(SessionManager session, RacingVehicle vehicle, Source? weatherChange, ref bool swapped)
@@ -167,7 +161,7 @@ public sealed class RadioMessagesManager
         if (mStops[car] != own.Stops)
         {
             mStops[car] = own.Stops;
-            foreach (var source in AboutTyres) MessagesSent(car)[(int)source] = false;
+            foreach (var source in AboutWear) MessagesSent(car)[(int)source] = false;
         }
 
         // Behind the way in there is a whole lap left to think.
