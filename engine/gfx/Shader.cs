@@ -14,6 +14,8 @@ public sealed class Shader
 {
     private static readonly Dictionary<string, Shader> Known = [];
 
+    private static readonly string Common = Read("common")!;
+
     private readonly string _source;
     private readonly Dictionary<string, Program> _programs = [];
 
@@ -49,7 +51,9 @@ public sealed class Shader
     internal Program Variant(string keywords)
     {
         if (_programs.TryGetValue(keywords, out var program) && program.Owner == World.Current.Renderer) return program;
-        return _programs[keywords] = Compile(keywords);
+        // Words that the source doesn't know make no other program.
+        var known = string.Join(' ', keywords.Split(' ').Where(word => _source.Contains(word) || Common.Contains(word)));
+        return _programs[keywords] = known == keywords ? Compile(keywords) : Variant(known);
     }
 
     /// <summary>Programs end with their window, and must not keep its world.</summary>
@@ -65,7 +69,7 @@ public sealed class Shader
     {
         var head = new StringBuilder("#version 330\n#extension GL_ARB_gpu_shader5 : enable\n");
         foreach (var keyword in keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries)) head.Append($"#define {keyword}\n");
-        var source = _source.Replace("#include common", Read("common"));
+        var source = _source.Replace("#include common", Common);
         var vertexAt = source.IndexOf("#vertex", StringComparison.Ordinal);
         var fragmentAt = source.IndexOf("#fragment", StringComparison.Ordinal);
         var shared = source[..vertexAt];
