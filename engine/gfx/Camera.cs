@@ -39,8 +39,8 @@ public sealed class Camera : Component
     public Vector3? Focus { get; set; }
     public bool Shadows { get; set; } = true;
 
-    /// <summary>Everything is drawn as if the sun's shadows reached it, so that the shaders for that are ready later.</summary>
-    public bool ShadowsEverywhere { get; set; }
+    /// <summary>Things are drawn in all their shapes, and all in the reach of the sun's shadows, so that the shaders are ready when they are wanted.</summary>
+    public bool Rehearses { get; set; }
 
     /// <summary>
     /// The box round a large thing that moves slowly: it has smooth edges in the window at every quality. Each pixel there

@@ -86,7 +86,7 @@ internal sealed unsafe partial class SceneRenderer
     private bool IsShaded(Vector3 centre, float radius)
     {
         if (_kind != Kind.Picture || !_hasShadows) return false;
-        if (_shadowsEverywhere) return true;
+        if (_rehearses) return true;
         var at = Vector3.Transform(centre, _shadowMatrix);
         return Math.Max(MathF.Abs(at.X), MathF.Abs(at.Y)) < 1 + radius / _shadowHalf;
     }
@@ -109,29 +109,31 @@ internal sealed unsafe partial class SceneRenderer
             var centre = Vector3.Transform(mesh.Centre, place);
             if (!Sees(centre, mesh.Radius * scale)) continue;
             var distance = Vector3.Distance(centre, _eye);
-            if (levels != null)
+            if (levels == null) Add(mesh, material);
+            else if (_rehearses)
+                foreach (var one in levels) Add(one.Mesh, one.Material);
+            else if (Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit / Math.Max(0.1f, distance)) is >= 0 and var level) Add(levels[level].Mesh, levels[level].Material);
+
+            void Add(Mesh mesh, Material material)
             {
-                var level = Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit / Math.Max(0.1f, distance));
-                if (level < 0) continue;
-                (mesh, material) = (levels[level].Mesh, levels[level].Material);
+                if (_kind == Kind.Shadow)
+                {
+                    if (material.Blending != Blending.None) return;
+                    if (!material.HasHoles) material = _caster;
+                }
+                var shaded = IsShaded(centre, mesh.Radius * scale);
+                if ((material.DrawsTogether || material == _caster) && renderer.Overrides == null && !mesh.Wide)
+                {
+                    AddAlike(mesh, material, distance, shaded, place);
+                    return;
+                }
+                _items.Add(new Item
+                {
+                    Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.Overrides, Shaded = shaded,
+                    X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
+                    Z = new(place.M13, place.M23, place.M33, place.M43),
+                });
             }
-            if (_kind == Kind.Shadow)
-            {
-                if (material.Blending != Blending.None) continue;
-                if (!material.HasHoles) material = _caster;
-            }
-            var shaded = IsShaded(centre, mesh.Radius * scale);
-            if ((material.DrawsTogether || material == _caster) && renderer.Overrides == null && !mesh.Wide)
-            {
-                AddAlike(mesh, material, distance, shaded, place);
-                continue;
-            }
-            _items.Add(new Item
-            {
-                Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.Overrides, Shaded = shaded,
-                X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
-                Z = new(place.M13, place.M23, place.M33, place.M43),
-            });
         }
         CollectAlike();
         foreach (var many in world.Stage.Instanced) Collect(many, camera);
@@ -182,7 +184,7 @@ internal sealed unsafe partial class SceneRenderer
             var scale = instance.Scale;
             chosen[i] = -1;
             if (!Sees(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
-            var level = Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
+            var level = _rehearses ? i % levels.Length : Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
             if (level < 0) continue;
             if (sightLength > 0)
             {

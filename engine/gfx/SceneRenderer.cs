@@ -48,7 +48,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private (int Width, int Height) _size;
     private Atmosphere _air = Atmosphere.Day;
     private string _keywords = "", _shadedKeywords = "";
-    private bool _hasShadows, _shadowsEverywhere;
+    private bool _hasShadows, _rehearses;
     private float _shadowHalf, _shadowReach;
     private readonly Vector4[] _planes = new Vector4[6], _viewPlanes = new Vector4[6];
     private readonly Vector4[] _lightPlaces = new Vector4[3], _lightColors = new Vector4[3];
@@ -190,6 +190,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var (width, height) = ((int)(target.PixelWidth * area.Z), (int)(target.PixelHeight * area.W));
         _pixelsPerUnit = height * projection.M22 / 2;
         FindLights(world, camera);
+        _rehearses = camera.Rehearses;
 
         var keywords = new List<string>(world.GlobalKeywords);
         if (_lightColors[0] != default) keywords.Add("POINT_LIGHTS");
@@ -204,7 +205,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             AimShadow(camera, eye, ahead);
             DrawShadows(world, camera);
         }
-        (_hasShadows, _shadowsEverywhere) = (shadows, camera.ShadowsEverywhere);
+        _hasShadows = shadows;
         _keywords = string.Join(' ', keywords);
         _shadedKeywords = $"{_keywords} SHADOWED";
 

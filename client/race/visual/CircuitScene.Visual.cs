@@ -145,7 +145,7 @@ public sealed partial class CircuitScene
         var car = new CarFigure(Node, cars.GetBody(cars.GetPlayerLiveryData()));
         var camera = new Node("Rehearsal", Node).Add<Camera>();
         using var picture = new RenderTexture(96, 54);
-        (camera.Enabled, camera.FieldOfView, camera.Target) = (false, 95, picture);
+        (camera.Enabled, camera.Rehearses, camera.FieldOfView, camera.Target) = (false, true, 95, picture);
         car.Node.Transform.Position = track.Along(4, 0);
         camera.Node.Transform.Position = track.Along(14, 0, 5);
         camera.Node.Transform.LookAt(track.Along(-20, 0));
@@ -153,7 +153,7 @@ public sealed partial class CircuitScene
             // In the reach of the sun's shadows, beyond it, and on the map.
             foreach (var (isShaded, map) in new[] { (true, 0f), (false, 0), (false, 1) })
             {
-                (camera.Shadows, camera.ShadowsEverywhere) = (isShaded, isShaded);
+                camera.Shadows = isShaded;
                 camera.Atmosphere = CircuitModel.LightOf(venue, weather, water);
                 // While a race loads, its circuit is out of sight, and nothing of it would be drawn.
                 var isShown = Node.ActiveSelf;
