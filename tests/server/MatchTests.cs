@@ -114,6 +114,16 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void Tyres_that_are_still_on_their_way_when_the_clock_runs_out_are_fitted()
+    {
+        var guest = Invite(Pay("slow"));
+        Until(() => guest.Timetable is { } times && _server.Now * 1000 > times.setupEndTimeSynced + 1500);
+        guest.Say(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
+        Until(() => guest.News != null);
+        Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => guest.News!.carStates[2 * guest.Team + car]!.tyreCompound));
+    }
+
+    [Fact]
     public void Whoever_comes_back_finds_his_race()
     {
         var who = Pay("alone");

@@ -16,6 +16,9 @@ public sealed record MatchTimes
     public double Stragglers { get; init; } = 20;
     public double Setup { get; init; } = 30;
 
+    /// <summary>What is sent at the last moment is still on its way when the players' clocks have run out: so long it is waited for.</summary>
+    public double LateChoice { get; init; } = 2;
+
     /// <summary>Once everybody has chosen his tyres the cars are still seen on their fast laps for so long.</summary>
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
@@ -196,7 +199,7 @@ public sealed class Match
                 SetTimetable(now, now + Times.Setup);
                 _stage = Stage.Setup;
                 break;
-            case Stage.Setup when now >= _setupEnd:
+            case Stage.Setup when now >= _setupEnd + (HaveAllChosen ? 0 : Times.LateChoice):
                 _stage = Stage.Grid;
                 Qualify();
                 break;
@@ -239,10 +242,12 @@ public sealed class Match
         static long Milliseconds(double time) => (long)(time * 1000);
     }
 
+    private bool HaveAllChosen => Array.TrueForAll(_places, place => place.HasChosen || place.HasLeft);
+
     /// <summary>Nobody waits for a clock when all have chosen.</summary>
     private void BringForward(double now)
     {
-        if (_stage != Stage.Setup || _setupEnd - now <= Times.Qualifying || !Array.TrueForAll(_places, place => place.HasChosen || place.HasLeft)) return;
+        if (_stage != Stage.Setup || _setupEnd - now <= Times.Qualifying || !HaveAllChosen) return;
         SetTimetable(_timetable!.setupStartTimeSynced / 1000.0, now + Times.Qualifying);
         _isBroughtForward = true;
         ToAll(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable));
