@@ -48,23 +48,21 @@ public class ChampionshipPromotionScreen : UIScreen
                 foreach (var medal in medals) new Placed(medal.Node).Grow();
             }, 16, stretch: true).Grow();
         });
-        page.Progress(progress =>
+        // What has been won comes first, what is still ahead last.
+        page.Progress(progress => progress.Column(won =>
         {
-            progress.Row(row =>
+            won.Row(row =>
             {
-                row.Icon("lock", 30, Ink.Faint).As(out var padlock);
-                row.Icon("check", 30, Ink.Good).As(out var tick);
-                row.Heading(out lockedNextTier).Grow();
+                row.Icon("check", 30, Ink.Good);
                 row.Heading(out unlockedNextTier).Grow();
-                (lockedObject, unlockedObject) = ([padlock, lockedNextTier.Node], [tick, unlockedNextTier.Node]);
-            }, 16).Along(56, 12, 24, 24);
-            progress.Row(row =>
+            }, 16).Tall(56).As(out var opened);
+            won.Row(row =>
             {
                 row.Icon("cash", 30, Ink.Soft);
                 row.Heading(Texts.PromotionBonus).Grow();
                 row.Heading(out championship.promotionBonus);
-            }, 16).Along(56, 68, 24, 24);
-            progress.Row(row =>
+            }, 16).Tall(56);
+            won.Row(row =>
             {
                 row.Icon("gift", 30, Ink.Soft);
                 row.Column(words =>
@@ -73,8 +71,14 @@ public class ChampionshipPromotionScreen : UIScreen
                     words.Words(out unlocksString);
                 }, 0).Grow();
                 row.Button(out viewUnlocksButton, Texts.ViewNewCards);
-            }, 16).Along(72, 128, 24, 24).As(out unlocksPanel);
-        });
+            }, 16).Tall(72).As(out unlocksPanel);
+            won.Row(row =>
+            {
+                row.Icon("lock", 30, Ink.Faint);
+                row.Name(out lockedNextTier, "", Ink.Soft).Grow();
+            }, 16).Tall(56).As(out var ahead);
+            (lockedObject, unlockedObject) = ([ahead], [opened]);
+        }, 0).Fill(24, 12, 24, 12));
         page.Main(out onButton, Texts.Continue);
         var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();
         mCelebration = events.Node.Add<Animator>();
