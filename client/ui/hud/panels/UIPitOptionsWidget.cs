@@ -278,7 +278,7 @@ public class UITyreEntry : UIElement
         else mFace.Writes(estimatedLapsText, Theme.Bone2, Theme.OnBone);
         speedContainer.SetActive(!wet);
         waterLevelContainer.SetActive(wet);
-        if (wet) recommendedWaterLevelText.Text = WaterRange(what);
+        if (wet) recommendedWaterLevelText.Text = TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(what));
         else speedSlider.Filled = (int)MathF.Round(TyreSet.GetSpeedForUI(what) * speedSlider.Count);
         ShowLapRange(car);
     }
@@ -303,15 +303,6 @@ public class UITyreEntry : UIElement
         mCondition = car.TyreCondition;
         tyreIcon.UpdateCondition(mCondition);
         ShowLapRange(car);
-    }
-
-    private static string WaterRange(Compound compound)
-    {
-        var tyres = DesignData.instance.tyreData;
-        var (from, to) = compound == Compound.Intermediate
-            ? (tyres.lightTreadSurfaceWaterRangeCurvePoint2, tyres.lightTreadSurfaceWaterRangeCurvePoint3)
-            : (tyres.heavyTreadSurfaceWaterRangeCurvePoint2, tyres.heavyTreadSurfaceWaterRangeCurvePoint3);
-        return $"{MathF.Round(from * 100)}-{MathF.Round(to * 100)}%";
     }
 
     private void ShowLapRange(ICarView car)

@@ -53,17 +53,10 @@ public class WeatherForecastDialogBox : UIDialogBox
         var data = new WeatherLapData();
         data.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
         _trend.Text = $"{(int)(race.TrackWater * 100)}%  {Localisation.Localise(WeatherLapData.NameOf(data.waterLevelChange))}";
-        var design = DesignData.instance.tyreData;
         var best = (int)TreadCosts.BestFor(WeatherGraph.LapsAhead, race.Progress, race.LapCount, race.GetTrackWaterAt);
-        (float From, float To)[] ranges =
-        [
-            (design.slickTreadSurfaceWaterRangeCurvePoint1, design.slickTreadSurfaceWaterRangeCurvePoint4),
-            (design.lightTreadSurfaceWaterRangeCurvePoint2, design.lightTreadSurfaceWaterRangeCurvePoint3),
-            (design.heavyTreadSurfaceWaterRangeCurvePoint2, design.heavyTreadSurfaceWaterRangeCurvePoint3),
-        ];
         for (var i = 0; i < 3; i++)
         {
-            waterOnTrack[i].Text = $"{MathF.Round(Math.Max(0, ranges[i].From) * 100)}-{MathF.Round(ranges[i].To * 100)}%";
+            waterOnTrack[i].Text = TyrePerformanceUtility.SayFastestWater((Tread)i);
             tyres[i].Rect.Fade = i == best ? 1 : .45f;
         }
         Open();

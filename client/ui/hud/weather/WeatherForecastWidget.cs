@@ -29,14 +29,12 @@ public class WeatherForecastWidget : UIElement
     /// <summary>From dry at the left to a flood at the right.</summary>
     private static void PaintBands(SKCanvas canvas, SKRect rect)
     {
-        var design = DesignData.instance.tyreData;
         canvas.Fill(rect, Theme.Ink0, 3);
-        Band(design.slickTreadSurfaceWaterRangeCurvePoint1, design.slickTreadSurfaceWaterRangeCurvePoint4, UIColors.instance.forecastSlickTreadColor);
-        Band(design.lightTreadSurfaceWaterRangeCurvePoint1, design.lightTreadSurfaceWaterRangeCurvePoint4, UIColors.instance.forecastInterTreadColor);
-        Band(design.heavyTreadSurfaceWaterRangeCurvePoint1, design.heavyTreadSurfaceWaterRangeCurvePoint2, UIColors.instance.forecastWetTreadColor);
-
-        void Band(float from, float to, SKColor colour) =>
-            canvas.Fill(Shapes.At(rect.Left + rect.Width * Math.Max(0, from), rect.Top, rect.Width * (Math.Min(1, to) - Math.Max(0, from)), rect.Height), colour.Alpha(.7f), 3);
+        foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
+        {
+            var (from, to) = TyrePerformanceUtility.GetFastestWater(tread);
+            canvas.Fill(Shapes.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.ColourOf(from / 100f).Alpha(.7f), 3);
+        }
     }
 
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;

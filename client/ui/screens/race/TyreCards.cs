@@ -93,7 +93,7 @@ public class UITyreEntryFrontend : UIElement
         var speed = SpeedOf(mCompound);
         (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.Say(Texts.OfSeven, speed);
-        if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, WaterFor(mCompound));
+        if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(mCompound)));
     }
 
     public void SetLapRange()
@@ -131,16 +131,6 @@ public class UITyreEntryFrontend : UIElement
     }
 
     public static int SpeedOf(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
-
-    /// <summary>How wet the track may be, in per cent.</summary>
-    public static string WaterFor(Compound compound)
-    {
-        var tyres = DesignDataManager.GetTyreData();
-        var (from, to) = compound is Compound.Intermediate or Compound.AllWeather
-            ? (tyres.lightTreadSurfaceWaterRangeCurvePoint2, tyres.lightTreadSurfaceWaterRangeCurvePoint3)
-            : (tyres.heavyTreadSurfaceWaterRangeCurvePoint2, tyres.heavyTreadSurfaceWaterRangeCurvePoint3);
-        return $"{MathF.Round(from * 100)}-{MathF.Round(to * 100)}%";
-    }
 
     private static int WaterNow => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
@@ -184,7 +174,7 @@ public class UIDeckSelectTyreToggle : UIElement
     public void Setup(int inCarIndex, Compound inCompound, bool inIsRecommended)
     {
         compound = inCompound;
-        StringVariableParser.stringValue1 = UITyreEntryFrontend.WaterFor(inCompound);
+        StringVariableParser.stringValue1 = TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(inCompound));
         var worth = TyreSet.GetTread(inCompound) == Tread.Slick ? UITyreEntryFrontend.LapRange(inCarIndex, inCompound) : Localisation.Localise(Texts.WaterOf);
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), worth,
             UITyreEntryFrontend.SpeedOf(inCompound), inIsRecommended);
