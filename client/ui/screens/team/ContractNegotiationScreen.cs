@@ -216,10 +216,11 @@ public class ContractNegotiationScreen : UIScreen
             AudioManager.instance.screenTransition.Play();
         }
 
-        var before = mDriver.dealOffer.Count > 3;
+        // The first offer starts from what he asks for: less is the player's to try.
+        var (before, asked) = (mDriver.dealOffer.Count > 3, ContractLooks.Asked(mDriver.data));
         lengthSelection.SetToIndex(mDriver.dealOfferContractLength);
-        costSelection.SetToIndex(before ? mDriver.dealOfferContractCost : 0);
-        staffSelection.SetToIndex(before ? mDriver.dealOfferContractStaff : 0);
+        costSelection.SetToIndex(before ? mDriver.dealOfferContractCost : asked.Pay);
+        staffSelection.SetToIndex(before ? mDriver.dealOfferContractStaff : asked.Staff);
         var promisesCar = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
         carStatusObject.SetActive(promisesCar);
         carSelection.SetToIndex(promisesCar && before ? mDriver.dealOfferCarQuality : EqualCars);
@@ -294,14 +295,22 @@ public static class ContractLooks
     /// <summary>Some drivers are easier on the purse.</summary>
     public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost);
 
-    /// <summary>For the middle of what he can be offered he signs for the usual time; only the best want more.</summary>
-    public static (int Cost, int Staff, int Races) Demands(DriverBalanceData driver)
+    private static DriverCardState CardOf(DriverBalanceData driver) => Game.instance.inventoryManager.GetDriverCard(driver.ID)?.state ?? new();
+
+    /// <summary>For the middle of what he can be offered he signs for the usual time; only the best want more. Both are places in their lists.</summary>
+    public static (int Pay, int Staff) Asked(DriverBalanceData driver)
     {
-        var card = Game.instance.inventoryManager.GetDriverCard(driver.ID)?.state ?? new();
-        var terms = DriverRules.GetContractTerms(Title.career, driver.ID, card);
+        var terms = DriverRules.GetContractTerms(Title.career, driver.ID, CardOf(driver));
         var (pay, staff) = (terms.Costs.Length / 2, terms.Staff.Length / 2);
         var length = Title.balanceDataTable.defaultDriverContractLengthIndex;
         while (pay < terms.Costs.Length - 1 && DriverRules.RateOffer(driver.ID, (int)GameEnums.CarQuality.Equal, pay, staff, length) < terms.DealPoint) pay++;
+        return (pay, staff);
+    }
+
+    public static (int Cost, int Staff, int Races) Demands(DriverBalanceData driver)
+    {
+        var (card, (pay, staff)) = (CardOf(driver), Asked(driver));
+        var terms = DriverRules.GetContractTerms(Title.career, driver.ID, card);
         return (DriverRules.GetSigningCost(Title.career, driver.ID, card, terms.Costs[pay]), terms.Staff[staff], Title.balanceDataTable.GetDefaultDriverContractLength());
     }
 
