@@ -67,7 +67,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     }
 
     /// <summary>Not before the new team has come somewhere: else one founds teams for the reward.</summary>
-    public static void PayReferrer(ServerCall call)
+    public static void TellReferrer(ServerCall call)
     {
         if (!call.Player.Has(ReferrerKey)) return;
         var id = call.Player.Get(ReferrerKey, () => "");
@@ -75,9 +75,19 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         call.Player.Set(ReferrerKey, "");
         call.Session.Lock(id);
         if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend) return;
-        var reward = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
-        if (reward != null) new ServerCall(call.Server, friend).Give(reward.rewards);
+        friend.Get<List<string>>(ReferralPay.Key).Add(call.Player.Name);
         friend.Save();
+    }
+
+    /// <summary>He is paid when he is told what for.</summary>
+    public ReferralPay Friends_CollectReferralPay()
+    {
+        var brought = call.Player.Get<List<string>>(ReferralPay.Key);
+        var pay = new ReferralPay { Friends = [.. brought] };
+        brought.Clear();
+        var reward = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
+        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.Give(reward.rewards))];
+        return pay;
     }
 
     public void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request) =>

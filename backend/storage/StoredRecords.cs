@@ -23,6 +23,7 @@ public static class StoredRecords
         ["DeveloperGifts"] = typeof(List<string>), ["DevelopmentCurrency"] = typeof(DevelopmentCurency),
         ["DriverContractCooldown"] = typeof(List<DriverCooldownData>), ["ExhibitionIndex"] = typeof(ExhbitionData),
         [EventRaces.PlayedKey] = typeof(PlayerEventData),
+        [ReferralPay.Key] = typeof(List<string>),
         ["GMAData"] = typeof(GMAPlayerData), ["Headquarters"] = typeof(HeadquartersData), ["HideTeamInfo"] = typeof(bool),
         ["HourlyReward"] = typeof(PlayerFreeRewardsData), ["LiveriesOwned"] = typeof(VehicleOwnership),
         ["LiveriesSelected"] = typeof(LiverySelections), ["LiveryID"] = typeof(int), ["NewUserFlag"] = typeof(bool),

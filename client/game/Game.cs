@@ -194,6 +194,7 @@ public sealed partial class Game
     {
         tutorialManager.OnPreBoot();
         userDataManager.CheckForDevGift();
+        FacebookFriendsManager.CheckForPay();
     }
 
     // ---- Every frame ----

@@ -13,7 +13,7 @@ public sealed class PopupNotificationQueue
         UpdateEngineReset, UpdateStrategyReset, UpdateEngineAndStrategyReset, PartsMigrated, SeasonRewards, RaceResults, ChampionshipPromotion,
         SeriesPromotion, WornParts, OnVehicleUnlocked, PartBuilt, TournamentReward, GMAPublicBan, GMAT7Ban, GMAT7BanLimit, ShowEningeUpgrade,
         RankUp, OnPartUnlocked, OnEngineUnlocked, OnSponsorsUnlocked, OnTier2NotificationPrompt, JoinChampionshipInterview, ProjectFinished,
-        CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, Count,
+        CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, FriendBrought, Count,
     }
 
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
@@ -89,6 +89,7 @@ public sealed class PopupNotificationQueue
             };
         mShown[NotificationType.SeasonRewards] = () => UI?.dialogBoxManager.GetDialog<SeasonRewardDialogBox>() is { } season && season.Show();
         OnShow(NotificationType.FacebookReward, () => UI?.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.ClaimReward));
+        OnShow(NotificationType.FriendBrought, FacebookFriendsManager.CollectPay);
         mShown[NotificationType.TournamentReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } tournament && tournament.Show(GameModes.Tournament);
         mShown[NotificationType.EventReward] = () => ShowWonLooks() || UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } ended && ended.Show(GameModes.Event);
         mShown[NotificationType.DailyLogin] = () => Run.dailyLoginManager.isReadyToClaim && DailyLoginManager.ShowRewards();

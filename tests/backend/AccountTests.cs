@@ -49,6 +49,33 @@ public class AccountTests
         bool Claim() => career.Call(server => server.Retention_ClaimFacebookLinkReward()).claimed;
     }
 
+    /// <summary>Not before his friend has come somewhere: else one founds teams for the pay.</summary>
+    [Fact]
+    public void Whoever_brings_a_friend_is_told_and_paid_once()
+    {
+        using var career = new TestCareer();
+        string? ticket = null;
+        var friend = ((LoginReply)career.Server.Handle(new LoginRequest("device-of-a-friend"), ref ticket).Reply!).PlayerId;
+        var tokens = career.Tokens;
+        career.Server.Change(friend, call =>
+        {
+            new FriendFunctions(call).FB_ReferralReward(new() { playerID = career.Login.PlayerId });
+            return true;
+        });
+        Assert.Empty(career.Call(server => server.Friends_CollectReferralPay()).Friends);
+        for (var i = 0; i < 2; i++)
+            career.Server.Change(friend, call =>
+            {
+                FriendFunctions.TellReferrer(call);
+                return true;
+            });
+        Assert.Single(career.Data<List<string>>(ReferralPay.Key));
+        var pay = career.Call(server => server.Friends_CollectReferralPay());
+        Assert.Equal((1, career.Tokens), (pay.Friends.Count, tokens + pay.Rewards.Sum(reward => reward.rewardValue)));
+        Assert.True(career.Tokens > tokens);
+        Assert.Empty(career.Call(server => server.Friends_CollectReferralPay()).Rewards);
+    }
+
     [Fact]
     public void A_new_recovery_key_ends_the_old_one_and_outlives_a_new_beginning()
     {

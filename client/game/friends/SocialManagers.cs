@@ -26,6 +26,25 @@ public sealed class FacebookFriendsManager
     public GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral)?.rewards.FirstOrDefault();
 
+    /// <summary>Somebody whom the player has brought along has come somewhere meanwhile.</summary>
+    public static void CheckForPay()
+    {
+        if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralPay.Key, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FriendBrought, true);
+    }
+
+    private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
+
+    public static void CollectPay() => BackendCalls.Send(server => server.Friends_CollectReferralPay(), pay =>
+    {
+        if (pay.Rewards.Count == 0 || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>() is not { } dialog)
+        {
+            Queue.ShowNextNotification();
+            return;
+        }
+        StringVariableParser.stringValue1 = string.Join(", ", pay.Friends);
+        dialog.Show(Payout.Take(pay.Rewards, null), Localisation.Localise(Texts.ForBringingFriend));
+    }, Queue.ShowNextNotification, waits: true);
+
     /// <summary>The backend decides whether this player is new.</summary>
     public static void NoteReferrer(string id) => BackendCalls.Send(server => server.FB_ReferralReward(new() { playerID = id }));
 }

@@ -7,6 +7,7 @@ public interface IFriendFunctions
     void PushNotifications_SendGroupInvitationNotification(PushInvitationRequest request);
     List<PWFInviteData> PushNotifications_GetGroupInvitations();
     void FB_ReferralReward(FacebookReferralRewardRequest request);
+    ReferralPay Friends_CollectReferralPay();
     [Called("PushNotifications_SetNotifyFriendsOnline")] void Notify_SetNotifyFriendsOnline(RequestUpdateNotifyFriendsOnline request);
     void PushNotifications_SetPlayerFirebaseToken(SetFirebaseTokenRequest request);
     void PushNotifications_SendLoginNotificationToFriends();
@@ -14,5 +15,16 @@ public interface IFriendFunctions
 
 public class PushInvitationRequest : RequestBase { public string groupUniqueCode = "", gameVersion = "", targetPlayfabID = ""; }
 public class FacebookReferralRewardRequest : RequestBase { public string playerID = ""; }
+
+/// <summary>Whom the player has brought along, and what he got for them.</summary>
+public class ReferralPay
+{
+    /// <summary>Where the names wait until the player is told.</summary>
+    public const string Key = "FriendsBrought";
+
+    public List<string> Friends = [];
+    public List<GlobalPlayerResult> Rewards = [];
+}
+
 public class RequestUpdateNotifyFriendsOnline : RequestBase { public bool Notify; }
 public class SetFirebaseTokenRequest : RequestBase { public string token = ""; }
