@@ -20,6 +20,14 @@ public static class EventTables
         Team(223, ["DL124"], ["DL130"], "ML1", "MR1"), Team(225, ["DL127"], ["DL123"], "MR2", "ML2"), Team(226, ["DL128"], ["DL126"], "ML4", "MR4"),
     ];
 
+    /// <summary>Against whom the lent teams race. With them there is a car for each team of a race, and nobody sits in two.</summary>
+    private static readonly EventSelectTeamData[] Opponents =
+    [
+        Team(221, ["DL132"], ["DE115"], "ML7", "MR7"), Team(222, ["DL131"], ["DE111"], "ML4", "MR2"), Team(224, ["DL129"], ["DE106"], "ML1", "MR5"),
+        Team(227, ["DL118"], ["DL116"], "ML8", "MR1"), Team(228, ["DL125"], ["DL120"], "ML6", "MR4"), Team(195, ["DL122"], ["DL121"], "ML5", "MR6"),
+        Team(196, ["DL112"], ["DL117"], "ML2", "MR8"),
+    ];
+
     private static EventSelectTeamData Team(int livery, string[] first, string[] second, string firstStrategy, string secondStrategy) => new()
     {
         teamID = livery, liveryID = livery, carType = "Mixed", driversCar1 = first, driversCar2 = second, strategyCar1 = firstStrategy, strategyCar2 = secondStrategy,
@@ -29,7 +37,7 @@ public static class EventTables
     {
         var asset = new EventDataAsset
         {
-            EventsTeamsData = Introduce(texts),
+            EventsTeamsData = [.. Introduce(texts), .. Opponents],
             EventsLocalTeamData = [.. Guests.Select((team, i) => new EventLocalTeamDataEntry { teamID = team.teamID, teamName = team.teamName, logo = new[] { "crown", "flag", "star" }[i] })],
             StoreRewards = [new() { id = 1, storeName = ShopRules.EventStore }],
             LeaderboardRewards =

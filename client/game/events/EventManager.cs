@@ -149,6 +149,8 @@ public sealed class EventManager
 
     public EventLocalDataEntry? GetEventLocalData(int eventID) => Array.Find(mLocalData.EventsLocalData, entry => entry.eventID == eventID);
     public EventLocalTeamDataEntry? GetEventLocalTeamData(int teamID) => Array.Find(mLocalData.EventsLocalTeamData, entry => entry.teamID == teamID);
+    /// <summary>Those that are lent, and those that race against them.</summary>
+    public EventSelectTeamData[] AllTeams => mLocalData.EventsTeamsData;
     public EventSelectTeamData? GetEventTeamData(int teamID) => Array.Find(mLocalData.EventsTeamsData, team => team.teamID == teamID);
 
     public List<EventSelectTeamData> GetEventTeams() => mEventData == null ? [] : GetEventTeams(mEventData.data.id);

@@ -87,7 +87,7 @@ public sealed class OpponentTeam : Team
             (profileSelectionData["logo"], profileSelectionData["logobackground"]) = (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
             (profileSelectionData["banner"], profileSelectionData["motto"]) = (PWF_BOT_BANNER_ID, PWF_BOT_MOTTO_ID);
         }
-        if (EventTeams.HasTeamSelect && EventTeams.TeamIds is { Length: > 0 } ids) SetupLiveryFromItemId(ids[random.Next(ids.Length)]);
+        if (EventTeams.HasTeamSelect) SetupLiveryFromItemId(EventTeams.ForPlace(record.playerTeamIndex));
         else DrawLivery(random);
 
         // The paddock's own teams are known by their colours, and drive what the player drives.

@@ -205,7 +205,14 @@ public static class EventTeams
 
     public static bool HasTeamSelect => Event?.hasTeamSelect == true;
     public static VehicleFilter? Cars => Event is { } data ? CarRenderManager.instance.GetVehicleFilterByName(data.carType) : null;
-    public static int[] TeamIds => Event?.teamIds ?? [];
     public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
-    public static EventSelectTeamData? Of(int teamID) => HasTeamSelect ? Game.instance.eventManager.GetEventTeams().Find(team => team.teamID == teamID) : null;
+    public static EventSelectTeamData? Of(int teamID) => HasTeamSelect ? Game.instance.eventManager.GetEventTeamData(teamID) : null;
+
+    /// <summary>What a computer team races with: each has another one, and none has the player's.</summary>
+    public static int ForPlace(int teamIndex)
+    {
+        var (teams, events) = (Game.instance.eventManager.AllTeams, Game.instance.eventManager);
+        var own = Math.Max(0, Array.FindIndex(teams, team => team.teamID == events.selectedTeamID));
+        return teams[(own + teamIndex - TeamManager.PLAYER_TEAM_INDEX + TeamManager.TEAM_COUNT) % teams.Length].teamID;
+    }
 }

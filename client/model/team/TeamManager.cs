@@ -23,7 +23,8 @@ public sealed class TeamManager
         if (records is not { Length: > 0 }) throw new ArgumentException("SetupTeams - Invalid Player Data");
         Game.instance.player.profileManager?.ReturnAllProfileImages();
         RandomNameAsset.ResetBotNameIndex();
-        foreach (var record in records)
+        // The player's comes first: what he races with is not drawn for the others.
+        foreach (var record in records.OrderBy(record => record.playerPlayfabID != MultiplayerClient.instance.data.mPlayfabPlayerID))
         {
             var rival = GetRivalIDFromArray(record.rivalTeamIndex, records);
             var simulationTeam = Game.instance.championship.teams[record.playerTeamIndex];
