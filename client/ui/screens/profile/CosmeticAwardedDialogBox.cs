@@ -20,6 +20,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     private const float Frame = 208, RowHeight = 80, Most = 560;
     private Node mBox = null!;
     private LiveryPropertiesEntry? mLivery;
+    private CosmeticType mFirst;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
@@ -82,7 +83,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
             rewards[i].SetActive(i < granted.Count);
             if (i < granted.Count) rewards[i].Setup(granted[i]);
         }
-        mLivery = granted.FirstOrDefault(award => award.Livery != null)?.Livery;
+        (mLivery, mFirst) = (granted.FirstOrDefault(award => award.Livery != null)?.Livery, granted[0].Kind);
         mBox.Rect.Height = Math.Min(Most, Frame + RowHeight * granted.Count);
         Open();
         scrollRect.NormalizedY = 1;
@@ -93,7 +94,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     {
         Hide();
         if (mLivery is { } livery && CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car) LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Frontend);
-        else UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
+        else EditProfileScreen.OpenAt(mFirst);
     }
 
     public override void OnContinueButton()

@@ -24,11 +24,18 @@ public class EditProfileScreen : UIScreen
     private GridGroup[] _grids = null!;
     private Template<GenericCosmeticEntry> _template = null!;
     private Dictionary<string, string> tempSelectedCosmetics = [];
+    private Mode _opensAt = Mode.Banner;
 
     public Mode mode { get; private set; } = Mode.Banner;
 
     private static UserDataManager User => Game.instance.userDataManager;
     private static PlayerCosmetics News => Game.instance.player.cosmetics;
+
+    /// <summary>Opens it where looks of this kind are put on.</summary>
+    public static void OpenAt(CosmeticType type) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
+    {
+        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) screen._opensAt = (Mode)Math.Max(0, Array.FindIndex(Kinds, kind => kind.Type == type));
+    });
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -82,8 +89,9 @@ public class EditProfileScreen : UIScreen
         UpdatePlayerData();
         for (var i = 0; i < Kinds.Length; i++) Fill(i);
         SetupToggleLabels();
-        cosmeticToggle[(int)Mode.Banner].On = true;
-        SetMode(Mode.Banner);
+        cosmeticToggle[(int)_opensAt].On = true;
+        SetMode(_opensAt);
+        _opensAt = Mode.Banner;
     }
 
     public override void OnExit()

@@ -9,6 +9,7 @@ public class CosmeticWidget : UIElement
     public Graphic colorImage;
     public MachineStage colorEngineImage;
     public UIPurchaseButton purchaseButton;
+    public Button useButton;
     public Node ownedObject, refreshingObject;
 
     private CosmeticType mCosmeticType;
@@ -37,6 +38,8 @@ public class CosmeticWidget : UIElement
         (colorEngineImage.Yaw, colorEngineImage.Still) = (46, true);
         ui.Name(out kindText).AlongFoot(22, 60, 12, 12).Shrinks(12);
         ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10);
+        ui.Button(out useButton, Texts.Use, "check").AlongFoot(44, 10, 10, 10);
+        useButton.Clicked.Wire(() => EditProfileScreen.OpenAt(mCosmeticType));
         ui.Row(row =>
         {
             row.Icon("check", 16, Ink.Good);
@@ -92,14 +95,15 @@ public class CosmeticWidget : UIElement
     /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
     public void SetRefreshingState()
     {
-        GameUtility.SetActive([purchaseButton.Node, ownedObject], false);
+        GameUtility.SetActive([purchaseButton.Node, useButton.Node, ownedObject], false);
         refreshingObject.SetActive(true);
     }
 
     public void RefreshInteractiveState()
     {
         if (refreshingObject.Active) return;
-        ownedObject.SetActive(IsOwned);
+        ownedObject.SetActive(IsOwned && mIsEngineColour);
+        useButton.SetActive(IsOwned && !mIsEngineColour);
         purchaseButton.SetActive(!IsOwned);
         // Only the top tier has an engine to paint.
         purchaseButton.SetInteractable((!mIsEngineColour || Now.playerRank.IsInEndGame()) && !Now.raceQueueManager.isInQueue && Now.financeManager.tournamentTokens >= mCosmeticCost);

@@ -6,13 +6,14 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     public Label itemName;
     public PurchaseCompleteItem main;
     public PurchaseCompleteItem[] contents;
+    public Button useButton;
     public Node row;
 
     private Payout mPayout = new();
     private Action? mThen;
     private bool mHasPoppedParticles;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(560, 488, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(560, 524, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, sortOrder) = (true, false, 42);
         dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(300).Node.MoveToBack();
@@ -21,7 +22,12 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         dialog.Content.Space(228);
         dialog.Title(out itemName, centred: true);
         dialog.Content.Row(row => contents = row.Many<PurchaseCompleteItem>(Most), 8, Align.Centre).Tall(96).As(out row);
-        dialog.Action(out continueButton, Texts.Collect);
+        dialog.Buttons(buttons =>
+        {
+            useButton = buttons.Second(Texts.Use).Button();
+            continueButton = buttons.Main(Texts.Collect).Grow().Button();
+        });
+        useButton.Clicked.Wire(OnUse);
         backButtons = [];
     });
 
@@ -42,6 +48,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
             contents[i].SetActive(faces.Count > 1 && i + 1 < faces.Count);
             if (i + 1 < faces.Count) contents[i].Setup(faces[i + 1].Face);
         }
+        useButton.SetActive(then == null && payout.Looks.Count > 0 && payout.Looks.TrueForAll(static look => look.Type != CosmeticType.livery));
         continueButtonInteractable = true;
         Open();
         TalkingToPlayfabDialogBox.HideModal();
@@ -54,6 +61,13 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         mHasPoppedParticles = true;
         continueButtonInteractable = false;
         mPayout.Fly(main.Node, Finish);
+    }
+
+    private void OnUse()
+    {
+        var type = mPayout.Looks[0].Type;
+        mThen = () => EditProfileScreen.OpenAt(type);
+        OnContinueButton();
     }
 
     public override void OnBackButton() => OnContinueButton();

@@ -28,6 +28,9 @@ public class StoreOffer
     /// <summary>Lets the cars of the bundle be looked at first.</summary>
     public Action? Look;
 
+    /// <summary>Leads to where the player puts on what he has of it.</summary>
+    public Action? Use;
+
     /// <summary>The first thing in it is on its picture.</summary>
     protected void Take(RewardFace face)
     {

@@ -22,6 +22,9 @@ public class StoreScreenBundleItem : StoreOffer
         if (item is { isOnSale: true, saleEndTime: { } end } && !(Ends < end)) Ends = end;
         List(bundle);
         Text = Describe(bundle);
+        if (!Owned || Cosmetic is not var (type, _)) return;
+        Use = () => EditProfileScreen.OpenAt(type);
+        if (Ends != null) Text = Localisation.Localise(Texts.BackTomorrow);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
     }
 

@@ -37,7 +37,7 @@ public class StoreScreenItem : UIElement
             row.Text(out ownedText, Texts.Yours, Cut.NameS, Ink.Soft);
         }, 8, Align.Centre).AlongFoot(44, 12, 12, 12).As(out ownedObject);
         ui.IconButton(out viewButton, "eye", 36).At(8, 8, 36, 36);
-        lookButton.Clicked.Wire(() => _offer.Press());
+        lookButton.Clicked.Wire(() => (_offer.Use ?? _offer.Press)());
         viewButton.Clicked.Wire(() => _offer.Look?.Invoke());
     }
 
@@ -55,11 +55,11 @@ public class StoreScreenItem : UIElement
         carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         timerObject.SetActive(offer.Ends != null && !offer.Owned);
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        ownedObject.SetActive(offer.Owned);
+        ownedObject.SetActive(offer.Owned && offer.Use == null);
         ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
         purchaseButton.SetActive(!offer.Owned && offer.Price != null);
-        lookButton.SetActive(!offer.Owned && offer.Price == null);
-        lookButton.Node.FirstBelow<Label>()?.Say(offer.Verb);
+        lookButton.SetActive(offer.Owned ? offer.Use != null : offer.Price == null);
+        lookButton.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Verb);
         lookButton.Interactable = !offer.Closed;
         viewButton.SetActive(offer.Look != null && !offer.Owned);
         viewButton.Node.Rect.TopLeft(8, offer.Saving == null ? 8 : 40, 36, 36);
