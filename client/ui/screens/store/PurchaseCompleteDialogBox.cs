@@ -13,7 +13,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     private Action? mThen;
     private bool mHasPoppedParticles;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(560, 524, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(560, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, sortOrder) = (true, false, 42);
         dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(300).Node.MoveToBack();
@@ -21,6 +21,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         dialog.Panel.Add(out main).Along(224, 28, 56, 56).Loose();
         dialog.Content.Space(228);
         dialog.Title(out itemName, centred: true);
+        itemName.Plain = true;
         dialog.Content.Row(row => contents = row.Many<PurchaseCompleteItem>(Most), 8, Align.Centre).Tall(96).As(out row);
         dialog.Buttons(buttons =>
         {
@@ -32,6 +33,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     });
 
     private const int Most = 6;
+    private const float Height = 524, HeightOfOne = 448;
 
     /// <param name="name">A text key or words; none says what the largest thing is.</param>
     public void Show(Payout payout, string name = "", Action? then = null)
@@ -43,6 +45,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         if (name.Length > 0) itemName.Say(name);
         else itemName.Text = faces.Count > 0 ? faces[0].Name : "";
         row.SetActive(faces.Count > 1);
+        main.Node.Parent!.Rect.Height = faces.Count > 1 ? Height : HeightOfOne;
         for (var i = 0; i < contents.Length; i++)
         {
             contents[i].SetActive(faces.Count > 1 && i + 1 < faces.Count);

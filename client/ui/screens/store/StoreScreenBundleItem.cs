@@ -22,10 +22,10 @@ public class StoreScreenBundleItem : StoreOffer
         if (item is { isOnSale: true, saleEndTime: { } end } && !(Ends < end)) Ends = end;
         List(bundle);
         Text = Describe(bundle);
-        if (!Owned || Cosmetic is not var (type, _)) return;
+        if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
+        if (!Owned || Cosmetic is not var (type, _) || Car != null) return;
         Use = () => EditProfileScreen.OpenAt(type);
         if (Ends != null) Text = Localisation.Localise(Texts.BackTomorrow);
-        if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
     }
 
     private void List(StoreBundle bundle)
