@@ -92,6 +92,14 @@ public class EventRaceTests
         Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), looks);
     }
 
+    [Fact]
+    public void Where_teams_are_lent_nobody_sits_in_two_of_them()
+    {
+        using var career = new TestCareer();
+        var drivers = career.Server.Content.Events.EventsTeamsData.SelectMany(team => new[] { team.driversCar1[0], team.driversCar2[0] }).ToArray();
+        Assert.Equal((20, 20), (drivers.Length, drivers.Distinct().Count()));
+    }
+
     /// <summary>Lent teams win almost by themselves: there the place on the board pays, when all is over.</summary>
     [Fact]
     public void A_published_event_takes_the_place_of_all_others_lends_its_teams_and_pays_each_time_that_it_is_held()

@@ -2,6 +2,8 @@ using System.Numerics;
 using Engine;
 using Tests.Interface;
 using Change = WeatherLapData.WaterLevelChange;
+using Tread = VLTShared.TyreSet.Tread;
+using TreadCosts = VLTShared.TreadCosts;
 
 namespace Tests.Hud;
 
@@ -32,6 +34,14 @@ public sealed class DisplayPartsTests : InterfaceTest
         button.targetPanel = ring;
         ring.SetActive(true);
         Assert.Equal(option < 0 ? null : ring.Options[option], button.Nearest(new Vector2(x, y)));
+    }
+
+    [Fact]
+    public void Each_water_has_the_tyre_that_is_said_to_be_made_for_it()
+    {
+        var ranges = new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread }.Select(tread => (Tread: tread, Water: TyrePerformanceUtility.GetFastestWater(tread))).ToArray();
+        for (var water = 0; water <= 100; water++)
+            Assert.Equal(TreadCosts.On(water / 100f).Best, Assert.Single(ranges, range => water >= range.Water.From && water <= range.Water.To).Tread);
     }
 
     [Theory]
