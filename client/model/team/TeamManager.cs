@@ -115,10 +115,7 @@ public sealed class TeamManager
         foreach (var team in opponents.Where(team => !team.isBot))
         {
             var sign = TeamSigns.NameAmong(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
-            var colour = TeamSigns.ColoursOf(sign);
-            if (worn.Contains(colour)) colour = TeamColours.instance.teamColours.Except(worn).FirstOrDefault() ?? colour;
-            worn.Add(colour);
-            team.Wear(sign, colour, alsoOnCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
+            team.Wear(sign, TeamSigns.Dress(sign, worn), alsoOnCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
                 && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }
     }

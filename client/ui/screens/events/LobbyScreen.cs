@@ -34,6 +34,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var waiting = new Queue<PWFInviteSentEntry>(invited);
         var slots = room.GetGroupData();
+        List<TeamColor> worn = [TeamColours.instance.playerColour];
         return [.. slots.Select(slot =>
         {
             if (!slot.isPlayer) return waiting.TryDequeue(out var guest) ? Invited(guest.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
@@ -41,7 +42,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbyPlaceState.Disconnected, GroupSlotStatus.PlayerReserved => LobbyPlaceState.Reserved, _ => LobbyPlaceState.Player,
-            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots), slot.isReady && slot.status == GroupSlotStatus.Player, slot.isHost, mine, Id: slot.playfabID)
+            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots, worn), slot.isReady && slot.status == GroupSlotStatus.Player, slot.isHost, mine, Id: slot.playfabID)
             {
                 Picture = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
             };
@@ -51,8 +52,11 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
             new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { Picture = friend.AvatarUrl };
     }
 
-    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots) =>
-        CosmeticLooks.LogoOf(slot.playfabID, TeamSigns.NameAmong(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? ""))), slot.Cosmetics);
+    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> worn)
+    {
+        var sign = TeamSigns.NameAmong(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
+        return CosmeticLooks.LogoOf(slot.playfabID, sign, slot.Cosmetics, TeamSigns.Dress(sign, worn));
+    }
 }
 
 /// <summary>What friends have settled, in words.</summary>
@@ -62,6 +66,12 @@ public static class LobbyWords
     {
         PlayWithFriends_RaceDetails.WeatherSetup.Wet => Texts.Wet, PlayWithFriends_RaceDetails.WeatherSetup.Dry => Texts.Dry, _ => Texts.Random,
     });
+
+    /// <summary>How likely it is, in percent; none where the circuit's climate decides.</summary>
+    public static int? Rain(PlayWithFriends_RaceDetails.WeatherSetup weather) => weather switch
+    {
+        PlayWithFriends_RaceDetails.WeatherSetup.Wet => 100, PlayWithFriends_RaceDetails.WeatherSetup.Dry => 0, _ => null,
+    };
 
     /// <summary>In laps where the circuit is known.</summary>
     public static string Length(PlayWithFriends_RaceDetails.RaceLength length, CircuitEntry? circuit) =>
@@ -309,10 +319,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private void OnTrackInfoButton()
     {
         if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
-            Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit, (PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup switch
-            {
-                PlayWithFriends_RaceDetails.WeatherSetup.Wet => 100, PlayWithFriends_RaceDetails.WeatherSetup.Dry => 0, _ => null,
-            });
+            Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyWords.Rain((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
     }
 
     private void OnLeaveButton() => Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () =>

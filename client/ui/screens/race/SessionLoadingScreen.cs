@@ -135,7 +135,10 @@ public class SessionLoadingScreen : UIScreen
         if (details?.circuit is not { } circuit || circuit == mShown) return;
         mShown = circuit;
         trackDetails.Setup();
-        circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout));
+        var mode = MultiplayerClient.instance.data.mGameMode;
+        circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout),
+            mode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null,
+            mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby() ? LobbyWords.Rain(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails().GetWeatherSetupType()) : null);
         laps.Say(Texts.LapCount, details.lapCount);
         loadingHint.Say(circuit.Tip);
     }

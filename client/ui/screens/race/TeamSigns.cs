@@ -36,6 +36,15 @@ public static class TeamSigns
     /// <summary>Those of the badge that goes with the name.</summary>
     public static TeamColor ColoursOf(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var known ? known : Number(name) % TeamColours.instance.teamColours.Count];
 
+    /// <summary>Those that go with the name or, where somebody wears these already, free ones. They are worn from then on.</summary>
+    public static TeamColor Dress(string name, List<TeamColor> worn)
+    {
+        var colour = ColoursOf(name);
+        if (worn.Contains(colour)) colour = TeamColours.instance.teamColours.Except(worn).FirstOrDefault() ?? colour;
+        worn.Add(colour);
+        return colour;
+    }
+
     /// <summary>Teams of one name get colours of their own, so that nobody takes one for the other.</summary>
     public static string NameAmong(string id, string name, IEnumerable<(string Id, string Name)> all) => all.Any(other => other.Id != id && other.Name == name) ? name + id : name;
 
