@@ -119,6 +119,8 @@ public class RaceWithFriendsResultsScreen : UIScreen
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.Say(Texts.PointsTotal, results[i].Points);
             (_name.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
+            // Friends may be two or ten.
+            _sky.Celebrates = 2 * i < results.Count;
         }
         _rest.FlexibleHeight = TallestRow - results.Count;
         _rest.Node.SetActive(results.Count < TallestRow);
