@@ -32,7 +32,7 @@ public class UIHomeScreenDrivers : Component
         tile.Setup("", default, Texts.Drivers, Localisation.Localise(_shown switch
         {
             (true, _) => Texts.ContractsOver, (_, > 0) => Texts.UpgradesAvailable, _ => Texts.HomeContracts,
-        }), _shown is (false, 0) ? 0 : 1);
+        }), _shown.OutOfContract ? 1 : _shown.CanUpgrade);
     }
 
     /// <summary>Contracts are renewed in dialogs over the home screen, too.</summary>
