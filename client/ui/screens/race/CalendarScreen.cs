@@ -242,7 +242,7 @@ public class CalendarScreenRace : UIElement
         else if (enterRaceTimer != null)
         {
             enterRaceTimer.Text = RaceClock.Text(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace());
-            enterRaceButton?.SetOpenForEntries(left.TotalSeconds > mDisableSeconds || Place.currentChampionship?.IsTutorialChampionship() == true);
+            enterRaceButton?.SetOpenForEntries(left.TotalSeconds > mDisableSeconds || Place.currentChampionship?.IsTutorialChampionship() == true, Math.Max(1, (int)left.TotalSeconds));
         }
     }
 

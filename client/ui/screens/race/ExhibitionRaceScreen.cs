@@ -164,7 +164,7 @@ public class ExhibitionRaceScreen : UIScreen
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         enterRaceTimer.Text = RaceClock.Text(left);
-        raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds);
+        raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds, Math.Max(1, (int)left.TotalSeconds));
     }
 
     public void OnCancelRaceButton()

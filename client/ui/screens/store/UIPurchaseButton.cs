@@ -98,11 +98,12 @@ public class UIPurchaseButton : UIElement
     public void SetInteractable(bool on) => GameUtility.SetInteractable(button, on && !(mIsStoreItem && Game.raceQueueManager.isInQueue));
 
     /// <summary>Of a race that is about to start: a button that nobody can press says why.</summary>
-    public void SetOpenForEntries(bool on)
+    /// <param name="next">In how many seconds another race takes its place, if one does.</param>
+    public void SetOpenForEntries(bool on, int next = 0)
     {
         var elsewhere = Game.raceQueueManager.isInQueue;
         SetInteractable(on && !elsewhere);
-        title.Say(elsewhere ? Texts.InAnotherRace : on ? Texts.EnterRace : Texts.EntriesClosed);
+        title.Say(elsewhere ? Texts.InAnotherRace : on ? Texts.EnterRace : next > 0 ? Texts.NextRaceIn : Texts.EntriesClosed, next);
     }
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
