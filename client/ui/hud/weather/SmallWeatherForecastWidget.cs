@@ -63,14 +63,16 @@ public class SmallWeatherForecastWidget : UIElement
         waterChangingLabel.SetActive(change is Change.IncreasingRapidly or Change.DecreasingRapidly);
         if (waterChangingLabel.Node.ActiveSelf) waterChangingLabel.Say(WeatherLapData.NameOf(change));
 
-        // The next lap on which it begins or stops to rain.
+        // The next lap on which it begins or stops to rain, as far as the team can see.
         var raining = IsRaining(race, race.Progress);
         var lap = Math.Max(1, race.Lap);
-        while (lap <= race.LapCount && IsRaining(race, (float)lap / race.LapCount) == raining) lap++;
-        var changes = lap < race.LapCount;
+        var end = Math.Min(race.LapCount, lap + MiniWeatherForecastWidget.Range);
+        while (lap < end && IsRaining(race, (float)lap / race.LapCount) == raining) lap++;
+        var changes = lap < end;
         outlookIcon.Name = raining == changes ? "sun" : "rain";
         outlookIcon.Color = outlookIcon.Name == "rain" ? Theme.Tyres[(int)TyreSet.Compound.Wet] : Theme.SunCore;
-        if (!changes) outlookLabel.Say(raining ? Texts.RainToFinish : Texts.DryRace);
+        if (!changes && end < race.LapCount) outlookLabel.Say(Texts.WeatherHolds, MiniWeatherForecastWidget.Range);
+        else if (!changes) outlookLabel.Say(raining ? Texts.RainToFinish : Texts.DryRace);
         else outlookLabel.Say(raining ? Texts.DryFromLap : Texts.RainFromLap, lap + 1);
     }
 

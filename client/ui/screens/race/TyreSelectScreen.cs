@@ -197,7 +197,7 @@ public sealed class ForecastPlate(Ui row)
     {
         var session = Game.instance.sessionManager;
         var (weather, laps) = (session.eventDetails.weather, Math.Max(1, session.lapCount));
-        var seen = Game.instance.localSimManager.isTrial ? laps : Math.Min(laps, Game.instance.player.team.GetForecastingRangeLaps());
+        var seen = Math.Min(laps, MiniWeatherForecastWidget.Range);
         var wet = Rains(0);
         Show(_now, wet, wet ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
