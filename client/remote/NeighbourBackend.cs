@@ -58,7 +58,7 @@ public sealed class NeighbourDoor : IDisposable
 /// <param name="holdsFrames">As with any <see cref="HttpBackend"/>.</param>
 public sealed class NeighbourBackend(string profile, bool holdsFrames) : IGameBackend
 {
-    private const int LooksEvery = 500;
+    private const int LooksEvery = 500, AsksEvery = 2000;
 
     private readonly Queue<Action<IGameBackend>> _waiting = [];
     private HttpBackend? _backend;
@@ -77,6 +77,12 @@ public sealed class NeighbourBackend(string profile, bool holdsFrames) : IGameBa
     public void Update()
     {
         if (_backend == null) Look();
+        else if (!holdsFrames && _backend.IsReachable && Environment.TickCount64 - _looked >= AsksEvery)
+        {
+            // In a race nothing else would tell that the other game was closed, and the cars would drive on by themselves.
+            _looked = Environment.TickCount64;
+            _backend.Send(new GetServerTimeRequest(), _ => { }, _ => { });
+        }
         _backend?.Update();
     }
 

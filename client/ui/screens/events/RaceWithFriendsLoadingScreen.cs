@@ -56,7 +56,9 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     private void DisplayError(PlayWithFriendsError error)
     {
-        errorLabel.Say(ServerMaintenanceDialogBox.WhatHappened(error, true));
+        // Nobody typed a code to get here.
+        errorLabel.Say(error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
+            ? Texts.RoomIsClosed : ServerMaintenanceDialogBox.WhatHappened(error, true));
         errorLabel.SetActive(true);
         (mInError, mErrorTimerSec) = (true, 0);
     }
