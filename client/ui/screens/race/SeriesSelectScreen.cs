@@ -303,7 +303,7 @@ public class SeriesItemButton : UIElement
             }).Tall(22);
             open.Row(row =>
             {
-                row.Small(Texts.RaceCalendar).Grow();
+                row.Small(Texts.Calendar).Grow();
                 row.Text(out card.numberOfRaces, "", Cut.NameS);
             }).Tall(22);
         }, 2).Along(72, 80, 22, 16).As(out openState);
