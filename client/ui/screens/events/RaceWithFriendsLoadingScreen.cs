@@ -29,6 +29,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         (mInError, mErrorTimerSec, mProgress.Value) = (false, 0, 0);
         errorLabel.SetActive(false);
         mStep.Say(Texts.FindingRoom);
+        mStep.SetActive(true);
         if (!App.IsActive()) return;
         OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
@@ -60,6 +61,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         errorLabel.Say(error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
             ? Texts.RoomIsClosed : ServerMaintenanceDialogBox.WhatHappened(error, true));
         errorLabel.SetActive(true);
+        mStep.SetActive(false);
         (mInError, mErrorTimerSec) = (true, 0);
     }
 

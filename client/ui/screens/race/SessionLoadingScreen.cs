@@ -107,6 +107,9 @@ public class SessionLoadingScreen : UIScreen
         playWithFriendsMode.SetActive(mode == GameModes.PlayWithFriends);
         pwfFriendsGrid.SetActive(mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby());
         if (pwfFriendsGrid.Node.ActiveSelf) pwfFriendsGrid.Setup();
+        // The list of friends leaves less room for it.
+        if (pwfFriendsGrid.Node.ActiveSelf) carImage.Node.Rect.BottomRight(50, 36, 300, 300);
+        else carImage.Node.Rect.BottomRight(8, 60, 384, 384);
         eventMode.SetActive(mode == GameModes.Event);
         if (mode == GameModes.Event) Game.instance.eventManager.Name(eventMode);
         wmcMode.SetActive(mode == GameModes.WMC);
