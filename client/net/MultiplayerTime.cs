@@ -1,6 +1,13 @@
-/// <summary>The match server's clock, in seconds since 1970. It runs on by itself, and every answer of the server sets it.</summary>
+/// <summary>
+/// The match server's clock, in seconds since 1970. It runs on by itself, and every answer of the server sets it. On an uneven
+/// line these answers differ by some hundredths: it catches up with them little by little, or all cars would leap at once.
+/// </summary>
 public sealed class MultiplayerTime
 {
+    private const double MostCaughtUp = 0.2, CatchUpPace = 0.05;
+
+    private double mBehind;
+
     public static MultiplayerTime instance => MultiplayerClient.instance.time;
 
     public double time { get; private set; } = (Services.Current.Clock.UtcNow - DateTime.UnixEpoch).TotalSeconds;
@@ -9,8 +16,23 @@ public sealed class MultiplayerTime
     public MultiplayerTimeSync sync { get; } = new();
 
     /// <summary>Whole frames, also the long ones while something loads.</summary>
-    public void OnUpdate() => time += Clock.RealDelta;
-    public void UpdateNetworkTime(double inMilliseconds) => time = inMilliseconds / 1000;
+    public void OnUpdate()
+    {
+        var most = Clock.RealDelta * CatchUpPace;
+        var caughtUp = Math.Clamp(mBehind, -most, most);
+        mBehind -= caughtUp;
+        time += Clock.RealDelta + caughtUp;
+    }
+
+    public void UpdateNetworkTime(double inMilliseconds) => (time, mBehind) = (inMilliseconds / 1000, 0);
+
+    /// <summary>Small differences are caught up with, large ones at once.</summary>
+    public void Follow(double inMilliseconds)
+    {
+        var behind = inMilliseconds / 1000 - time;
+        if (Math.Abs(behind) > MostCaughtUp) UpdateNetworkTime(inMilliseconds);
+        else mBehind = behind;
+    }
 }
 
 public enum MultiplayerTimeSyncStage { SetupStart, SetupEnd, QualifyingEnd, GridLightsStart, RaceStart }

@@ -64,7 +64,7 @@ public sealed class NetworkStatusManager
         if (!mOperations.TryGetValue(id, out var ping)) return;
         var waited = Math.Clamp(Waited, 0, Now - ping.sentTime);
         ping = mOperations[id] = ping with { receivedTime = Now - waited };
-        MultiplayerTime.instance.UpdateNetworkTime(serverTime + ping.latencyMS!.Value / 2 + waited * 1000);
+        MultiplayerTime.instance.Follow(serverTime + ping.latencyMS!.Value / 2 + waited * 1000);
     }
 
     // ---- How good it is ----

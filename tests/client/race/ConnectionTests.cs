@@ -24,6 +24,16 @@ public sealed class ConnectionTests : TestRun
         Assert.InRange(Status.GetStandardDeviationAverageMS(30), expected - 2, expected + 2);
     }
 
+    [Theory]
+    [InlineData(0.04, 0)]    // an uneven line: no car may leap for that
+    [InlineData(0.5, 0.5)]
+    public void Its_clock_leaps_only_where_it_is_far_off(double off, double leap)
+    {
+        var before = MultiplayerTime.instance.time;
+        MultiplayerTime.instance.Follow((before + off) * 1000);
+        Assert.Equal(before + leap, MultiplayerTime.instance.time, 0.001);
+    }
+
     [Fact]
     public void Silence_breaks_the_connection_once_and_a_packet_mends_it()
     {
