@@ -73,7 +73,7 @@ public class CarViewImage : UIElement
     {
         mIsWaiting = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
-        if (cache?.FetchRenderTextures(livery) == null && !Cars.IsReady(livery, SmallSheet))
+        if (cache?.FetchRenderTextures(livery) == null && !(Cars.IsReady(livery, SmallSheet) && studio.TakeTurn()))
         {
             mIsWaiting = true;
             ShowFlat(true);

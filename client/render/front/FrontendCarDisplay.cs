@@ -266,6 +266,16 @@ public sealed partial class FrontendCarDisplay : Component
 
     // ---- Pictures ----
 
+    private long mLastTurn = -1;
+
+    /// <summary>Some pages show thirty cars, and each takes a while to draw: one a frame.</summary>
+    public bool TakeTurn()
+    {
+        if (mLastTurn == Clock.Frame) return false;
+        mLastTurn = Clock.Frame;
+        return true;
+    }
+
     /// <summary>Draws one livery from an angle. Without a graphics card the picture stays empty.</summary>
     public RenderTexture RenderViewAngle(SideCamera.Angles angle, LiveryPropertiesEntry livery, RenderTexture target, RenderTexture? shadowTarget = null,
         Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int sheet = FrontendCustomizedCar.LargeSheet)
