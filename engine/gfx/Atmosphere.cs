@@ -89,6 +89,8 @@ public sealed record Atmosphere
         SunAzimuth = 150, SunHeight = 55, Sun = new(1.15f, 1.08f, .94f), Zenith = new(.02f, .034f, .08f), Horizon = new(.06f, .075f, .125f),
         Ground = new(.05f, .05f, .055f), SkyLight = 1.3f, Haze = new(.03f, .04f, .07f), HazeSun = new(.04f, .05f, .08f),
         HazeDensity = .001f, Exposure = 1.25f, Lamps = 1, CloudLit = new(.10f, .11f, .15f), CloudDark = new(.02f, .025f, .045f), Clouds = .40f,
+        // Many lamps light the ground: where one doesn't reach, others do.
+        Shadows = .6f,
     };
 
     /// <summary>The room in which single cars are shown.</summary>
