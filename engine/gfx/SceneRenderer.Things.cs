@@ -142,12 +142,16 @@ internal sealed unsafe partial class SceneRenderer
         static float Row(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>In the shadow and in the mirror the next coarser shape is fine enough, and for the shadow of what is small the coarsest.</summary>
+    /// <summary>
+    /// In the shadow and in the mirror the next coarser shape is fine enough, and for the shadow of what is small the coarsest. A slow
+    /// machine takes coarser ones sooner, but not for what stands right before the camera.
+    /// </summary>
     private int Level(MeshLevel[] levels, float pixels)
     {
+        var fine = _kind == Kind.Picture && Quality.Thrift >= 2 ? pixels / 2 : pixels;
         for (var i = 0; i < levels.Length; i++)
-            if (pixels >= levels[i].FromPixels)
-                return _kind == Kind.Shadow && i > 0 ? levels.Length - 1 : _kind == Kind.Picture && Quality.Thrift < 2 ? i : Math.Min(i + 1, levels.Length - 1);
+            if ((i == levels.Length - 1 ? pixels : fine) >= levels[i].FromPixels)
+                return _kind == Kind.Shadow && i > 0 ? levels.Length - 1 : _kind == Kind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
         return -1;
     }
 
