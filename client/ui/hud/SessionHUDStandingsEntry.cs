@@ -146,7 +146,7 @@ public class SessionHUDStandingsEntry : UIElement
             (highlightedBacking.Team, highlightedBacking.PointsDivider) = (vehicle.TeamColour, position == lowestPoints);
             highlightedBacking.Rival = vehicle.Team == race.RivalTeam;
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : teamNameLabel.Node.ActiveSelf ? vehicle.LastName : vehicle.NameInRace;
-            teamNameLabel.Text = TeamOf(vehicle);
+            teamNameLabel.Text = vehicle.TeamName;
             ShowWorth(race, vehicle, position);
             (mLastVehicle, mPosition, mGap) = (vehicle, position, gap);
             mOut = !vehicle.IsOut;
@@ -156,10 +156,6 @@ public class SessionHUDStandingsEntry : UIElement
         if (mGap < ahead) mGap = gap;
         DataOnlyUpdate(vehicle, lowestPoints, gap);
     }
-
-    /// <summary>Whoever races outside any championship is a guest.</summary>
-    private static string TeamOf(ICarView vehicle) =>
-        vehicle.IsPlayers && RaceDisplay.Shown == null && Game.instance.player.playerChampionshipData.currentChampionshipID == -1 ? Localisation.Localise(Texts.GuestTeam) : vehicle.TeamName;
 
     /// <summary>What the place brings an own car, in points or money.</summary>
     private void ShowWorth(IRaceView race, ICarView vehicle, int position)
