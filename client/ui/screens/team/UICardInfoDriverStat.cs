@@ -8,7 +8,7 @@ public class UICardInfoDriverStat : UIElement
 {
     private const int Most = 100;
 
-    public Label title, description, stat, deltaText;
+    public Label title, description, stat, deltaText, bonusText;
     public Icon icon;
     public UpgradeFill upgradeFill;
     public Node deltaObject;
@@ -29,6 +29,7 @@ public class UICardInfoDriverStat : UIElement
                 {
                     line.Words(out title, "", Ink.Bone);
                     line.Small(out description, "", Ink.Faint).Grow().Giving();
+                    line.Small(out bonusText);
                     line.Name(out deltaText, "", Ink.Amber).As(out deltaObject);
                     line.Value(out stat);
                 }, 10).Tall(26);
@@ -46,12 +47,22 @@ public class UICardInfoDriverStat : UIElement
         var skill = (DriverStats)driver_stat;
         var brought = driver_card.GetBaseStat(skill);
         Begin(driver_stat, brought, mode == Mode.Respec ? brought : driver_card.GetUnmodifiedStat(skill));
+        ShowBonus(driver_card.GetStat(skill) - driver_card.GetUnmodifiedStat(skill));
     }
 
     public void Setup(DriverBalanceData driver_card, int driver_stat)
     {
         var brought = driver_card.GetStat((DriverStats)driver_stat);
         Begin(driver_stat, brought, brought);
+        ShowBonus(0);
+    }
+
+    /// <summary>What his page counts in beside the training, such as a trait.</summary>
+    private void ShowBonus(int bonus)
+    {
+        bonusText.SetActive(bonus != 0);
+        bonusText.ShowGain(bonus);
+        bonusText.Say(Texts.SkillBonus, 0, bonusText.Text);
     }
 
     private void Begin(int driver_stat, int brought, int value)
