@@ -295,6 +295,8 @@ public class UIRaceRewardsChampionship : UIElement
 {
     public enum Mode { Championship, EndGame }
 
+    private const int MostRacesToGo = 10;
+
     public Node promoted, careerObject, endGamePanel, turnOffAtMaxRank;
     public UISeries seriesWidget;
     public UIChampionship championshipWidget;
@@ -398,8 +400,9 @@ public class UIRaceRewardsChampionship : UIElement
         mNext.Class = (int)championship.Class - 1;
         promotionPointsLabel.Say(Texts.OfPoints, mPointsForPromotion);
         var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
-        if (mPointsToAdd > 0 && missing > 0)
-            championshipWidget.promotionLabel.Say(Texts.RacesLikeThis, 0, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
+        // After a bad race the number of races would only discourage.
+        if (missing > mPointsToAdd * MostRacesToGo) championshipWidget.promotionLabel.Say(Texts.PointsToPromotion, missing);
+        else if (missing > 0) championshipWidget.promotionLabel.Say(Texts.RacesLikeThis, 0, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
 
