@@ -260,18 +260,21 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         playerWasHost = host;
     }
 
-    /// <summary>The button says what it still waits for.</summary>
+    /// <summary>The button says what it still waits for. While that is friends it looks like a notice; a press tells how they get here.</summary>
     private void ShowWhoIsMissing(LobbyPlace[] people)
     {
         var late = people.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
         raceButton.Interactable = late.Length == 0;
-        var label = raceButton.Node.FirstBelow<Label>()!;
+        var (label, face) = (raceButton.Node.FirstBelow<Label>()!, raceButton.Node.Get<ButtonFace>()!);
+        var alone = people.Length == 1 && late.Length == 0 && mLobbyManager?.CanStartRace() != true;
+        face.Kind = alone ? ButtonKind.Bare : ButtonKind.Main;
+        face.Writes(label, alone ? Theme.Bone2 : Theme.OnAmber);
         if (late.Length == 1)
         {
             StringVariableParser.stringValue1 = late[0].Name;
             label.Text = Localisation.Localise(Texts.WaitingForTeam);
         }
-        else label.Say(late.Length == 0 ? people.Length == 1 ? Texts.WaitingForFriends : Texts.StartTheRace : Texts.WaitingForTeams, late.Length);
+        else label.Say(late.Length > 0 ? Texts.WaitingForTeams : alone ? Texts.WaitingForFriends : Texts.StartTheRace, late.Length);
     }
 
     /// <summary>How far the cars of the host's tier lie apart.</summary>
