@@ -63,12 +63,18 @@ public class LiveryScreen : UIScreen
 
     public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) => OpenWithVehicleDataAndPreviewLiveries(vehicle, null, mode);
 
+    /// <summary>The car tries on what the player has just got for it.</summary>
+    public static void OpenAt(LiveryPropertiesEntry livery)
+    {
+        if (Cars.GetVehicle(livery.VehicleID) is { } car) OpenWithVehicleDataAndPreviewLiveries(car, null, Mode.Frontend, livery);
+    }
+
     /// <param name="preview">Only these, where a prize or a bundle is looked at.</param>
-    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
+    public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode, LiveryPropertiesEntry? chosen = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
         {
             var screen = UIManager.instance.GetScreen<LiveryScreen>()!;
-            (screen.mSelectedVehicleData, screen.mMode, screen.mPreviewLiveries) = (vehicle, mode, preview);
+            (screen.mSelectedVehicleData, screen.mMode, screen.mPreviewLiveries, screen.mSelectedLivery) = (vehicle, mode, preview, chosen);
         });
 
     public override void OnEnter()
@@ -77,7 +83,6 @@ public class LiveryScreen : UIScreen
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
         liveryStoreWidget.SetActive(mMode == Mode.Frontend);
         liveryStoreWidget.Setup();
-        mSelectedLivery = null;
         if (mSelectedVehicleData is not { } vehicle) return;
         if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
         else
@@ -156,6 +161,7 @@ public class LiveryScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
+        mSelectedLivery = null;
         room.Close();
         foreach (var entry in variantEntries) entry.carRender.Release();
     }

@@ -93,7 +93,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public void OnShowMe()
     {
         Hide();
-        if (mLivery is { } livery && CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } car) LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Frontend);
+        if (mLivery is { } livery) LiveryScreen.OpenAt(livery);
         else EditProfileScreen.OpenAt(mFirst);
     }
 

@@ -38,13 +38,8 @@ public class CosmeticWidget : UIElement
         (colorEngineImage.Yaw, colorEngineImage.Still) = (46, true);
         ui.Name(out kindText).AlongFoot(22, 60, 12, 12).Shrinks(12);
         ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10);
-        ui.Button(out useButton, Texts.Use, "check").AlongFoot(44, 10, 10, 10);
-        useButton.Clicked.Wire(() => EditProfileScreen.OpenAt(mCosmeticType));
-        ui.Row(row =>
-        {
-            row.Icon("check", 16, Ink.Good);
-            row.Text(out _, Texts.Yours, Cut.NameS, Ink.Soft);
-        }, 8, Align.Centre).AlongFoot(44, 10, 10, 10).As(out ownedObject);
+        ui.Button(out useButton, Texts.Use, "check").AlongFoot(44, 10, 10, 10).As(out ownedObject);
+        useButton.Clicked.Wire(OnUse);
         ui.Row(row =>
         {
             row.Icon("clock", 16, Ink.Soft);
@@ -95,18 +90,24 @@ public class CosmeticWidget : UIElement
     /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
     public void SetRefreshingState()
     {
-        GameUtility.SetActive([purchaseButton.Node, useButton.Node, ownedObject], false);
+        GameUtility.SetActive([purchaseButton.Node, ownedObject], false);
         refreshingObject.SetActive(true);
     }
 
     public void RefreshInteractiveState()
     {
         if (refreshingObject.Active) return;
-        ownedObject.SetActive(IsOwned && mIsEngineColour);
-        useButton.SetActive(IsOwned && !mIsEngineColour);
+        ownedObject.SetActive(IsOwned);
         purchaseButton.SetActive(!IsOwned);
         // Only the top tier has an engine to paint.
         purchaseButton.SetInteractable((!mIsEngineColour || Now.playerRank.IsInEndGame()) && !Now.raceQueueManager.isInQueue && Now.financeManager.tournamentTokens >= mCosmeticCost);
+    }
+
+    /// <summary>Leads to where it is put on.</summary>
+    private void OnUse()
+    {
+        if (mIsEngineColour) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
+        else EditProfileScreen.OpenAt(mCosmeticType);
     }
 
     /// <summary>Buys what stands here now: while the player confirms its price, the shop may change.</summary>

@@ -10,6 +10,7 @@ public class LiveryStoreWidget : UIElement
     public Label titleText, carText, price;
     public Icon sign;
     public UIPurchaseButton purchaseButton;
+    public Button useButton;
 
     private Action<LiveryStoreWidget>? mOnSelect;
     private Action? mBought;
@@ -37,6 +38,8 @@ public class LiveryStoreWidget : UIElement
             card.Small(out carText).AlongFoot(18, 9, 12, 8);
         }).Fill().As(out mCard)).Fill();
         ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10).Hidden();
+        ui.Button(out useButton, Texts.Use, "check").AlongFoot(44, 10, 10, 10).Hidden();
+        useButton.Clicked.Wire(() => LiveryScreen.OpenAt(livery));
         toggle.Changed.Wire(on =>
         {
             if (on) mOnSelect?.Invoke(this);
@@ -99,7 +102,7 @@ public class LiveryStoreWidget : UIElement
     public void SetRefreshingState()
     {
         SetState(State.Refreshing);
-        purchaseButton.SetActive(false);
+        GameUtility.SetActive([purchaseButton.Node, useButton.Node], false);
         new Placed(mCard).Fill();
     }
 
@@ -107,7 +110,8 @@ public class LiveryStoreWidget : UIElement
     {
         if (state == State.Refreshing) return;
         purchaseButton.SetActive(state != State.Purchased);
-        new Placed(mCard).Fill(bottom: state == State.Purchased ? 0 : 56);
+        useButton.SetActive(state == State.Purchased);
+        new Placed(mCard).Fill(bottom: 56);
         purchaseButton.SetInteractable(state == State.Available && !Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= livery.TournamentTokens);
     }
 

@@ -51,7 +51,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
             contents[i].SetActive(faces.Count > 1 && i + 1 < faces.Count);
             if (i + 1 < faces.Count) contents[i].Setup(faces[i + 1].Face);
         }
-        useButton.SetActive(then == null && payout.Looks.Count > 0 && payout.Looks.TrueForAll(static look => look.Type != CosmeticType.livery));
+        useButton.SetActive(then == null && payout.Looks.Count > 0 && payout.Vehicles.Count == 0);
         continueButtonInteractable = true;
         Open();
         TalkingToPlayfabDialogBox.HideModal();
@@ -68,8 +68,12 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     private void OnUse()
     {
-        var type = mPayout.Looks[0].Type;
-        mThen = () => EditProfileScreen.OpenAt(type);
+        var (type, id) = mPayout.Looks[0];
+        mThen = () =>
+        {
+            if (type != CosmeticType.livery) EditProfileScreen.OpenAt(type);
+            else if (CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery) LiveryScreen.OpenAt(livery);
+        };
         OnContinueButton();
     }
 
