@@ -185,7 +185,9 @@ public class ReplaceStaffScreen : UIScreen
     {
         TalkingToPlayfabDialogBox.HideModal();
         signButton.Interactable = true;
+        // Not back into talks that are over, but home.
         UIManager.instance.ClearBackStack();
+        if (UIManager.instance.GetScreen<HomeScreen>() is { } home) UIManager.instance.AddToBackStack(home);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
         if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.ContractStep, FirstSigningStepsAhead))
         {
