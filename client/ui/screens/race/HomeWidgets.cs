@@ -68,11 +68,12 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         ui.Press(out button, pass =>
         {
             pass.Icon("star", 22, Ink.Soft).At(12, 13, 22, 22);
-            pass.Text(out nextLevelLabel, "", Cut.Button).At(48, 7, 130, 22).Shrinks(13);
+            pass.Text(out _, Texts.SeasonPassTitle, Cut.Button).At(48, 5, 130, 22).Shrinks(13);
             pass.Box(level =>
             {
-                level.Bar(out valueSlider, 4).At(48, 36, 112, 4);
-                level.Small(out valueLabel).Right(12, 10, 60, 18);
+                level.Small(out nextLevelLabel).At(48, 25, 84, 16);
+                level.Text(out valueLabel, "", Cut.Small, Ink.Soft, Align.End).At(132, 25, 46, 16);
+                level.Bar(out valueSlider, 3).At(48, 43, 130, 3);
             }).As(out running);
             pass.Small(out timerLabel).At(48, 28, 130, 18).As(out announcement);
             pass.Put<WaitsMark>("Waits", out _).Right(-5, -5, 12, 12).As(out claimReward);
@@ -95,7 +96,6 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
         if (live) button.Clicked.Add(OnButton);
-        nextLevelLabel.Say(Texts.SeasonPassTitle);
         if (claims) timerLabel.Say(Texts.Collect);
         else if (live && player != null) ShowProgress();
         if (Pass.HasEnded) Pass.TryUpdateSeasonPassData(true, Setup);
