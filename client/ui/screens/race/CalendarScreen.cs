@@ -422,7 +422,7 @@ public class CalendarScreenEnteredRace : UIElement
                     tip.Body(out circuitDetails.trackTip, "", Ink.Bone).Grow();
                 }, 12).Tall(40);
                 tips.Add(out CalendarTutorialTip advice).Tall(52);
-                advice.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.TutorialAttack, "speed"), new("engine", Texts.TutorialPower, "engine")];
+                advice.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"), new("engine", Texts.EngineTip, "engine")];
             }).Fit().As(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);
