@@ -10,7 +10,7 @@ public partial class StoreScreen
     {
         StoreSegment.Deals => Bundles(Sections.HomeScreen),
         StoreSegment.PromotionDeals => StoreShelves.Available(Sections.PromotionDeals).Select(item => new StoreScreenPromotionDeal(item)),
-        StoreSegment.StarterPacks => StoreShelves.Available(Sections.Starter1).Select(item => new StoreScreenBundleItem(item) { Text = Localisation.Localise(Texts.OnceForBeginners) })
+        StoreSegment.StarterPacks => StoreShelves.Available(Sections.Starter1).Select(Once)
             .Concat(StoreShelves.Available(Sections.Starter2).Select(item => new StoreScreenBundleItem(item))),
         StoreSegment.ConvertBundles => Bundles(Sections.ConvertBundles),
         StoreSegment.DailyBundles => Bundles(Sections.DailyBundles),
@@ -38,6 +38,13 @@ public partial class StoreScreen
         Sections.InstantResearch => StoreSegment.InstantResearch, Sections.Money => StoreSegment.Money, Sections.Tokens => StoreSegment.Tokens, Sections.Subscrption => StoreSegment.Vip,
         _ => StoreSegment.Deals,
     };
+
+    private static StoreOffer Once(StoreItem item)
+    {
+        var offer = new StoreScreenBundleItem(item);
+        offer.Text += $"   {Localisation.Localise(Texts.OnceForBeginners)}";
+        return offer;
+    }
 
     /// <summary>What was had stays in sight: a deal until the next one comes, a car for good.</summary>
     private static IEnumerable<StoreOffer> Bundles(Sections section) => Now.storeManager.GetStoreItems(section)
