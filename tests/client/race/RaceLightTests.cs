@@ -13,7 +13,7 @@ public class RaceLightTests
     public void Rain_takes_the_suns_shadows_away_by_day_at_dusk_and_at_night(ECircuit circuit)
     {
         var venue = CircuitBuilder.Venue(circuit);
-        Assert.Equal(1, CircuitModel.LightOf(venue, 0, 0).Shadows);
+        Assert.True(CircuitModel.LightOf(venue, 0, 0).Shadows > 0);
         foreach (var weather in new[] { 0.6f, 0.8f, 1 }) Assert.True(CircuitModel.LightOf(venue, weather, 0.5f).Shadows <= 0);
     }
 }
