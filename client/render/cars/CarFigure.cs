@@ -179,14 +179,15 @@ public sealed class LiveryPictures
         if (_pictures.ContainsKey(key)) return true;
         if (!_painting.TryGetValue(key, out var painting)) _painting[key] = painting = Task.Run(() => LiverySheet.Paint(look, body, size));
         if (!painting.IsCompleted) return false;
-        _painting.Remove(key);
-        _pictures[key] = painting.GetAwaiter().GetResult();
+        Get(look, body, size);
         return true;
     }
 
     public Texture Get(CarPaint look, string body, int size)
     {
-        if (!_pictures.TryGetValue((look, body, size), out var picture)) _pictures[(look, body, size)] = picture = LiverySheet.Paint(look, body, size);
+        var key = (look, body, size);
+        if (!_pictures.TryGetValue(key, out var picture))
+            _pictures[key] = picture = _painting.Remove(key, out var painting) ? painting.GetAwaiter().GetResult() : LiverySheet.Paint(look, body, size);
         return picture;
     }
 
