@@ -33,11 +33,10 @@ public abstract class QuestionDialogBox : UIDialogBox
         if (mCanCancel) Answer(OnCancel);
     }
 
-    /// <summary>What only tells something has been read.</summary>
     public override void OnAndroidBackButton()
     {
         if (mCanCancel) base.OnAndroidBackButton();
-        else if (continueButton is { Interactable: true }) OnContinueButton();
+        else PressContinue();
     }
 
     /// <summary>Both answers are forgotten before one runs: it may ask the next question in this same dialog.</summary>

@@ -75,6 +75,12 @@ public abstract class UIDialogBox : UIElement
         if (backButtons.Length > 0 && backButtons[0] is { Interactable: true } button && button.IsAlive() && button.Node.Active) OnBackButton();
     }
 
+    /// <summary>For the back key of dialogs that only tell something: it has been read.</summary>
+    protected void PressContinue()
+    {
+        if (continueButton is { Interactable: true }) OnContinueButton();
+    }
+
     public bool continueButtonActive { set => GameUtility.SetActive(continueButton, value); }
     public bool continueButtonInteractable { set => GameUtility.SetInteractable(continueButton, value); }
     public bool backButtonActive { set => GameUtility.SetActive(backButtons, value); }

@@ -95,10 +95,7 @@ public class EventEndedDialogBox : UIDialogBox
             TournamentRewardType.TournamentTokens => CurrencyType.TournamentTokens, _ => CurrencyType.InstantResearchTokens,
         }, value);
 
-    public override void OnAndroidBackButton()
-    {
-        if (continueButton is { Interactable: true }) OnContinueButton();
-    }
+    public override void OnAndroidBackButton() => PressContinue();
 
     public override void OnContinueButton()
     {

@@ -108,10 +108,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         if (LeaderboardLastSeasonWinner.Winner(mShown) != null) seasonWinner.Setup(mShown);
     }
 
-    public override void OnAndroidBackButton()
-    {
-        if (continueButton is { Interactable: true }) OnContinueButton();
-    }
+    public override void OnAndroidBackButton() => PressContinue();
 
     public override void OnContinueButton()
     {
