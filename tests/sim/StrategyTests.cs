@@ -103,6 +103,22 @@ public class StrategyTests
         Assert.Equal(stops ? Status.Pitting : Status.NoActionRequired, car.strategy.status);
     }
 
+    /// <summary>Called in, or out of the race: either way there is a wall between the end of the lap and the pit lane.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_is_past_the_pit_entry_comes_in_a_lap_later(bool retires)
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
+        race.Race.StepSingly();
+        var (car, entry) = (race.Car(0), race.Session.circuit.pitlaneEntryTrackPathID);
+        race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id == entry + 3);
+        if (retires) car.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
+        else car.strategy.PlanPitstop();
+        race.RunUntil(() => car.pathController.currentPathType != PathController.PathType.Track);
+        Assert.InRange((car.transform.position - car.pathController.GetCurrentPathData().GetFirstGate().position).magnitude, 0, 12);
+    }
+
     [Theory]
     [InlineData(4)]
     [InlineData(5)]

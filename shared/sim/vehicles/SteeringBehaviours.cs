@@ -205,10 +205,10 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         mBlendDistance = mDistance - blendLength;
         mPathSpace = 0f;
 
-        // Past the point where the blend starts, a player's car takes the pit lane a lap later.
-        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane
-            && distanceAlongPath >= mBlendDistance
-            && !(mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking());
+        // Past the point where the blend starts, a player's car takes the pit lane a lap later. A computer's still turns in, as long
+        // as there is no wall yet.
+        var lastChance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
+        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= lastChance;
 
         SetState(blendLength == 0f ? State.Finishing : State.WaitingToBlend);
         SetActive(true);
