@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Says only what it is: the calendar itself answers everything.</summary>
 public class CalendarPopupDialog : UIDialogBox
 {

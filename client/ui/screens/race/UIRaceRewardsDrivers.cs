@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Both drivers and what they have learnt in the race.</summary>
 public class UIRaceRewardsDrivers : UIElement
 {

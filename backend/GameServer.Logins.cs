@@ -1,0 +1,225 @@
+using System.Collections.Concurrent;
+using System.Security.Cryptography;
+using System.Text;
+using Career;
+
+namespace Backend;
+
+public sealed partial class GameServer
+{
+    // ---- login ----
+
+    private static readonly TimeSpan BetweenSweeps = TimeSpan.FromHours(1);
+    private long _swept;
+
+    /// <summary>
+    /// Who wanted to be forgotten seldom comes back to have it done, nor does he who left a thousand answers behind: whoever logs in
+    /// next sees to it, or the clock.
+    /// </summary>
+    private void Sweep()
+    {
+        var (now, before) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _swept));
+        if (Math.Abs(now - before) < BetweenSweeps.Ticks || Interlocked.CompareExchange(ref _swept, now, before) != before) return;
+        Storage.Transaction(session =>
+        {
+            foreach (var player in AccountFunctions.TheGone(session, new(now))) PlayerRecord.Delete(session, player);
+            session.Execute("DELETE FROM replies WHERE at < $1", Calendar.Milliseconds(new DateTime(now) - RepliesKept));
+            return true;
+        });
+    }
+
+    private void SweepAlone()
+    {
+        try
+        {
+            Sweep();
+        }
+        catch (Exception error) when (error is StorageException or ObjectDisposedException)
+        {
+            // In an hour, then.
+        }
+    }
+
+    private LoginReply Login(ISession session, LoginRequest request)
+    {
+        var now = Clock.UtcNow;
+        var device = IdentityHash(request.DeviceId);
+        var player = OwnerOf(session, device) is { } owner ? Own(session, owner, now) : null;
+        if (player != null && AccountFunctions.IsGone(player, now))
+        {
+            player.Delete();
+            player = null;
+        }
+        var created = player == null;
+        if (player == null)
+        {
+            if (!request.CreateAccount)
+                throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no account on this device.");
+            player = PlayerRecord.Create(session, Convert.ToHexString(RandomNumberGenerator.GetBytes(8)), now);
+            // Plainly inserted: of two first logins at the same moment one fails, is run again and finds the other's account.
+            session.Execute("INSERT INTO devices VALUES ($1, $2)", device, player.Id);
+        }
+
+        var call = new ServerCall(this, player);
+        if (created || !player.Has("ChampionshipData"))
+        {
+            NewAccount.Fill(call, request.Newcomer);
+            if (request.IsSeasoned) NewAccount.Season(call);
+        }
+        Housekeeping.OnLogin(call);
+        var lastLogin = player.LastLogin;
+        player.LoggedIn(now);
+        int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
+        player.Remove(PlayerRepair.NoteKey);
+        player.Save();
+
+        return new LoginReply
+        {
+            PlayerId = player.Id, SessionTicket = Open(session, player.Id, now), EntityId = player.Id, NewlyCreated = created,
+            LastLoginTime = lastLogin, RestoredHours = restored,
+            Payload = new()
+            {
+                Profile = Profile(player, own: true), TitleData = TitleData.All(session, now), ReadOnlyData = player.PublicData(),
+                ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.Current(),
+                Inventory = player.Valid(now),
+                VirtualCurrency = player.Balances(),
+            },
+        };
+    }
+
+    /// <summary>The record of whoever logs in; one that doesn't read comes back from a copy first.</summary>
+    private PlayerRecord? Own(ISession session, string id, DateTime now)
+    {
+        session.Lock(id);
+        if (!PlayerRepair.IsWhole(session, id)) PlayerRepair.Run(Storage, session, id, _options.Log);
+        return PlayerRecord.Find(session, id, now);
+    }
+
+    /// <summary>An identity is as good as a password, so only its hash is kept.</summary>
+    private static string IdentityHash(string? identity) => identity is { Length: >= 8 and <= 4000 }
+        ? Hash(identity) : throw new BackendFailure(BackendErrorCode.InvalidRequest, "No identity.");
+
+    private static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
+
+    private static string? OwnerOf(ISession session, string hash) =>
+        session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
+
+    private static DoneReply Link(PlayerRecord player, string hash)
+    {
+        var owner = OwnerOf(player.Session, hash);
+        if (owner != null && owner != player.Id)
+            throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "Another career hangs on that account.");
+        if (owner == null) player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
+        return new();
+    }
+
+    private static DoneReply Unlink(PlayerRecord player, string hash)
+    {
+        if (OwnerOf(player.Session, hash) != player.Id) return new();
+        if (player.Session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player.Id)[0] < 2)
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "Nothing else opens this career.");
+        player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
+        return new();
+    }
+
+    // ---- recovery keys ----
+
+    /// <summary>Of the key that opens this career; the key itself is not kept.</summary>
+    internal const string RecoveryKeyHash = "$recoveryKey";
+
+    private static RecoveryKeyReply MakeRecoveryKey(PlayerRecord player)
+    {
+        var key = RecoveryKeys.Make();
+        var hash = IdentityHash(RecoveryKeys.Identity(key));
+        player.Session.Execute("DELETE FROM devices WHERE hash = $1 AND player = $2", player.Get(RecoveryKeyHash, () => ""), player.Id);
+        player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
+        player.Set(RecoveryKeyHash, hash);
+        return new() { Key = key };
+    }
+
+    private FoundCareerReply FindCareer(ISession session, string? typed)
+    {
+        if (RecoveryKeys.Read(typed) is not { } key || OwnerOf(session, IdentityHash(RecoveryKeys.Identity(key))) is not { } owner)
+            throw new BackendFailure(BackendErrorCode.AccountNotFound, "That key opens no career.");
+        var found = Find(session, owner);
+        return new() { PlayerId = found.Id, Team = found.Name, Series = found.Get<PlayerChampionshipData>("ChampionshipData").Series, LastPlayed = found.LastLogin };
+    }
+
+    // ---- sessions ----
+
+    /// <summary>Whoever holds the ticket speaks for the player, after a restart too. Only its hash is stored.</summary>
+    private string Open(ISession session, string player, DateTime now)
+    {
+        var old = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
+        var oldest = Calendar.Milliseconds(now - _options.SessionLifetime);
+        foreach (var (hash, _) in old.Where((entry, i) => i >= SessionsPerPlayer - 1 || entry.Used < oldest))
+            session.Execute("DELETE FROM sessions WHERE hash = $1", hash);
+        var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
+        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", Hash(ticket), player, Calendar.Milliseconds(now));
+        Remember(ticket, player);
+        return ticket;
+    }
+
+    private const int MostRemembered = 100_000;
+
+    /// <summary>Whose each ticket was when it was last used. Whoever is asked in vain for a stranger's needs no storage for that.</summary>
+    private readonly ConcurrentDictionary<string, Holder> _holders = [];
+
+    private readonly record struct Holder(string Player, DateTime Seen);
+
+    private void Remember(string ticket, string player)
+    {
+        if (_holders.Count >= MostRemembered) _holders.Clear();
+        _holders[ticket] = new(player, Clock.UtcNow);
+    }
+
+    /// <returns>The player whose ticket it was a short while ago; none for one that is made up, or wasn't used since the start.</returns>
+    public string? HolderOf(string? ticket) => ticket == null ? null : _holders.GetValueOrDefault(ticket).Player;
+
+    /// <summary>
+    /// Whether that session is that player's. Whoever comes to race has just asked for something, so as a rule that is known: he doesn't
+    /// wait behind the races that are being drawn up.
+    /// </summary>
+    public bool IsPlayer(string player, string ticket)
+    {
+        if (_holders.TryGetValue(ticket, out var known) && (Clock.UtcNow - known.Seen).Duration() < SessionNoted) return known.Player == player;
+        return Storage.Transaction(session =>
+        {
+            try
+            {
+                return Resume(session, ticket) == player;
+            }
+            catch (BackendFailure)
+            {
+                return false;
+            }
+        });
+    }
+
+    private string Resume(ISession session, string? ticket)
+    {
+        if (ticket is not { Length: > 0 and <= 100 }
+            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), Hash(ticket)) is not [var known])
+            throw new BackendFailure(BackendErrorCode.NotLoggedIn, "Log in first.");
+        var now = Clock.UtcNow;
+        var idle = now - Calendar.FromMilliseconds(known.Used);
+        if (idle > _options.SessionLifetime) throw new BackendFailure(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
+        if (idle.Duration() > SessionNoted) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", Hash(ticket), Calendar.Milliseconds(now));
+        Remember(ticket, known.Player);
+        return known.Player;
+    }
+
+    /// <summary>Who asked for something a short while ago is still there.</summary>
+    public static int CountOnline(ISession session, DateTime now) =>
+        session.Query("SELECT count(*) FROM sessions WHERE used > $1", row => row.GetInt32(0), Calendar.Milliseconds(now - 2 * SessionNoted))[0];
+
+    public void Logout(string ticket)
+    {
+        Storage.Transaction(session =>
+        {
+            session.Execute("DELETE FROM sessions WHERE hash = $1", Hash(ticket));
+            return true;
+        });
+        _holders.TryRemove(ticket, out _);
+    }
+}

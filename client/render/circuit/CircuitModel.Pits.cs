@@ -1,0 +1,249 @@
+using System.Numerics;
+using SkiaSharp;
+
+public sealed partial class CircuitModel
+{
+    private void BuildPits()
+    {
+        var pits = Venue.Pits;
+        var sign = (int)pits.Sign;
+        var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 };
+        var marks = new MeshBuilder { Color = White };
+        for (var i = 0; i < Track.Count; i++)
+        {
+            var along = Track.Along(i);
+            if (along < pits.LaneStart || along > pits.LaneEnd) continue;
+            Line(marks, i, sign * 11.3f, 0.09f, White);
+            Line(marks, i, sign * 18.2f, 0.09f, White);
+        }
+        foreach (var (from, to) in Runs(i => Track.Along(i) >= pits.LaneStart && Track.Along(i) <= pits.LaneEnd))
+        {
+            var wall = new MeshBuilder { Color = new SKColor(226, 228, 232) };
+            Extrude(wall, from, to, _ => sign > 0
+                ? [new(10, -0.2f), new(10, 1.05f), new(10.4f, 1.05f), new(10.4f, -0.2f)]
+                : [new(-10.4f, -0.2f), new(-10.4f, 1.05f), new(-10, 1.05f), new(-10, -0.2f)], k => k == 1 ? 1 : 0.8f);
+            Add("PitWall", wall, Plain(2), true, true);
+            // The lane is a road of its own, as flat and as dark.
+            var lane = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
+            for (var i = from; i < to; i++) Slab(lane, i * Track.Spacing, (i + 1) * Track.Spacing, sign * 7.6f, -0.004f, sign * 25.7f, -0.004f);
+            Add("PitLane", lane, new Material("Road") { Order = 11 });
+        }
+
+        var walls = new MeshBuilder();
+        var glass = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
+        var (crew, stands) = (new List<Instance>(), new List<Instance>());
+        for (var i = 0; i < PitLane.Garages; i++)
+        {
+            var middle = pits.FirstGarage + i * PitLane.GarageSpacing;
+            var (name, colour) = i < _teams.Length ? _teams[i] : ("RACE CONTROL", new SKColor(60, 66, 82));
+            var forward = Track.Shape.Forward(middle);
+            var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * sign);
+            var at = Track.Along(middle, sign * PitLane.DoorOffset);
+            // x leads into the garage, z along the lane.
+            var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, at.X, at.Y, at.Z, 1);
+            _taken.Add((new(at.X, at.Z), 18));
+            var part = new MeshBuilder();
+            Garage(part, colour);
+            part.Smooth(30);
+            walls.Add(part, place);
+            part = new MeshBuilder { Color = glass.Color, Kind = SurfaceKind.Glass, Gloss = 0.9f };
+            part.Box(new(1.4f, 6.6f, 0), new(0.2f, 3, 26));
+            glass.Add(part, place);
+
+            var ink = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
+            var letters = new MeshBuilder { Occlusion = 0.95f };
+            Sign(letters, -0.16f, 4.75f, 3.62f, 9.2f, sign);
+            letters.Occlusion = 0.7f;
+            Sign(letters, 8.8f, 2.9f, 1.9f, 4.4f, sign);
+            var moved = new MeshBuilder();
+            moved.Add(letters, place);
+            Add("GarageSign", moved, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, ink, 1024, 64), 4), mirrored: true);
+
+            marks.Color = White;
+            var box = Track.Along(middle, sign * PitLane.BoxOffset, 0.013f);
+            foreach (var edge in new[] { -1.7f, 1.7f }) marks.Mark(box + o * edge, f * 4, o * 0.07f, 0.2f);
+            foreach (var edge in new[] { -4f, 4 }) marks.Mark(box + f * edge, o * 1.77f, f * 0.07f, 0.2f);
+            marks.Color = colour;
+            marks.Mark(box + f * 2.6f, o * 1.1f, f * 0.22f, 0.2f);
+
+            for (var k = 0; k < 5; k++)
+            {
+                var stand = new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
+                var turn = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
+                crew.Add(new Instance(turn * Matrix4x4.CreateTranslation(Vector3.Transform(stand, place)), Tint(colour)));
+            }
+            stands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(o)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), place)), Tint(colour)));
+            for (var k = 0; k < 3; k++)
+                crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(-o)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), place)), Tint(colour)));
+        }
+        var concrete = Plain(4);
+        var perGarage = walls.Triangles / PitLane.Garages;
+        foreach (var three in walls.Split(triangle => triangle / (perGarage * 3))) Add("Garages", three, concrete, true, true);
+        Add("PitGlass", glass, Plain(4), false, true);
+        Add("PitMarks", marks, paint);
+        // Command stands at the pit wall, each by itself, so that it gives way to whoever watches a stop.
+        var desk = new MeshBuilder { Color = new SKColor(48, 54, 70) };
+        desk.Box(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
+        foreach (var x in new[] { -2.4f, 2.4f }) desk.Box(new(x, 1.5f, 0.2f), new(0.12f, 3, 0.12f));
+        desk.Smooth(30);
+        var roof = new MeshBuilder { Color = SKColors.White };
+        roof.Box(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
+        roof.Smooth(30);
+        Many("CommandStands", [.. stands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), Plain(4), true, true);
+        Many("CommandRoofs", stands, roof.Build("command roof"), Plain(4), true, true);
+        var people = Many("Crew", crew, Person(false), Plain(5), false, false);
+        people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+        // Helmets, gloves and boots are the same for all.
+        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], Kit(), Plain(5), false, false).Levels = [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
+    }
+
+    /// <summary>TrackSigns on a wall that looks back to the lane.</summary>
+    internal static void Sign(MeshBuilder builder, float x, float top, float bottom, float half, int sign)
+    {
+        // On the right of the track the lane runs from right to left for whoever looks into the garages.
+        var (left, right) = sign > 0 ? (half, -half) : (-half, half);
+        var (a, b) = (new Vector3(x, top, left), new Vector3(x, top, right));
+        var (c, d) = (new Vector3(x, bottom, right), new Vector3(x, bottom, left));
+        if (sign > 0) builder.Face(a, b, c, d);
+        // The builder turns faces round that are placed in a mirror.
+        else builder.Face(b, a, d, c, new(1, 0), new(0, 1));
+    }
+
+    internal static void Garage(MeshBuilder part, SKColor colour)
+    {
+        var light = new SKColor(222, 225, 230);
+        part.Color = light;
+        // Between the doors, back and ceiling.
+        part.Box(new(4.5f, 2.3f, 11.1f), new(9, 4.8f, 3.8f));
+        part.Box(new(4.5f, 2.3f, -11.1f), new(9, 4.8f, 3.8f));
+        foreach (var z in new[] { -11.1f, 11.1f })
+        {
+            part.Color = new SKColor(78, 84, 104);
+            part.Box(new(0, 3, z), new(0.06f, 3.4f, 3.8f));
+            part.Color = colour;
+            part.Box(new(0, 1.24f, z), new(0.1f, 0.14f, 3.8f));
+        }
+        part.Occlusion = 0.62f;
+        part.Color = colour;
+        part.Box(new(9.1f, 2.3f, 0), new(0.4f, 4.8f, 18.4f));
+        part.Occlusion = 0.35f;
+        part.Color = new SKColor(60, 64, 74);
+        part.Box(new(4.5f, 4.2f, 0), new(9, 0.9f, 18.4f));
+        part.Occlusion = 0.6f;
+        part.Color = new SKColor(120, 124, 134);
+        part.Box(new(4.4f, -0.02f, 0), new(9.2f, 0.06f, 18.4f));
+        part.Color = new SKColor(40, 42, 50);
+        part.Box(new(8, 0.6f, -6), new(1.2f, 1.2f, 3));
+        part.Box(new(8, 0.9f, 5.5f), new(1.4f, 1.8f, 2));
+        part.Occlusion = 1;
+        part.Kind = SurfaceKind.Lamp;
+        part.Color = new SKColor(255, 250, 236);
+        foreach (var z in new[] { -6f, 0, 6 }) part.Box(new(4.5f, 3.72f, z), new(5, 0.08f, 0.4f));
+        part.Kind = SurfaceKind.Plain;
+        part.Color = colour;
+        part.Box(new(-0.02f, 4.2f, 0), new(0.2f, 1.2f, 18.6f));
+        // Terrace, floor of glass, roof.
+        part.Color = new SKColor(232, 234, 238);
+        part.Box(new(3.2f, 4.95f, 0), new(12.4f, 0.35f, 26));
+        part.Color = new SKColor(96, 104, 122);
+        part.Box(new(5.6f, 6.6f, 0), new(7.4f, 3, 26));
+        part.Box(new(-2.9f, 5.9f, 0), new(0.06f, 0.06f, 26));
+        foreach (var z in new[] { -12.9f, -4.3f, 4.3f }) part.Box(new(-2.9f, 5.5f, z), new(0.07f, 0.9f, 0.07f));
+        part.Color = White;
+        foreach (var z in new[] { -13f, 0 }) part.Box(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
+        part.Color = new SKColor(214, 217, 222);
+        part.Box(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
+        // The boom that carries hoses to the box, behind the car for whoever watches a stop, and below the team's name.
+        part.Color = colour;
+        part.Box(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
+        part.Box(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));
+        part.Color = new SKColor(26, 28, 34);
+        foreach (var z in new[] { -3f, 3 }) part.Box(new(-2.8f, 2.15f, z), new(0.07f, 1.5f, 0.07f));
+    }
+
+    /// <summary>People whose places change, in their team's colours.</summary>
+    public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew, bool kneels = false)
+    {
+        var people = new Node("People", parent).Add<InstancedRenderer>();
+        people.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), Tint(one.Colour)))];
+        people.Levels = kneels ? [new(Kneeling(), Plain(5), 3)] : [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+        people.CastsShadows = true;
+        var kits = new Node("Kits", parent).Add<InstancedRenderer>();
+        kits.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
+        kits.Levels = kneels ? [new(KneelingKit(), Plain(5), 5)] : [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
+        return (people, kits);
+    }
+
+    private static Vector4 Tint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
+
+    /// <summary>Somebody in overalls; the tint colours them.</summary>
+    private static Mesh Person(bool far)
+    {
+        var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
+        if (far)
+        {
+            b.Box(new(0, 0.75f, 0), new(0.42f, 1.5f, 0.28f));
+        }
+        else
+        {
+            foreach (var x in new[] { -0.12f, 0.12f }) b.Lathe(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
+            var (body, arm) = (new MeshBuilder { Occlusion = 0.85f }, new MeshBuilder { Occlusion = 0.85f });
+            body.Lathe(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
+            b.Add(body, Matrix4x4.CreateScale(1.12f, 1, 0.84f) * Matrix4x4.CreateTranslation(0, 0.85f, 0));
+
+            // Arms grow out of the shoulders and hang a little off the body.
+            arm.Lathe(default, [new(0.045f, 0), new(0.06f, 0.28f), new(0.078f, 0.5f), new(0.05f, 0.58f), new(0, 0.6f)], 6);
+            foreach (var side in new[] { -1, 1 }) b.Add(arm, Matrix4x4.CreateRotationZ(0.17f * side) * Matrix4x4.CreateTranslation(0.3f * side, 0.82f, 0.05f));
+        }
+        b.Smooth(70);
+        return b.Build("person");
+    }
+
+    /// <summary>On one knee, leaning forward, both arms at the wheel.</summary>
+    private static Mesh Kneeling()
+    {
+        var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
+        b.Box(new(0.13f, 0.09f, -0.2f), new(0.17f, 0.17f, 0.5f));
+        b.Box(new(0.13f, 0.28f, 0.02f), new(0.18f, 0.4f, 0.2f));
+        b.Box(new(-0.13f, 0.24f, 0.34f), new(0.16f, 0.48f, 0.17f));
+        b.Box(new(-0.13f, 0.46f, 0.14f), new(0.18f, 0.18f, 0.5f));
+        b.Lathe(new(0, 0.42f, 0.02f), [new(0.19f, 0), new(0.18f, 0.2f), new(0.23f, 0.5f), new(0.09f, 0.62f)], 8);
+        foreach (var x in new[] { -0.24f, 0.24f }) b.Box(new(x, 0.78f, 0.32f), new(0.12f, 0.13f, 0.56f));
+        b.Smooth(60);
+        return b.Build("kneeling person");
+    }
+
+    private static Mesh KneelingKit()
+    {
+        var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
+        b.Lathe(new(0, 1.02f, 0.08f), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.Color = new SKColor(24, 26, 32);
+        b.Box(new(0, 1.15f, 0.18f), new(0.19f, 0.07f, 0.1f));
+        b.Box(new(0.13f, 0.08f, -0.5f), new(0.12f, 0.14f, 0.14f));
+        b.Box(new(-0.13f, 0.05f, 0.4f), new(0.12f, 0.1f, 0.28f));
+        foreach (var x in new[] { -0.24f, 0.24f }) b.Box(new(x, 0.78f, 0.64f), new(0.12f, 0.13f, 0.13f));
+        b.Smooth(45);
+        return b.Build("kneeling kit");
+    }
+
+    /// <summary>What is left of the kit from far away.</summary>
+    private static Mesh Helmet()
+    {
+        var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
+        b.Box(new(0, 1.62f, 0), new(0.24f, 0.28f, 0.24f));
+        return b.Build("helmet");
+    }
+
+    private static Mesh Kit()
+    {
+        var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
+        b.Lathe(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.Color = new SKColor(24, 26, 32);
+        b.Box(new(0, 1.62f, 0.1f), new(0.19f, 0.07f, 0.1f));
+        b.Box(new(0, 1.1f, 0), new(0.36f, 0.07f, 0.25f));
+        foreach (var x in new[] { -0.12f, 0.12f }) b.Box(new(x, 0.05f, 0.04f), new(0.12f, 0.1f, 0.28f));
+        foreach (var x in new[] { -0.3f, 0.3f }) b.Box(new(x, 0.79f, 0.06f), new(0.09f, 0.13f, 0.1f));
+        b.Smooth(45);
+        return b.Build("kit");
+    }
+}

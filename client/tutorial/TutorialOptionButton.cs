@@ -1,0 +1,36 @@
+using Career;
+
+/// <summary>One of the answers.</summary>
+public sealed class TutorialOptionButton : UIElement
+{
+    public Toggle toggle;
+    private Label mText = null!;
+    private Action<TutorialOptionData>? onChosenAction;
+    private TutorialOptionData mOption = new();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(100, 48);
+        ui.Choice(out toggle, ChoiceFace.Form.Option, choice =>
+        {
+            choice.Text(out mText, "", Cut.NameS, align: Align.Centre).Fill(6, 0, 6, 0).Shrinks(11);
+            mText.Vertical = Align.Centre;
+        }).Fill();
+        toggle.Changed.Wire(OnClick);
+    }
+
+    public void Setup(TutorialOptionData inOption, string text, Action<TutorialOptionData> inChosen)
+    {
+        toggle.Group ??= Node.GetAbove<ToggleGroup>();
+        (mOption, onChosenAction) = (inOption, inChosen);
+        toggle.SetQuietly(false);
+        mText.Say(UITutorialStep.KeyOf(text));
+    }
+
+    public void OnClick(bool inOn)
+    {
+        if (inOn) onChosenAction?.Invoke(mOption);
+    }
+
+    protected override void OnDeactivate() => onChosenAction = null;
+}

@@ -1,0 +1,150 @@
+/// <summary>A team's place on a board.</summary>
+/// <param name="Races">What the team has raced today in the tournament.</param>
+public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
+{
+    /// <summary>Whose card opens behind the row.</summary>
+    public string PlayerId { get; init; } = "";
+
+    /// <summary>How the team shows itself.</summary>
+    public PlayerCard Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
+}
+
+/// <summary>One board: its rows, and the player's own when it is not among them.</summary>
+public class LeaderboardPanel : UIElement
+{
+    public LeaderboardList entries;
+    public LeaderboardEntry player;
+
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> Rows { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetRows(type);
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out entries).Fill(0, 0, 0, 64);
+        ui.Add(out player).AlongFoot(48, 8);
+    }
+
+    public void Setup(LeaderboardType type)
+    {
+        var rows = Rows(type);
+        var mine = rows.FirstOrDefault(row => row.IsPlayer);
+        entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
+        var below = mine != null && mine.Position >= 9;
+        player.SetActive(below);
+        if (below) player.Setup(mine!, type);
+        entries.Node.Rect.Fill(0, 0, 0, below ? 64 : 0);
+        entries.Type = type;
+        entries.SetItems(rows);
+    }
+}
+
+public class LeaderboardList : UIListView<LeaderboardTableEntry, LeaderboardEntry>
+{
+    public LeaderboardType Type { get; set; }
+    public long Best { get; set; }
+
+    protected override float RowHeight => 48;
+    protected override float Spacing => 4;
+
+    protected override void Show(LeaderboardEntry row, LeaderboardTableEntry item, int index)
+    {
+        row.Best = Best;
+        row.Setup(item, Type);
+    }
+}
+
+/// <summary>A team's row; the player's own is light.</summary>
+public class LeaderboardEntry : UIElement
+{
+    public Label teamPosition, teamName, motto, teamScore;
+    public UITeamLogo teamLogo;
+    public Toggle isPlayerContainer;
+    public Button button;
+
+    /// <summary>What a team has raced today, where a tournament runs.</summary>
+    public Node races;
+    public Node[] races_completed;
+
+    private LeaderboardTableEntry? _row;
+    private bool _isTournament;
+    private Medal _medal = null!;
+    private TeamBand _band = null!;
+    private Node _words = null!;
+
+    /// <summary>The leader's score: everybody's band is as long as its share of it.</summary>
+    public long Best { get; set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Press(out button, _ => { }).Fill().As(out var press);
+        new Ui(press).Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
+        {
+            row.Put("Band", out _band).Fill();
+            row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 60, 48);
+            row.Put("Medal", out _medal).At(54, 14, 20, 20);
+            row.Add(out teamLogo).At(82, 7, 34, 34);
+            row.Row(team =>
+            {
+                team.Name(out teamName);
+                team.Small(out motto).Grow();
+            }, 16).As(out _words);
+            row.Value(out teamScore).Right(16, 0, 200, 48);
+            row.Row(today =>
+            {
+                races_completed = new Node[TournamentManager.NUMBER_RACES_PER_DAY];
+                for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, Ink.Good).As(out races_completed[i]);
+            }, 2, Align.End).Right(96, 0, 60, 48).As(out races);
+        }).Fill();
+        teamName.Plain = motto.Plain = true;
+        button.Clicked.Wire(() =>
+        {
+            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament, row.Card.Picture);
+        });
+        isPlayerContainer.Interactable = true;
+        isPlayerContainer.Node.Get<ChoiceFace>()!.CatchesTouches = false;
+        isPlayerContainer.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
+    }
+
+    /// <summary>What stands in the columns of the rows.</summary>
+    public static void LayHeads(Ui heads, out Label score)
+    {
+        heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
+        heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
+        heads.Text(out score, "", Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+    }
+
+    public void Setup(LeaderboardTableEntry row, LeaderboardType type)
+    {
+        (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
+        teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + (row.Position + 1);
+        _medal.Place = row.Position;
+        (teamName.Text, motto.Text) = (row.Team, row.Card.Motto);
+        teamLogo.Setup(row.Card);
+        (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient, Best > 0 ? row.Value / (float)Best : 0);
+        _band.SetActive(!row.IsPlayer);
+        var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters or LeaderboardType.MastersFriends);
+        teamScore.Text = money ? $"{UIConstants.CASH_ICON} {row.Value * 1000:N0}" : $"{row.Value:N0}";
+        races.SetActive(type is LeaderboardType.Masters or LeaderboardType.MastersFriends && row.Races > 0);
+        for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
+        _words.Rect.Fill(128, 0, races.ActiveSelf ? 172 : teamScore.PreferredWidth + 32);
+        isPlayerContainer.SetQuietly(row.IsPlayer);
+        isPlayerContainer.Look.Finish();
+    }
+}
+
+/// <summary>A team's colour behind its row, as long as what it has won.</summary>
+public sealed class TeamBand : Graphic
+{
+    public TeamBand() => CatchesTouches = false;
+
+    public float Share { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        var (end, lean) = (rect.Width * Math.Clamp(Share, 0, 1), rect.Height * Theme.Lean);
+        canvas.Save();
+        using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
+        using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - lean, rect.Height, 0), (0, rect.Height, 0));
+        canvas.Fill(band, Shapes.Across(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .4f, 1]));
+        canvas.Restore();
+    }
+}

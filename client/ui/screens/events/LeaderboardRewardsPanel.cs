@@ -1,0 +1,186 @@
+using Career;
+
+/// <summary>Who won the season before, with car and prize.</summary>
+public class LeaderboardLastSeasonWinner : UIElement
+{
+    public CarViewImage carRender;
+    public UIPlayerProfileCard profileWidget;
+    public Label cashAmount, boardName;
+    public Button button;
+    private LeaderboardTableEntry? _row;
+
+    /// <summary>By board: the winner's row, and his car where it is known; none before the first season has ended.</summary>
+    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> Winner { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Press(out button, _ => { }).Fill().As(out var press);
+        ui = new(press);
+        ui.Put<FieldLook>("Sky", out var sky).Fill();
+        (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
+        ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 200, 23);
+        ui.Small(out boardName).Right(20, 36, 200, 18);
+        boardName.Horizontal = Align.End;
+        ui.Value(out cashAmount).Right(20, 14, 160, 23);
+        ui.Add(out carRender).Fill(56, 16, 56, 80);
+        carRender.presetAngle = SideCamera.Angles.RivalB;
+        ui.Add(out UIPlayerProfileStrip card).AlongFoot(UIPlayerProfileStrip.Height, 12, 12, 12);
+        profileWidget = card;
+        button.Clicked.Wire(() =>
+        {
+            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false, row.Card.Picture);
+        });
+    }
+
+    /// <summary>The league has another winner than the world.</summary>
+    public void Setup(LeaderboardType board)
+    {
+        var winner = Winner(board);
+        Node.SetActive(winner != null);
+        boardName.Say(Leaderboards.NameOf(board));
+        if (winner is not { } last) return;
+        _row = last.Row;
+        profileWidget.Setup(last.Row.Card);
+        cashAmount.Text = $"{UIConstants.CASH_ICON} {last.Row.Value * 1000:N0}";
+        carRender.Setup(last.Car);
+        if (last.Car != null || last.Row.PlayerId.Length == 0) return;
+        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = last.Row.PlayerId }), info =>
+        {
+            if (_row?.PlayerId == last.Row.PlayerId)
+                carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
+        });
+    }
+}
+
+/// <summary>Gold, silver and bronze for the first three.</summary>
+public sealed class Medal : Graphic
+{
+    public int Place { get; set { if (field != value) { field = value; Repaint(); } } } = -1;
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        if (Place is >= 0 and < 3) IconArt.Draw(canvas, "medal", rect, Place == 0 ? Theme.Gold : Place == 1 ? Theme.Silver : Theme.Bronze);
+    }
+}
+
+/// <summary>A part of a board and its prize.</summary>
+/// <param name="Way">Up a league (1) or down (-1).</param>
+public sealed record BoardBracket(string Name, long Money, bool IsPlayers, int Way, int Tokens = 0)
+{
+    /// <summary>What it brings for car and card, in words.</summary>
+    public string Looks { get; init; } = "";
+}
+
+/// <summary>What each part of the board earns at the season's end, and where the player stands.</summary>
+public class LeaderboardRewardsPanel : UIElement
+{
+    public LeaderboardRewardsPanelEntry[] entries;
+    public Node promotionLine, demotionLine, mainInfo, hallInfo;
+    public Label newSeasonStartsLabel, tierName;
+    public Icon tierSign;
+
+    /// <summary>By board: its name, and the metal of the player's league.</summary>
+    public static Func<LeaderboardType, (string Name, SkiaSharp.SKColor Metal)> Tier { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTier;
+
+    public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> Brackets { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetBrackets(type);
+    public static Func<LeaderboardType, TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
+    private LeaderboardType _type;
+    private int _lastSecond = -1;
+
+    /// <summary>As high as what stands in it.</summary>
+    public float Tall { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Column(column =>
+        {
+            column.Row(head =>
+            {
+                head.Icon(out tierSign, "trophy", 24);
+                head.Heading(out tierName).Grow();
+                head.Row(row =>
+                {
+                    row.Icon("clock", 16, Ink.Soft);
+                    row.Name(out newSeasonStartsLabel);
+                }).Fit(true, false).As(out mainInfo);
+            }).Tall(30);
+            column.Column(hall =>
+            {
+                hall.Body(Texts.HallOfFameInfo);
+                hall.Name(Texts.WeekPrizes);
+            }, 12).As(out hallInfo);
+            column.Space(4);
+            entries = column.Many<LeaderboardRewardsPanelEntry>(8);
+            promotionLine = Line(column, Texts.MovesUp, Ink.Good);
+            demotionLine = Line(column, Texts.MovesDown, Ink.Bad);
+        }, 4).Pad(20, 14, 20, 10).Fill();
+    }
+
+    private static Node Line(Ui column, string text, Ink ink)
+    {
+        column.Row(row =>
+        {
+            row.Icon(ink == Ink.Good ? "up" : "down", 12, ink);
+            row.Small(text, ink).Grow();
+        }, 6).Tall(18).As(out var line);
+        return line;
+    }
+
+    public void Setup(LeaderboardType type)
+    {
+        _type = type;
+        var brackets = Brackets(type);
+        var tier = Tier(type);
+        tierName.Say(tier.Name);
+        tierSign.Color = tier.Metal;
+        for (var i = 0; i < entries.Length; i++)
+        {
+            entries[i].SetActive(i < brackets.Count);
+            if (i < brackets.Count) entries[i].Setup(brackets[i]);
+        }
+        var up = brackets.ToList().FindLastIndex(bracket => bracket.Way > 0);
+        var down = brackets.ToList().FindIndex(bracket => bracket.Way < 0);
+        promotionLine.SetActive(up >= 0);
+        demotionLine.SetActive(down >= 0);
+        if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
+        if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
+        Tall = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));
+    }
+
+    protected override void OnFrame()
+    {
+        var left = TimeLeft(_type);
+        if (left.Seconds == _lastSecond) return;
+        _lastSecond = left.Seconds;
+        GameUtility.FormatTimeSpan(left, newSeasonStartsLabel);
+    }
+}
+
+public class LeaderboardRewardsPanelEntry : UIElement
+{
+    public Label nameLabel, rewardLabel;
+    public Toggle playerHasRewardObject;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 29;
+        ui.Choice(out playerHasRewardObject, ChoiceFace.Form.Option, row =>
+        {
+            row.Text(out nameLabel, "", Cut.NameS).At(10, 0, 120, 29);
+            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 230, 29).Shrinks(12);
+        }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
+    }
+
+    public void Setup(BoardBracket bracket)
+    {
+        nameLabel.Say(bracket.Name);
+        rewardLabel.Text = string.Join("  ", new[]
+        {
+            bracket.Looks, bracket.Money < 1 ? "" : $"{UIConstants.CASH_ICON} {bracket.Money * 1000:N0}", bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} {bracket.Tokens}",
+        }.Where(static part => part.Length > 0));
+        playerHasRewardObject.SetQuietly(bracket.IsPlayers);
+        playerHasRewardObject.Look.Finish();
+    }
+}

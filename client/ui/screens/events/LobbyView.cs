@@ -1,0 +1,122 @@
+using Career;
+
+public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empty }
+
+/// <summary>One of the ten places of a room.</summary>
+/// <param name="Says">The line of chat that stands over it now.</param>
+public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool Host = false, bool Mine = false, string Says = "", string Id = "")
+{
+    /// <summary>Where his own picture is found, if he shows one.</summary>
+    public string Picture { get; init; } = "";
+    public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
+}
+
+/// <summary>A room as everybody in it sees it.</summary>
+/// <param name="Circuit">None when nobody shall know it.</param>
+public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
+{
+    /// <summary>The room that the player is in.</summary>
+    public static LobbyView? Now()
+    {
+        var rooms = PlayWithFriends.instance;
+        if (!rooms.mIsPlayerInLobby) return null;
+        var (room, race, options) = (rooms.lobbyManager, rooms.lobbyManager.dataManager.GetRaceDetails(), rooms.lobbyManager.GetLobbyOptions());
+        var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
+        var hidden = race.GetMysteryTrack() || circuit == null;
+        return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyWords.Weather(race.GetWeatherSetupType()),
+            LobbyWords.Length(race.GetRaceSetup(), hidden ? null : circuit), LobbyWords.Field(options, LobbyHostTier.Of(room.groupManager.GetSlots_Real()[0].playfabID)), options.virtualSafetyCarEnabled, options.friendsOnly,
+            PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent()));
+    }
+
+    private static LobbyPlace[] PlacesOf(PlayWithFriends_LobbyManager room, bool friendsOnly, List<PWFInviteSentEntry> invited)
+    {
+        var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
+        var waiting = new Queue<PWFInviteSentEntry>(invited);
+        var slots = room.GetGroupData();
+        List<TeamColor> worn = [TeamColours.instance.playerColour];
+        return [.. slots.Select(slot =>
+        {
+            if (!slot.isPlayer) return waiting.TryDequeue(out var guest) ? Invited(guest.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
+            var (name, mine) = (slot.playerData?.DisplayName ?? "", slot.playfabID == own);
+            return new(slot.status switch
+            {
+                GroupSlotStatus.PlayerDisconnected => LobbyPlaceState.Disconnected, GroupSlotStatus.PlayerReserved => LobbyPlaceState.Reserved, _ => LobbyPlaceState.Player,
+            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots, worn), slot.isReady && slot.status == GroupSlotStatus.Player, slot.isHost, mine, Id: slot.playfabID)
+            {
+                Picture = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
+            };
+        })];
+
+        static LobbyPlace Invited(FriendData friend) =>
+            new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { Picture = friend.AvatarUrl };
+    }
+
+    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> worn)
+    {
+        var sign = TeamSigns.NameAmong(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
+        return CosmeticLooks.LogoOf(slot.playfabID, sign, slot.Cosmetics, TeamSigns.Dress(sign, worn));
+    }
+}
+
+/// <summary>What friends have settled, in words.</summary>
+public static class LobbyWords
+{
+    public static string Weather(PlayWithFriends_RaceDetails.WeatherSetup weather) => Localisation.Localise(weather switch
+    {
+        PlayWithFriends_RaceDetails.WeatherSetup.Wet => Texts.Wet, PlayWithFriends_RaceDetails.WeatherSetup.Dry => Texts.Dry, _ => Texts.Random,
+    });
+
+    /// <summary>How likely it is, in percent; none where the circuit's climate decides.</summary>
+    public static int? Rain(PlayWithFriends_RaceDetails.WeatherSetup weather) => weather switch
+    {
+        PlayWithFriends_RaceDetails.WeatherSetup.Wet => 100, PlayWithFriends_RaceDetails.WeatherSetup.Dry => 0, _ => null,
+    };
+
+    /// <summary>In laps where the circuit is known.</summary>
+    public static string Length(PlayWithFriends_RaceDetails.RaceLength length, CircuitEntry? circuit) =>
+        circuit != null ? Localisation.With(Texts.LapCount, CircuitLooks.Laps(circuit, (int)length)) : Localisation.Localise(LengthName(length));
+
+    public static string LengthName(PlayWithFriends_RaceDetails.RaceLength length) => length switch
+    {
+        PlayWithFriends_RaceDetails.RaceLength.Short => Texts.RaceShort, PlayWithFriends_RaceDetails.RaceLength.Medium => Texts.RaceMedium, _ => Texts.RaceLong,
+    };
+
+    /// <param name="tier">The host's; 0 while nobody knows it.</param>
+    public static string Field(PWFLobbyOptions options, int tier)
+    {
+        if (!options.performanceEnabled && tier == 0) return "";
+        StringVariableParser.stringValue1 = Spread(options.performanceNormalized).ToString("0.0", Localisation.numberFormatter);
+        StringVariableParser.intValue1 = tier;
+        return Localisation.Localise(options.performanceEnabled ? Texts.FieldWithin : Texts.FieldByTier);
+    }
+
+    /// <summary>How far the cars of the player's tier lie apart, in seconds.</summary>
+    public static int FieldSpreadOfTier => Game.instance.titleDataManager.performanceBalanceData?
+        .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
+
+    /// <summary>Between the best and the worst car on a lap, in seconds.</summary>
+    public static float Spread(float normalized) => Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1));
+}
+
+/// <summary>The tier of the room's host, by which the field is balanced. Asked for once per host.</summary>
+internal static class LobbyHostTier
+{
+    public static int Of(string host)
+    {
+        var known = Services.Current.LobbyHost;
+        if (host.Length == 0 || known.Id == host) return known.Tier;
+        Services.Current.LobbyHost = (host, 0);
+        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = host }), info =>
+        {
+            if (Services.Current.LobbyHost.Id != host) return;
+            Services.Current.LobbyHost = (host, info.Tier + 1);
+            (UIManager.instance.currentScreen as LobbyScreen)?.UpdateWidgets();
+        });
+        return 0;
+    }
+}
+
+public sealed partial class Services
+{
+    internal (string Id, int Tier) LobbyHost { get; set; } = ("", 0);
+}

@@ -1,0 +1,182 @@
+using SkiaSharp;
+
+/// <summary>The ten places, as cars stand on a grid.</summary>
+public class UILobbyMembersDetails : UIElement
+{
+    public UILobbyMember[] members;
+
+    protected override void Layout(Ui ui) => ui.Box(slots =>
+    {
+        members = slots.Many<UILobbyMember>(LobbyScreen.Places);
+        var places = slots.Node.Add<GridSlots>();
+        (places.Width, places.SetBack, places.Gap) = (120, 36, 14);
+    }, "Slots").AlongLeft(820);
+
+    public void Setup(LobbyView lobby, bool isHost)
+    {
+        if (lobby.Places.Count != members.Length) return;
+        var places = lobby.Places.ToList();
+        var free = places.FindIndex(place => place.State is LobbyPlaceState.Bot or LobbyPlaceState.Empty);
+        // Where all free places are promised, one more can still be asked.
+        if (free < 0 && places.Exists(place => place.State == LobbyPlaceState.Invited)) free = places.Count - 1;
+        for (var i = 0; i < members.Length; i++) members[i].Setup(lobby.Places[i], i, i == free, isHost);
+    }
+
+    public void OnNewChatMessage(PWFChatEntry line)
+    {
+        if ((uint)line.chatOption >= (uint)PlayWithFriends_ChatManager.chatOptions.Length) return;
+        foreach (var member in members)
+            if (member.playfabID.Length > 0 && member.playfabID == line.authorPlayfabID) member.chat.OnChat(PlayWithFriends_ChatManager.chatOptions[line.chatOption]);
+    }
+}
+
+/// <summary>How many are ready, of how many.</summary>
+public class UILobbyMembersReady : UIElement
+{
+    public Label count;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Text(out count, "", Cut.Clock);
+        row.Words(Texts.TeamsReady, Ink.Bone);
+    }, 12, Align.End).Fill();
+
+    public void Setup(int ready, int people) => count.Text = $"{ready}/{people}";
+}
+
+/// <summary>A place on the painted grid. Its line turns green when whoever stands there is ready.</summary>
+public class UILobbyMember : UIElement
+{
+    public UITeamLogo teamLogo;
+    public Label displayName, state;
+    public Icon stateIcon, hostIcon;
+    public Button infoButton, kickButton, inviteButton;
+    public UILobbyMemberChat chat;
+    private Graphic _slot = null!;
+    private Label _number = null!;
+    private Node _computer = null!;
+    private LobbyPlace _place = new(LobbyPlaceState.Empty);
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Slot", out _slot).Fill();
+        _slot.Painter = Paint;
+        ui.Text(out _number, "", Cut.LiveL, Ink.Faint).At(16, 12, 40, 26);
+        ui.Press(out infoButton, slot =>
+        {
+            slot.Add(out teamLogo).Fill(8, 34, 2, 70);
+            slot.Text(out displayName, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 42, 10, 4).Shrinks(14);
+            slot.Row(row =>
+            {
+                row.Icon(out stateIcon, "", 16);
+                row.Small(out state);
+            }, 6, Align.Centre).AlongFoot(18, 18, 10, 4);
+        }).Fill(6, 0);
+        displayName.Plain = true;
+        ui.Icon(out hostIcon, "crown", 18, Ink.Soft).At(40, 15, 18, 18);
+        ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
+        ui.Icon("helmet", 44, Ink.Faint).Fill(6, 30, 0, 66).As(out _computer);
+        ui.Button(out inviteButton, Texts.InviteToPlace).AlongFoot(44, 16, 16, 10);
+        ui.Add(out chat).Along(34, -8, -12, -12);
+        infoButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(playfabID, _place.Name, false, _place.Picture));
+        kickButton.Clicked.Wire(OnKickButton);
+        inviteButton.Clicked.Wire(OnInviteButton);
+    }
+
+    protected override void OnCreate() => chat.SetActive(false);
+
+    public string playfabID => _place.Id;
+
+    private void OnKickButton()
+    {
+        if (PlayWithFriends.instance.lobbyManager.groupManager.GetSlot(playfabID) is { } slot) UIManager.instance.dialogBoxManager.GetDialog<KickPlayerDialogBox>()?.Show(slot.Clone());
+    }
+
+    /// <summary>Whoever has no friends here yet sends the link.</summary>
+    private static void OnInviteButton()
+    {
+        if (Game.instance.facebookFriendsManager.HasFriends()) UIManager.instance.dialogBoxManager.GetDialog<FriendsInvitePlayersDialogBox>()?.Show();
+        else ShareWrapper.ShareCurrentLobbyCode();
+    }
+
+    private void Paint(SKCanvas canvas, SKRect rect)
+    {
+        var taken = _place.State is not (LobbyPlaceState.Empty or LobbyPlaceState.Bot);
+        var line = _place.Ready ? Theme.Good : Theme.Bone.Alpha(taken ? .8f : .34f);
+        var box = new SKRect(6, 6, rect.Width, rect.Height - 6);
+        canvas.Fill(box, Theme.Ink0.Alpha(.3f));
+        if (taken)
+        {
+            var strength = _place.State == LobbyPlaceState.Invited ? .3f : 1;
+            var colour = _place.Logo.Primary;
+            canvas.Fill(box, Shapes.Down(box, Theme.Mix(colour, Theme.Ink1, .5f).Alpha(strength), Theme.Mix(colour, Theme.Ink1, .86f).Alpha(strength)));
+        }
+        canvas.GridLine(rect, line);
+    }
+
+    /// <param name="invites">Only the first free place asks for somebody.</param>
+    public void Setup(LobbyPlace place, int index, bool invites, bool isHost)
+    {
+        _place = place;
+        _slot.Repaint();
+        var player = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
+        _number.Text = $"{index + 1}";
+        displayName.Text = place.Name;
+        teamLogo.SetActive(place.Name.Length > 0);
+        teamLogo.badge.Look = place.Logo;
+        teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
+        teamLogo.Setup(place.Id, place.Picture, place.Membership);
+        displayName.Color = player ? Theme.Bone : Theme.Bone3;
+        hostIcon.SetActive(place.Host);
+        kickButton.SetActive(isHost && player && !place.Mine);
+        inviteButton.SetActive(invites);
+        _computer.SetActive(place.State == LobbyPlaceState.Bot);
+        (stateIcon.Name, var words) = place switch
+        {
+            { Ready: true } => ("check", Texts.PlaceReady),
+            { State: LobbyPlaceState.Player } => ("clock", Texts.PlaceNotReady),
+            { State: LobbyPlaceState.Disconnected } => ("warning", Texts.PlaceLineLost),
+            { State: LobbyPlaceState.Reserved } => ("wheel", Texts.PlaceOnTheWay),
+            { State: LobbyPlaceState.Invited } => ("forward", Texts.PlaceInvited),
+            { State: LobbyPlaceState.Bot } => ("", invites ? "" : Texts.PlaceComputer),
+            _ => ("", ""),
+        };
+        state.Say(words);
+        stateIcon.SetActive(stateIcon.Name.Length > 0);
+        stateIcon.Color = state.Color = place.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
+        if (place.Says.Length > 0) chat.OnChat(place.Says);
+    }
+}
+
+/// <summary>A line of chat over its speaker, for five seconds.</summary>
+public class UILobbyMemberChat : UIElement
+{
+    public Label text;
+    private float mTimer;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put<Graphic>("Bubble", out var bubble).Fill();
+        bubble.CatchesTouches = false;
+        bubble.Painter = static (canvas, rect) =>
+        {
+            Shadow.Raised.Draw(canvas, rect);
+            using var tail = Shapes.Polygon((34, rect.Bottom - 2, 0), (54, rect.Bottom - 2, 0), (38, rect.Bottom + 12, 1));
+            canvas.Fill(tail, Theme.ChosenFoot);
+            canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.PanelCorner);
+        };
+        ui.Text(out text, "", Cut.NameS, Ink.OnBone, Align.Centre).Fill(6, 0, 6).Shrinks(12);
+    }
+
+    public void OnChat(string line)
+    {
+        mTimer = 0;
+        text.Say(line);
+        SetActive(true);
+    }
+
+    protected override void OnFrame()
+    {
+        if ((mTimer += Clock.Delta) >= PlayWithFriends_ChatManager.lobbyChatDisplayTimeSec) SetActive(false);
+    }
+}

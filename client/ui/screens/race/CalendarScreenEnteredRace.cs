@@ -1,0 +1,184 @@
+/// <summary>The race that the player has entered, until it starts.</summary>
+public class CalendarScreenEnteredRace : UIElement
+{
+    private const int FirstWithStrategies = 2;
+    private const string ANIM_BOOL = "Reveal";
+
+    public Label trackName, prizeMoneyLabel, raceCountdown;
+    public CircuitSign trackImage;
+    public Flag flag;
+    public Animator animator;
+    public CalendarScreenDriverStrategy drivers1, drivers2;
+    public Node tipContainer;
+    public Button cancelButton;
+    public UIHomeScreenCircuitDetails circuitDetails;
+    private RaceScene mScene = null!;
+    private Node mPlace = null!;
+    private GameModes mMode;
+    private int mLastSecond;
+    private bool mUpdate;
+
+    /// <summary>How wide the picture of the place is; pages with a picture of their own have none here.</summary>
+    protected virtual float Picture => 480;
+
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        animator = ui.Node.Add<Animator>();
+        circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
+        ui.Box(place =>
+        {
+            place.Put<FieldLook>("Sky", out var sky).Fill();
+            (sky.Kind, sky.Radius, sky.Sinks) = (Field.Dusk, Theme.PanelCorner, 60);
+            place.Put("Race", out mScene).Fill();
+            mScene.Sinks = 130;
+            place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
+            trackImage.Next = true;
+            place.Flag(out flag, 40).At(24, 24, 40, 28);
+            place.Title(out trackName).AlongFoot(40, 88, 24, 24);
+            place.Words(Texts.RaceStartsByItself).AlongFoot(23, 58, 24, 24);
+        }).AlongLeft(480).As(out var picture);
+        picture.SetActive(Picture > 0);
+        ui.Column(column =>
+        {
+            if (Picture == 0) column.Words(Texts.RaceStartsByItself).Shrinks(13);
+            column.Row(row =>
+            {
+                row.Column(time =>
+                {
+                    time.Small(Texts.StartsIn);
+                    time.Clock(out raceCountdown);
+                }, 0).Grow();
+                row.Column(prize =>
+                {
+                    prize.Small(Texts.FirstPlace);
+                    prize.Name(out prizeMoneyLabel);
+                }, 0);
+            }).Tall(60);
+            column.Row(circuitDetails.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(78).As(out mPlace);
+            column.Add(out drivers1).Tall(76);
+            column.Add(out drivers2).Tall(76);
+            column.Column(tips =>
+            {
+                tips.Body(out var about, "", Ink.Bone);
+                circuitDetails.trackBio = [about];
+                tips.Space(8);
+                tips.Row(tip =>
+                {
+                    tip.Icon("info", 20, Ink.Faint);
+                    tip.Body(out circuitDetails.trackTip, "", Ink.Bone).Grow();
+                }, 12).Tall(40);
+                tips.Add(out CalendarTutorialTip advice).Tall(52);
+                advice.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"), new("engine", Texts.EngineTip, "engine")];
+            }).Fit().As(out tipContainer);
+            column.Space();
+            column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);
+        }, 12).Pad(24).Fill(Picture);
+    }
+
+    public void Setup(Circuit? circuit, int inMode)
+    {
+        (mMode, mLastSecond, mUpdate) = ((GameModes)inMode, -1, true);
+        mPlace.SetActive(circuit != null);
+        circuitDetails.Setup(circuit, mMode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null);
+        animator.SetBool(ANIM_BOOL, true);
+        flag.SetActive(circuit != null);
+        trackImage.SetActive(circuit != null);
+        mScene.SetActive(circuit == null);
+        // Where an exhibition is held is drawn when it begins: the own car stands for it.
+        if (circuit == null)
+        {
+            trackName.Say(Texts.ExhibitionRace);
+            mScene.Show(Game.instance.player.team.GetLiveryData());
+        }
+        else
+        {
+            trackName.Say(circuit.Name);
+            flag.SetNationality(Countries.ByIndex(circuit.Country));
+            trackImage.Outline = CircuitLooks.OutlineOf(circuit);
+        }
+        prizeMoneyLabel.Text = ChampionshipLooks.FirstPrize(mMode);
+        prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
+
+        var beginner = Place.currentChampionshipID < FirstWithStrategies;
+        GameUtility.SetActive([drivers1.Node, drivers2.Node], !beginner);
+        tipContainer.SetActive(beginner);
+        OnFrame();
+        if (beginner) return;
+        // Whoever was lent a team leaves his own at home.
+        if (EventTeams.HasTeamSelect && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } lent)
+        {
+            drivers1.Setup(lent.driversCar1[0], lent.strategyCar1);
+            drivers2.Setup(lent.driversCar2[0], lent.strategyCar2);
+            return;
+        }
+        drivers1.Setup(0);
+        drivers2.Setup(1);
+    }
+
+    protected override void OnDeactivate() => mUpdate = false;
+
+    protected override void OnFrame()
+    {
+        if (!mUpdate) return;
+        var queue = Game.instance.raceQueueManager;
+        if (!queue.isInQueue)
+        {
+            if (UIManager.instance.currentScreen is CalendarScreen calendar) calendar.OnRemovedFromRaceQueue();
+            return;
+        }
+        var left = queue.GetTimeTo(mMode);
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        raceCountdown.Text = RaceClock.Text(left);
+    }
+}
+
+/// <summary>A car's driver and strategy on the list for a race.</summary>
+public class CalendarScreenDriverStrategy : UIElement
+{
+    public UIDriver driver;
+    public Label strategy;
+    public Button changeStrategyButton;
+    private int mCarIndex;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        driver = ui.Node.Add<UIDriver>();
+        ui.Put("Head", out driver.head).AlongLeft(108);
+        ui.Row(row =>
+        {
+            row.Column(words =>
+            {
+                words.Heading(out driver.lastName);
+                words.Small(out strategy);
+            }, 0).Grow();
+            row.Button(out changeStrategyButton, Texts.Change, "swap");
+        }).Fill(124, 0, 16);
+        driver.lastName.Plain = true;
+        changeStrategyButton.Clicked.Wire(OnStrategyButton);
+    }
+
+    public void Setup(int car_index)
+    {
+        mCarIndex = car_index;
+        var car = Game.instance.player.team.GetCar(car_index);
+        driver.Setup(car.driver);
+        driver.head.Team = UICharacterPortraitBody.PlayersColours()?.Primary;
+        if (car.strategy?.data?.trait is { } trait) strategy.Say(trait.name);
+        changeStrategyButton.SetActive(true);
+    }
+
+    /// <summary>Somebody else's driver comes with a strategy of his own.</summary>
+    public void Setup(string guest, string guestsStrategy)
+    {
+        driver.Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(guest));
+        if (Game.instance.inventoryManager.GetStrategyOrDefaultCard(guestsStrategy)?.data?.trait is { } trait) strategy.Say(trait.name);
+        changeStrategyButton.SetActive(false);
+    }
+
+    public void OnStrategyButton() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex);
+}

@@ -1,0 +1,230 @@
+using Career;
+
+/// <summary>One race of the calendar, as a slot on the grid.</summary>
+public class CalendarScreenRace : UIElement
+{
+    public Label position, trackName, details, upcomingTimer, pointsLabel;
+    public Flag flag;
+    public Button detailsButton;
+    public Node[] lockedObjects, openObjects;
+    public Node[] upcomingRaceObjects = [];
+    public CircuitSign lockedTrackImage, openTrackImage;
+    [NotBuilt("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton;
+    [NotBuilt("Only the next race can be entered.")] public Label? prizeMoneyLabel, enterRaceTimer, raceCountdown;
+    [NotBuilt("Only the next race can be entered.")] public Node[]? enterRaceObjects, raceCountdownObjects;
+    protected Label lockedText = null!;
+
+    private Circuit? mCircuit;
+    private int mRaceIndex, mLastSecond, mMode, mDisableSeconds;
+    private TimeSpan mAdditionalSeconds;
+    private bool mIsNextRace, mIsInQueue, mReady;
+
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static RaceQueueManager Queue => Game.instance.raceQueueManager;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put<GridSlotLook>("Slot", out _).Fill();
+        ui.Press(out detailsButton, _ => { }).Fill(6, 6, 0, 6);
+        ui.Text(out position, "", Cut.Clock).At(18, 12, 60, 40);
+        ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
+        ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(54, 17, 100, 18);
+        ui.Put("Circuit", out openTrackImage).Fill(56, 58, 46, 92);
+        ui.Put("LockedCircuit", out lockedTrackImage).Fill(56, 58, 46, 92);
+        lockedTrackImage.Locked = true;
+        ui.Icon("lock", 18, Ink.Faint).Right(50, 17, 18, 18).As(out var padlock);
+        ui.Heading(out trackName).AlongFoot(26, 39, 18, 14);
+        ui.Row(foot =>
+        {
+            foot.Words(out details).Grow();
+            foot.Row(time =>
+            {
+                time.Icon("clock", 16, Ink.Soft);
+                time.Name(out upcomingTimer);
+            }).As(out var open);
+            foot.Words(out lockedText, "", Ink.Faint).Grow().Shrinks(13).As(out var locked);
+            (openObjects, lockedObjects) = ([details.Node, open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
+            upcomingRaceObjects = [upcomingTimer.Node.Parent!];
+        }).AlongFoot(24, 14, 18, 14);
+        detailsButton.Clicked.Wire(OnDetailsButton);
+    }
+
+    protected override void OnDeactivate() => mCircuit = null;
+
+    public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee, int race_index, int? race_points,
+        int total_available_points, bool is_next_race, int offset)
+    {
+        (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, mReady) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
+        mCircuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
+        mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
+        GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
+        GameUtility.SetActive(enterRaceObjects, is_next_race && !mIsInQueue);
+        GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
+        if (inMode == (int)GameModes.Event) SetupEvent(offset);
+        else SetupChampionship(race_index, offset);
+
+        position.Text = $"{offset + 1}";
+        pointsLabel.Text = race_points is { } points ? $"{points}<color=#8F8BA0> / {Localisation.With(Texts.MaximumPoints, total_available_points)}</color>" : "";
+        if (mCircuit != null)
+        {
+            trackName.Say(mCircuit.Name);
+            flag.SetNationality(Countries.ByIndex(mCircuit.Country));
+            openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
+            SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
+        }
+        if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(current), true));
+        if (enterRaceButton != null)
+        {
+            enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
+            enterRaceButton.OverrideShowFinanceDialogBox(false);
+        }
+        UpdateCountdown();
+    }
+
+    protected virtual void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapCount, laps);
+
+    private void SetupChampionship(int inRaceIndex, int inOffset)
+    {
+        var championship = Place.currentChampionship!;
+        mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * championship.WaitTime);
+        var locked = !championship.IsTutorialChampionship() && Place.IsRaceLockedInCurrentChampionship(inRaceIndex);
+        ShowLock(locked);
+        if (!locked) return;
+
+        // Races open one after the other.
+        var before = championship.Races[inRaceIndex - 1];
+        lockedText.Say(Texts.AfterRace, 0, Localisation.WordsOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
+    }
+
+    private void SetupEvent(int inOffset)
+    {
+        mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * (Game.instance.eventManager.GetEventChampionshipData()?.waitTime ?? 0));
+        ShowLock(false);
+    }
+
+    protected virtual void ShowLock(bool locked)
+    {
+        GameUtility.SetActive(lockedObjects, locked);
+        GameUtility.SetActive(openObjects, !locked);
+        Node.Pale(locked ? .62f : 1);
+    }
+
+    protected override void OnFrame() => UpdateCountdown();
+
+    private void UpdateCountdown()
+    {
+        if (!mReady) return;
+        var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        if (!mIsNextRace) GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
+        else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceClock.Text(left));
+        else if (enterRaceTimer != null)
+        {
+            enterRaceTimer.Text = RaceClock.Text(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace());
+            enterRaceButton?.SetOpenForEntries(left.TotalSeconds > mDisableSeconds || Place.currentChampionship?.IsTutorialChampionship() == true, Math.Max(1, (int)left.TotalSeconds));
+        }
+    }
+
+    public void OnEnterRace()
+    {
+        if (mMode == (int)GameModes.Championship && Place.currentChampionship?.IsTutorialChampionship() == true)
+        {
+            MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
+            Place.raceIndex = mRaceIndex;
+            RaceEventsScreen.StartTutorial();
+            return;
+        }
+        MultiplayerClient.instance.data.SetGameMode((GameModes)mMode);
+        if (mMode == (int)GameModes.Event) Game.instance.eventManager.selectedRaceIndex = mRaceIndex;
+        else Place.raceIndex = mRaceIndex;
+        Queue.PayForRace((GameModes)mMode, OnPaidForRace);
+    }
+
+    public void OnPaidForRace()
+    {
+        Queue.Enter((GameModes)mMode);
+        if (UIManager.instance.currentScreen is CalendarScreen calendar) calendar.OnEnteredRace(mCircuit, mMode);
+    }
+
+    public void OnDetailsButton()
+    {
+        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit);
+    }
+}
+
+/// <summary>A clock that runs towards a start: 04:12, and with hours from one hour on.</summary>
+public static class RaceClock
+{
+    public static string Text(TimeSpan left)
+    {
+        if (left < TimeSpan.Zero) left = TimeSpan.Zero;
+        return left.TotalHours < 1 ? $"{left.Minutes:00}:{left.Seconds:00}" : $"{(int)left.TotalHours}:{left.Minutes:00}:{left.Seconds:00}";
+    }
+}
+
+/// <summary>
+/// The next race: large, with its prize, its clock and the way in. While it is locked, the clock runs towards the next one
+/// that isn't.
+/// </summary>
+public sealed class CalendarPoleRace : CalendarScreenRace
+{
+    private Label mStartsIn = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(picture =>
+        {
+            picture.Put<FieldLook>("Sky", out var sky).Fill();
+            (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 46, .72f);
+            picture.Put("Circuit", out openTrackImage).Fill(78, 66, 78, 46);
+            openTrackImage.Next = true;
+        }).Fill(0, 0, 0, 222);
+        ui.Press(out detailsButton, _ => { }).Fill(0, 0, 0, 222);
+        ui.Text(out position, "", Cut.Board with { Lean = Theme.Lean }).At(20, 12, 110, 84);
+        ui.Flag(out flag, 40).Right(20, 20, 40, 28);
+        ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(76, 25, 120, 18);
+        ui.Title(out trackName).AlongFoot(40, 210, 24, 24);
+        ui.Body(out details).AlongFoot(46, 163, 24, 24);
+
+        ui.Small(out mStartsIn, Texts.StartsIn).Foot(24, 132, 236, 18).Shrinks(11);
+        ui.Clock(out var timer).Foot(24, 93, 200, 40).As(out var starts);
+        ui.Clock(out raceCountdown).Foot(24, 93, 200, 40).As(out var queued);
+        enterRaceTimer = timer;
+        ui.Small(Texts.FirstPlace).FootRight(24, 132, 104, 18);
+        ui.Name(out prizeMoneyLabel).FootRight(24, 102, 104, 22);
+        ui.Add(out UIMainPurchaseButton pay).AlongFoot(56, 16, 16, 6);
+        ui.Row(closed =>
+        {
+            closed.Icon("lock", 18, Ink.Soft);
+            closed.Words(out lockedText).Grow().Shrinks(13);
+        }, 12).Pad(20, 0, 20, 0).AlongFoot(56, 16, 16, 16).On(Surface.Well).Hidden().As(out var locked);
+        enterRaceButton = pay;
+        (enterRaceObjects, raceCountdownObjects) = ([starts, pay.Node], [queued]);
+        (openObjects, lockedObjects) = ([pay.Node], [locked]);
+        lockedTrackImage = openTrackImage;
+        upcomingTimer = timer;
+        detailsButton.Clicked.Wire(OnDetailsButton);
+    }
+
+    protected override void ShowLock(bool locked)
+    {
+        base.ShowLock(locked);
+        Node.Pale(1);
+        openTrackImage.Locked = locked;
+        if (locked) mStartsIn.Say(Texts.CircuitStartsIn, 0, Localisation.WordsOf(Game.instance.raceQueueManager.GetNextCircuit()?.Name ?? ""));
+        else mStartsIn.Say(Texts.StartsIn);
+    }
+
+    protected override void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapsAndTip, laps, Localisation.Localise(circuit.Tip));
+}
+
+/// <summary>A free place on the grid.</summary>
+public sealed class GridSlotLook : Graphic
+{
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.Ink0.Alpha(.42f * Color.Alpha / 255));
+        canvas.GridLine(rect, Theme.Bone.Alpha(.86f * Color.Alpha / 255));
+    }
+}

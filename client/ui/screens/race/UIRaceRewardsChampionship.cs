@@ -1,0 +1,155 @@
+using Career;
+
+/// <summary>How far it is to the next class, or to the next rank of the top tier.</summary>
+public class UIRaceRewardsChampionship : UIElement
+{
+    public enum Mode { Championship, EndGame }
+
+    private const int MostRacesToGo = 10;
+
+    public Node promoted, careerObject, endGamePanel, turnOffAtMaxRank;
+    public UISeries seriesWidget;
+    public UIChampionship championshipWidget;
+    public Label pointsLabel, promotionPointsLabel, endGamePoints, endGameThreshold;
+    public Bar[] pointsSlider, endGameSlider;
+    public UIRankBadge currentRankBadge, nextRankBadge;
+    private ClassBadge mNext = null!;
+    private Node mNextTier = null!;
+    private Label mRankBonus = null!, mRankPoints = null!;
+    private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mFrom;
+    private Mode mMode;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        championshipWidget = ui.Node.Add<UIChampionship>();
+        seriesWidget = ui.Node.Add<UISeries>();
+        ui.Box(career =>
+        {
+            career.Heading(out championshipWidget.championshipName).At(24, 16, 440, 26).Shrinks(16);
+            career.Words(out seriesWidget.seriesName).Right(24, 18, 200, 23);
+            seriesWidget.seriesName.Horizontal = Align.End;
+            career.Box(way =>
+            {
+                way.Put("Class", out championshipWidget.classBackground).At(0, 0, 74, 52);
+                way.Put("Next", out mNext).Right(0, 0, 74, 52);
+                way.Icon("trophy", 44).Right(16, 4, 44, 44).As(out mNextTier);
+                way.Bar(out var bar).Along(16, 18, 88, 88);
+                (bar.JustGained, pointsSlider) = (true, [bar]);
+            }).Share(0, .5f, 1, .5f, 52, 4, 24, 24);
+            career.Row(points =>
+            {
+                points.Heading(out pointsLabel);
+                points.Words(out promotionPointsLabel);
+            }).Foot(24, 18, 330, 26);
+            career.Words(out championshipWidget.promotionLabel).FootRight(24, 18, 310, 23);
+            championshipWidget.promotionLabel.Horizontal = Align.End;
+        }).As(out careerObject);
+        ui.Box(top =>
+        {
+            top.Heading(Texts.RankOfTopTier).At(24, 16, 440, 26);
+            top.Box(way =>
+            {
+                way.Add(out currentRankBadge).At(0, 0, 90, 84);
+                way.Add(out nextRankBadge).Right(0, 0, 90, 84).As(out turnOffAtMaxRank);
+                way.Bar(out var bar).Along(16, 24, 104, 104);
+                (bar.JustGained, endGameSlider) = (true, [bar]);
+            }).Share(0, .5f, 1, .5f, 84, 0, 24, 24);
+            top.Row(points =>
+            {
+                points.Heading(out endGamePoints);
+                points.Words(out endGameThreshold);
+            }).Foot(24, 14, 400, 26);
+            top.Text(out mRankPoints, "", Cut.LiveL, align: Align.End).Right(24, 16, 200, 26);
+        }).Hidden().As(out endGamePanel);
+        ui.Row(done =>
+        {
+            done.Icon("medal", 28, Ink.Amber);
+            done.Text(out _, Texts.PromotedTitle, Cut.NameL, Ink.Amber);
+            done.Heading(out mRankBonus);
+        }, 12, Align.End).FootRight(24, 14, 400, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
+        promoted.Get<Animator>()!.Add("Pop", Motions.Pop);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        promoted.SetActive(false);
+        championshipWidget.promotionLabel.SetActive(true);
+        var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
+        var ranked = Game.instance.playerRank.IsInEndGame();
+        // Nobody is promoted out of the trial by points.
+        careerObject.SetActive(!ranked && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
+        endGamePanel.SetActive(ranked);
+        if (ranked) SetupEndGame(rewards);
+        else SetupChampionship(rewards);
+        Run(RaceRewards.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
+    }
+
+    /// <summary>Only the race that has brought it there says so.</summary>
+    private void ShowPromotion()
+    {
+        // A rank has to be passed, a class only reached.
+        var needed = mPointsForPromotion + (mMode == Mode.EndGame ? 1 : 0);
+        promoted.SetActive(mPreviousPoints < needed && mPreviousPoints + mPointsToAdd >= needed);
+        championshipWidget.promotionLabel.SetActive(!promoted.ActiveSelf);
+        if (promoted.ActiveSelf) AudioManager.instance.rewardingJingle.Play();
+    }
+
+    private void SetupChampionship(RewardsResult rewards)
+    {
+        var place = Game.instance.player.playerChampionshipData;
+        if (place.currentChampionship is not { } championship) return;
+        (mMode, mFrom) = (Mode.Championship, 0);
+        mRankBonus.SetActive(false);
+        (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, place.GetTotalChampionshipPoints(championship), rewards.Pts);
+        championshipWidget.Setup(championship);
+        seriesWidget.Setup(place.currentSeries);
+        mNext.SetActive(championship.Class > 0);
+        mNextTier.SetActive(championship.Class == 0);
+        mNext.Class = (int)championship.Class - 1;
+        promotionPointsLabel.Say(Texts.OfPoints, mPointsForPromotion);
+        var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
+        // After a bad race the number of races would only discourage.
+        if (missing > mPointsToAdd * MostRacesToGo) championshipWidget.promotionLabel.Say(Texts.PointsToPromotion, missing);
+        else if (missing > 0) championshipWidget.promotionLabel.Say(Texts.RacesLikeThis, 0, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
+        Show(mPreviousPoints);
+    }
+
+    private void SetupEndGame(RewardsResult rewards)
+    {
+        var rank = Game.instance.playerRank;
+        var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetEndGameRank(rank.currentEndGameRankIndex + 1));
+        (mMode, mFrom, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
+        mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
+        mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
+        // A place is worth other points here than in the race.
+        mRankPoints.Text = $"{mPointsToAdd:+#,0;−#,0;0}";
+        mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.Bone2, _ => Theme.Good };
+        currentRankBadge.Setup(current);
+        turnOffAtMaxRank.SetActive(next != null);
+        nextRankBadge.Setup(next);
+        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Metal(current.Group);
+        endGameThreshold.Say(Texts.OfPoints, mPointsForPromotion);
+        // A class has a page of its own that tells what it pays.
+        var place = Game.instance.player.playerChampionshipData;
+        var bonus = rewards.ChampID is { } reached && place is { data: { } ladder, currentChampionship: { } left }
+            && Game.instance.seriesManager.GetChampionship(reached) is { } championship ? RankRules.Bonus(ladder, left, championship) : 0;
+        mRankBonus.SetActive(bonus > 0);
+        mRankBonus.Text = ChampionshipLooks.Money(bonus, true);
+        Show(mPreviousPoints);
+    }
+
+    private void Show(int points)
+    {
+        (mMode == Mode.Championship ? pointsLabel : endGamePoints).Say(Texts.PointsTotal, points);
+        var way = Math.Max(1, mPointsForPromotion - mFrom);
+        foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
+        {
+            bar.Value = (points - mFrom) / (float)way;
+            bar.Change = Math.Min(bar.Value, Math.Max(0, points - mPreviousPoints) / (float)way);
+        }
+    }
+
+    protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
+}

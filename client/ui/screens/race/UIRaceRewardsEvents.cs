@@ -1,0 +1,117 @@
+using Career;
+
+/// <summary>The races of the day in a tournament.</summary>
+public class UIRaceRewardsMastersTournament : UIElement
+{
+    public UIDayResult[] results;
+    public Label total;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Heading(Texts.RacesOfToday).Along(26, 16, 24, 240);
+        ui.Row(sum =>
+        {
+            sum.Words(Texts.YourPoints);
+            sum.Text(out total, "", Cut.NameL);
+        }, 10, Align.End).Right(24, 16, 320, 26);
+        ui.Row(row =>
+        {
+            results = row.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
+            foreach (var day in results) new Placed(day.Node).Grow();
+        }, 16, stretch: true).Fill(24, 58, 24, 24);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        var rewards = PostRaceRewards.GetPostRaceRewards();
+        var tournament = Game.instance.tournamentManager;
+        // The last race of a tournament may end after its last day.
+        var runs = rewards?.TournamentID == tournament.TournamentID;
+        List<TournamentRaceResult> today = runs ? [.. tournament.GetResults(rewards!.TournamentDayIndex)] : [];
+        if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
+        total.Node.Parent!.SetActive(runs);
+        if (runs) total.Text = $"{Enumerable.Range(0, tournament.TournamentLength).SelectMany(day => tournament.GetResults(day)).Sum(race => race.points ?? 0) + rewards!.TournamentPts}";
+        for (var i = 0; i < results.Length; i++) results[i].SetResult(i, today.ElementAtOrDefault(i));
+    }
+}
+
+/// <summary>The points of an event and what they lead to.</summary>
+public class UIRaceRewardsEvents : UIElement
+{
+    public Label pointsAmount, nextPointsAmount;
+    public Bar pointsSlider;
+    public Icon logo;
+    public Node ladderProgress;
+    private Label _name = null!, _reached = null!;
+    private Node _won = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Icon(out logo, "star", 44).At(24, 20, 44, 44);
+        logo.Color = UIColors.instance.currencyColour[(int)CurrencyType.EventCurrency];
+        ui.Heading(out _name).At(84, 29, 300, 26).Shrinks(16);
+        ui.Row(won =>
+        {
+            won.Icon("medal", 28, Ink.Amber);
+            won.Text(out _reached, "", Cut.NameL, Ink.Amber).Shrinks(16);
+        }, 12, Align.End).FootRight(24, 14, 420, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out _won);
+        _won.Get<Animator>()!.Add("Pop", Motions.Pop);
+        ui.Text(out pointsAmount, "", Cut.Clock, align: Align.End).Right(24, 22, 280, 40);
+        ui.Box(progress =>
+        {
+            progress.Bar(out pointsSlider).Share(0, .5f, 1, .5f, 16, -12, 24, 24);
+            pointsSlider.JustGained = true;
+        }).As(out ladderProgress);
+        ui.Words(out nextPointsAmount, "", Ink.Bone).AlongFoot(23, 20, 24, 24);
+    }
+
+    public void Setup(RewardsResult? results)
+    {
+        var (events, won) = (Game.instance.eventManager, results?.EventPts ?? 0);
+        var total = results?.TotalPoints ?? 0;
+        _name.Say(events.GetEventLocalData(results?.EventID ?? 0)?.eventName ?? Texts.Event);
+        pointsAmount.Say(Texts.EventPointsWon, won);
+        var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
+        var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
+        var reached = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(level => EventPrizesDialogBox.Say(level.rewardType, level.value)));
+        _reached.Text = reached.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.Yours), reached) : "";
+        if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowPlace(brackets, total), true);
+        _won.SetActive(false);
+        if (_reached.Text.Length > 0) Run(ShowWon());
+        ladderProgress.SetActive(next != null);
+        StringVariableParser.intValue2 = next?.pointsRequired ?? 0;
+        nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total);
+        if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
+        if (results?.Rewards?.EC is { } stars && events.GetPrize() is { } prize && EventManager.PriceOf(prize) is { } price) ShowStars(stars, won, price, prize.NameCVNID);
+    }
+
+    /// <summary>Where the place on the board is paid, that is what the points are for.</summary>
+    private void ShowPlace(EventLeaderboardBracket[] brackets, int total)
+    {
+        var events = Game.instance.eventManager;
+        if (!Node.Active || events.leaderboardPlayer is not { } own || own.StatValue != total || BoardPlaces.BracketOf(brackets, own.Position, events.leaderboardTeams) is not { } bracket) return;
+        nextPointsAmount.Say(Texts.PointsOfEvent, total);
+        var points = nextPointsAmount.Text;
+        nextPointsAmount.Say(Texts.TournamentResult, own.Position + 1, EventManager.NameOf(bracket.bracketType));
+        nextPointsAmount.Text = $"{nextPointsAmount.Text}   {points}";
+    }
+
+    private IEnumerator<Wait> ShowWon()
+    {
+        yield return Wait.Seconds(1);
+        _won.SetActive(true);
+        AudioManager.instance.rewardingJingle.Play();
+    }
+
+    /// <summary>Where points are stars, they lead to the livery in the event's shop.</summary>
+    private void ShowStars(int stars, int won, int price, string livery)
+    {
+        ladderProgress.SetActive(true);
+        pointsSlider.Value = Math.Min(1, stars / (float)price);
+        pointsSlider.Change = Math.Min(pointsSlider.Value, won / (float)price);
+        nextPointsAmount.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0} / {price:N0}   {Localisation.Localise(livery)}";
+    }
+}

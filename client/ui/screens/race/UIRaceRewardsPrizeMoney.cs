@@ -1,0 +1,101 @@
+using Career;
+
+/// <summary>The money, and where it comes from. The lines add up to the total.</summary>
+public class UIRaceRewardsPrizeMoney : UIElement
+{
+    public Label racePositionRewardLabel, payDriverLabel, bonusTargetLabel, bonusRewardLabel, eventPriceTotal, totalEarningsLabel;
+    public Node bonusWidget, bonusAchievedTick, bonusNotHit, eventPrize;
+    private const float HeadHeight = 88, LineHeight = 70;
+    private Node mTraits = null!;
+
+    /// <summary>What the lines take that have something to say.</summary>
+    public float NeededHeight => HeadHeight + LineHeight * (1 + new[] { bonusWidget, mTraits, eventPrize }.Count(line => line.ActiveSelf));
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Column(ledger =>
+        {
+            ledger.Row(total =>
+            {
+                total.Heading(Texts.PrizeMoney).Grow();
+                total.Clock(out totalEarningsLabel);
+            }, 16).Tall(56);
+            ledger.Line();
+            ledger.Row(line =>
+            {
+                line.Words(Texts.PlacesInRace).Grow();
+                line.Value(out racePositionRewardLabel);
+            }).Grow();
+            ledger.Row(line =>
+            {
+                line.Words(Texts.SponsorTarget);
+                line.Name(out bonusTargetLabel);
+                line.Icon("check", 20, Ink.Good).As(out bonusAchievedTick);
+                line.Icon("close", 18, Ink.Faint).As(out bonusNotHit);
+                line.Space();
+                line.Value(out bonusRewardLabel);
+            }).Grow().As(out bonusWidget);
+            ledger.Row(line =>
+            {
+                line.Words(Texts.DriverTraits).Grow();
+                line.Value(out payDriverLabel);
+            }).Grow().As(out mTraits);
+            ledger.Row(line =>
+            {
+                line.Words(Texts.EventPrize).Grow();
+                line.Value(out eventPriceTotal);
+            }).Grow().Hidden().As(out eventPrize);
+        }, 0).Fill(24, 16, 24, 16);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        var rewards = PostRaceRewards.GetPostRaceRewards();
+        if (rewards == null)
+        {
+            racePositionRewardLabel.Text = bonusRewardLabel.Text = ChampionshipLooks.Money(0);
+            GameUtility.FormatForPositionOrAbove(1, bonusTargetLabel);
+            return;
+        }
+        var (target, series) = (Game.instance.sessionManager.target.position, Game.instance.player.playerChampionshipData.currentSeries);
+        var hit = rewards.D1P <= target || rewards.D2P <= target;
+        var sponsor = hit ? series?.SponsorBonus ?? 0 : 0;
+        var places = 0;
+        if (rewards.RewardsDelta.MN is { } money)
+        {
+            var team = Game.instance.player.team.raceTeam;
+            var drivers = team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY");
+            places = money - drivers - sponsor;
+            racePositionRewardLabel.Text = ChampionshipLooks.Money(places, true);
+            payDriverLabel.Text = ChampionshipLooks.Money(drivers, true);
+            mTraits.SetActive(drivers >= 1);
+            bonusNotHit.SetActive(!hit);
+            bonusAchievedTick.SetActive(hit);
+            GameUtility.FormatForPositionOrAbove(target, bonusTargetLabel);
+            bonusRewardLabel.Text = ChampionshipLooks.Money(sponsor, true);
+        }
+
+        // Long after the race nobody knows any more what the sponsor had asked for.
+        bonusWidget.SetActive(target > 0 && !(Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: <= 2 }));
+        eventPrize.SetActive(rewards.GM == (int)GameModes.Event && rewards.Rewards?.EC != null);
+        GameUtility.SetOptionalTextIntValue(eventPriceTotal, rewards.Rewards?.EC ?? 0, UIConstants.EVENT_CURRENCY_ICON);
+        if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null) ShowTournament(rewards.RewardsDelta, places);
+        else ShowTotal(rewards.RewardsDelta.MN ?? 0);
+    }
+
+    private void ShowTotal(int money)
+    {
+        totalEarningsLabel.Text = ChampionshipLooks.Money(0, true);
+        Run(RaceRewards.CountUp(money, false, counted => totalEarningsLabel.Text = ChampionshipLooks.Money(counted, true)));
+    }
+
+    private void ShowTournament(RewardsDelta delta, int placeMoney)
+    {
+        var tokens = delta.TT ?? 0;
+        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (placeMoney <= 0 ? "" : $"     {racePositionRewardLabel.Text}");
+        if (delta.MN is > 0 and var money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {ChampionshipLooks.Money(money, true)}";
+        else GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
+    }
+}

@@ -1,0 +1,101 @@
+/// <summary>The team's points in large figures, or its place where there are none, and what its drivers have learnt.</summary>
+public class UIRaceRewardsStandings : UIElement
+{
+    public Label positionLabel, pointsLabel;
+    public Label[] driverNameLabel, driverPositionLabel, driverXPLabel;
+    public Node[] championshipObjects, XPObjects, MaxObjects, vipObjects;
+    private Label mHead = null!, mLine = null!;
+    private LogoSign mLogo = null!;
+    private ResultSky mSky = null!;
+    private HeadPicture[] mHeads = null!;
+    private Bar[] mBars = null!;
+    private int mTeamPoints;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Rays", out mSky).Fill();
+        ui.Text(out positionLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
+        ui.Text(out pointsLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
+        ui.Row(row =>
+        {
+            row.Put("Logo", out mLogo).Size(52, 52);
+            row.Column(words =>
+            {
+                words.Title(out mHead).Shrinks(24);
+                words.Words(out mLine, "", Ink.Bone);
+            }, 0).Grow();
+        }, 16).Foot(36, 336, 484, 64);
+        mHead.Plain = mLine.Plain = true;
+        championshipObjects = [pointsLabel.Node];
+        (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
+        (XPObjects, MaxObjects, vipObjects, mHeads, mBars) = (new Node[2], new Node[2], new Node[2], new HeadPicture[2], new Bar[2]);
+        for (var i = 0; i < 2; i++) Driver(ui, i);
+    }
+
+    private void Driver(Ui ui, int index) => ui.Box(row =>
+    {
+        row.Put("Head", out mHeads[index]).AlongLeft(108);
+        mHeads[index].Corner = Theme.PanelCorner;
+        row.Heading(out driverNameLabel[index]).At(124, 16, 250, 26).Shrinks(16);
+        driverNameLabel[index].Plain = true;
+        row.Box(xp =>
+        {
+            xp.Text(out driverXPLabel[index], "", Cut.NameS).At(0, 0, 160, 18);
+            xp.Bar(out mBars[index]).At(0, 24, 252, 7);
+            mBars[index].JustGained = true;
+        }).At(124, 46, 252, 32).As(out XPObjects[index]);
+        row.Small(Texts.TopLevel).At(124, 46, 252, 18).As(out MaxObjects[index]);
+        row.Icon("crown", 18, Ink.Amber).At(352, 45, 18, 18).As(out vipObjects[index]);
+        row.Text(out driverPositionLabel[index], "", Cut.Clock, align: Align.End).Right(18, 26, 110, 40);
+    }, "Driver").Foot(24, index == 0 ? 216 : 116, 496, 92).On(Surface.Panel);
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        var game = Game.instance;
+        var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
+        var mode = (GameModes)rewards.GM;
+        mSky.Team = mLogo.Look = UICharacterPortraitBody.PlayersLogo();
+        GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
+        positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
+        mSky.Celebrates = rewards.Pos < PostRace.WorthCelebrating;
+        for (var i = 0; i < 2; i++) ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.player.team.GetCar(i).driver);
+
+        if (mode == GameModes.Championship) mTeamPoints = rewards.Pts;
+        else if (mode == GameModes.Exhibition) mTeamPoints = 0;
+        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
+    }
+
+    /// <summary>The place was on the podium's page already, so it only stands here where the race brings no points.</summary>
+    public void BeginWithPoints(bool points)
+    {
+        GameUtility.SetActive(championshipObjects, points);
+        positionLabel.SetActive(!points);
+        var team = Game.instance.player.teamName;
+        mHead.Text = points ? Localisation.Localise(Texts.PointsWon) : team;
+        mLine.SetActive(points);
+        if (!points) return;
+        StringVariableParser.ordinalNumberString = positionLabel.Text;
+        mLine.Say(Texts.FinishedForTeam, 0, team);
+    }
+
+    private void ShowDriver(int car, int place, DriverInventoryItem? driver)
+    {
+        driverPositionLabel[car].Text = place == 0 ? "-" : GameUtility.OrdinalString(place);
+        if (driver == null) return;
+        driverNameLabel[car].Text = driver.name;
+        mHeads[car].Show(Game.instance.player.team, driver);
+        XPObjects[car].SetActive(!driver.isAtMaxLevel && !Game.instance.tutorialManager.tutorialFirstCoreLoop);
+        MaxObjects[car].SetActive(driver.isAtMaxLevel);
+        if (driver.isAtMaxLevel)
+        {
+            vipObjects[car].SetActive(false);
+            return;
+        }
+        var gained = (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.XP ?? driver.XP) - driver.XP;
+        driverXPLabel[car].Say(Texts.XpGained, gained);
+        var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);
+        Run(RaceRewards.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
+        (mBars[car].Value, mBars[car].Change) = (driver.XP / needed, 0);
+    }
+}
