@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 namespace Backend;
 

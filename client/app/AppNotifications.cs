@@ -1,7 +1,6 @@
 using System.Globalization;
 using System.Text.Json;
 using Career;
-using Engine;
 
 /// <summary>
 /// Reminds the player, while the game is closed, of what he has started. Each time the game goes it looks anew at what will be

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>The window opens where it was closed.</summary>
 public static class WindowMemory
 {

@@ -1,6 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
 using System.Numerics;
-using Engine;
 using SkiaSharp;
 
 /// <summary>Lists that jump to an entry, rectangles that copy others, and what stands where in the tree of nodes.</summary>

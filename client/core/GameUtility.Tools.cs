@@ -3,7 +3,6 @@ using System.Globalization;
 using System.Numerics;
 using System.Reflection;
 using System.Text.RegularExpressions;
-using Engine;
 
 /// <summary>Chance, ranges, units, texts and assets: small tools that many features share.</summary>
 public static partial class GameUtility

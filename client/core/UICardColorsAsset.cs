@@ -1,4 +1,3 @@
-using Career;
 using SkiaSharp;
 
 /// <summary>What a card of one grade is drawn with: its sky from below, its sign colour, and the sun in it.</summary>

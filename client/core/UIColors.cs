@@ -1,4 +1,3 @@
-using Engine;
 using SkiaSharp;
 
 public readonly record struct ColourWithText(SKColor colour, bool useLightText);

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>The version of the game, and whether this is a run for players or for developers.</summary>
 public static class VersionUtility
 {

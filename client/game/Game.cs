@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>
 /// The root of everything that is played: the managers, the player, the clock and the state machine. Boot creates it and
 /// feeds it while data arrives; a restart builds a new one.

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>The client's clock: one capped step for all that moves, and how fast races run.</summary>
 public sealed class GameTimer
 {

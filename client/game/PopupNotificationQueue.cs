@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 
 /// <summary>
 /// What the player has to be told, one thing at a time and the weightiest first. Only how many of each kind wait is kept

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>
 /// At every start the backend looks through the cards: it may have withdrawn or moved some. Then doubles go, and two
 /// copies of an engine become one.

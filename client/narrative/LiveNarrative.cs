@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Texts and conditions speak of the running career, and of the race while there is one.</summary>
 public sealed class LiveNarrative : NarrativeWorld
 {

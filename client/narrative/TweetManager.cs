@@ -1,5 +1,4 @@
 using System.Text.Json;
-using Career;
 using Source = Career.SourceEnum.Source;
 
 /// <summary>

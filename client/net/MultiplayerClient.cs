@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>
 /// The player's side of races against others: the line to the match server, and whoever leads a match from the queue to
 /// the podium. The loading of races on this machine starts here too.

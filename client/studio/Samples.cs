@@ -1,5 +1,4 @@
 using Career;
-using SkiaSharp;
 
 /// <summary>A game as it could stand, for pictures, films and the gallery. Everything that a screen needs is set here.</summary>
 public static class Samples

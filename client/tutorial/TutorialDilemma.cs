@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>
 /// In a guided race a driver asks for fresh tyres himself, and the button for it stands out of the dark. What was pressed is
 /// pressed for real.

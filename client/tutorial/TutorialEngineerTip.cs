@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The lead engineer says in two sentences what a page is good for, once.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>When a step or a hint comes to the screen.</summary>
 public sealed partial class TutorialManager
 {

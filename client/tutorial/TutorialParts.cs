@@ -1,5 +1,3 @@
-using SkiaSharp;
-
 /// <summary>Keeps a step of the tutorial beside a thing on a page: it hides with it, and can stand where it stands.</summary>
 public class TutorialTransform : Component
 {

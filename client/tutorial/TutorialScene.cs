@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Builds the tutorial's two layers from their tables: a part for each page that has something to teach.</summary>
 public static class TutorialScene
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>
 /// What the tutorial has to say on one page: its steps, an introduction, the engineer's advice, and in a race a word when
 /// tyres are worn. It bears the page's name.

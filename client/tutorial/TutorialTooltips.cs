@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The layer of small hints over all pages.</summary>
 public sealed class TutorialTooltipHolder : Component
 {

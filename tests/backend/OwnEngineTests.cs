@@ -1,4 +1,3 @@
-using Backend;
 using Career;
 
 namespace Tests;

@@ -1,4 +1,3 @@
-using Backend;
 using Career;
 using static Career.DriverBalanceData;
 

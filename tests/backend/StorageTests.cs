@@ -1,7 +1,6 @@
 using System.Diagnostics;
 using Backend;
 using Career;
-using VLTShared;
 
 namespace Tests;
 

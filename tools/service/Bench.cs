@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using Backend;
-using Career;
 
 namespace ServiceTool;
 

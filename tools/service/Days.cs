@@ -1,7 +1,6 @@
 using System.Net;
 using Backend;
 using Career;
-using MatchServer;
 using VLTShared;
 
 namespace ServiceTool;

@@ -1,5 +1,3 @@
-using Career;
-
 namespace Hb.Ads;
 
 /// <summary>

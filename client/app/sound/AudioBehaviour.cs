@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>One sound with its takes, which come in turn and in random order.</summary>
 public sealed class AudioBehaviour
 {

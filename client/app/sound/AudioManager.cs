@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>Everything that can be heard, by name. Two channels, music and effects, follow the player's settings.</summary>
 public sealed class AudioManager : Component
 {

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Engine;
 
 /// <summary>A car as the ear needs it.</summary>
 public readonly record struct HeardCar(int Id, Vector3 Position, Vector3 Velocity, bool InPitLane, bool Runs = true);

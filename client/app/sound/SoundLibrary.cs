@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>
 /// The rendered sounds by name. They are made from the recipes when the game is first started, so one may still be on
 /// its way: until then it is silent.

@@ -1,6 +1,5 @@
 using System.Globalization;
 using System.Text;
-using Engine;
 
 /// <summary>The languages a device can report. Their names are stored, so they stay.</summary>
 public enum DeviceLanguage

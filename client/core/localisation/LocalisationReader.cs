@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>One row of a sheet as it was written.</summary>
 public sealed record LocalisationEntry(string id, string text);
 

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>The grammatical gender of words that texts must agree with, such as circuits, in the current language.</summary>
 public sealed class SpecialStringsGenderTable
 {

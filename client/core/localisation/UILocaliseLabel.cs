@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>
 /// Keeps a label's words in the chosen language. They are looked up again when the label comes into view and when the
 /// language changes, unless the game has written something else since.

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>
 /// A number that moves to its target along a curve: bars, counters, fades. Its owner updates it once per frame and
 /// draws the value.

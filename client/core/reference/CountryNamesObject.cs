@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 
 /// <summary>
 /// The names of a country's people. A file has a line for each list; <c>include</c> adds the lists of other files, and

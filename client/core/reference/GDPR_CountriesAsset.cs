@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>The countries in which players have to agree before anybody may learn from what they look at.</summary>
 public sealed class GDPR_CountriesAsset
 {

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>Every part that faces are made of. People store the group numbers; the first entry that fits is drawn.</summary>
 public sealed class PortraitsDatabase
 {

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Engine;
 
 /// <summary>Spins its node round the upright, in degrees per second.</summary>
 public class AutoRotate : Component

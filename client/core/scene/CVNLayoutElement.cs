@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>Never smaller than its parent, in the directions that are asked for.</summary>
 public class CVNLayoutElement : Component
 {

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>Fades a group in whenever it is shown.</summary>
 public class FadeIn : Component
 {

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Engine;
 
 /// <summary>A camera that circles a point: a drag turns it, and left alone it turns by itself.</summary>
 public class GenericOrbitCamera : Component

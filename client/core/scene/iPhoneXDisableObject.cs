@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>Hides its node on telephones with a notch, of which a desktop has none.</summary>
 public class iPhoneXDisableObject : Component
 {

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>Keeps the ends of very wide screens free.</summary>
 public class iPhoneXSpacerController : Component
 {

@@ -1,6 +1,3 @@
-using Career;
-using Engine;
-
 /// <summary>The person at the screen: login, team, place on the ladder and looks.</summary>
 public sealed class Player
 {

@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 
 /// <summary>What profiles are made of: six catalogues of looks, found by kind and id.</summary>
 public sealed class PlayerProfileManager

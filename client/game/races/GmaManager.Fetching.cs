@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 
 /// <summary>Votes, counts and names come from the backend's boards, the schedule from its configuration.</summary>
 public sealed partial class GmaManager

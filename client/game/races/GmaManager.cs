@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 using NotificationType = PopupNotificationQueue.NotificationType;
 
 /// <summary>

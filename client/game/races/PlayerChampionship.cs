@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 using NotificationType = PopupNotificationQueue.NotificationType;
 
 /// <summary>The player's place on the ladder. The server owns it; results and promotions are noted here at once.</summary>

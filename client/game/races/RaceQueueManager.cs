@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 
 /// <summary>
 /// Races start when their slot on the clock comes. Whoever has paid waits here; five seconds before the slot the countdown

@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 using ChampionshipClass = Career.ChampionshipData.ChampionshipClass;
 
 /// <summary>The career ladder: series, their championships, and what they pay.</summary>

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The home screen and all that is reached from it.</summary>
 public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateGroup.Frontend, goesBack: true)
 {

@@ -1,5 +1,3 @@
-using Engine;
-
 public enum EGameStateGroup { None, Frontend, Simulation }
 
 /// <summary>The screen with which a state begins, and how it comes.</summary>

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>A race that this machine computes, one phase after the other. Fixed waits give it the pace of a real weekend.</summary>
 public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
 {

@@ -1,5 +1,3 @@
-using System.Numerics;
-
 /// <summary>Lets sparks fly where cars touch the road, now and then, and often enough where the player looks.</summary>
 public sealed class SparksDirector
 {

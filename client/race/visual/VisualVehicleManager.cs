@@ -1,6 +1,3 @@
-using System.Numerics;
-using SkiaSharp;
-
 /// <summary>The cars that are seen. Each belongs to a car of the race and goes with it.</summary>
 public sealed class VisualVehicleManager
 {

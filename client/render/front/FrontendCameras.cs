@@ -1,5 +1,4 @@
 using System.Numerics;
-using SkiaSharp;
 
 /// <summary>Circles the car in the studio. It never quite stands still.</summary>
 public sealed class FrontendCamera : Component

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Career;
-using SkiaSharp;
 
 /// <summary>A car that can wear any livery. Bodies are made when first needed and kept.</summary>
 public sealed class FrontendCustomizedCar : Component

@@ -1,5 +1,3 @@
-using SkiaSharp;
-
 public static partial class Gallery
 {
     private static readonly (TextStyle Cut, float Height, Action<Label> Write)[] FormatSamples =

@@ -1,5 +1,3 @@
-using Driver = Driver;
-
 /// <summary>Every newcomer's first race. Nothing is left to chance: six cars drive as they once did, and the player learns what he sees.</summary>
 public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessionState)
 {

@@ -1,5 +1,3 @@
-using SkiaSharp;
-
 /// <summary>
 /// Lays out what stands below one node. Every element answers a <see cref="Placed"/>, which says where it goes: inside a
 /// row or column with <c>Wide</c>, <c>Tall</c> and <c>Grow</c>, otherwise with <c>At</c> and its kin.

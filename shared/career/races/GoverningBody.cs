@@ -1,5 +1,3 @@
-using System.Text.Json.Serialization;
-
 namespace Career;
 
 /// <summary>The governing body's schedule. Times are server milliseconds.</summary>

@@ -1,5 +1,3 @@
-using System.Xml.Linq;
-
 namespace VLTShared;
 
 // The documents of the circuit layouts.

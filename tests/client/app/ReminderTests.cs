@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using Career;
-using Engine;
 using Tests.Interface;
 using Tmds.DBus.Protocol;
 using VLTShared;

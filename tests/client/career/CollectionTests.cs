@@ -1,6 +1,5 @@
 using Backend;
 using Career;
-using VLTShared;
 
 namespace Tests;
 

@@ -1,5 +1,4 @@
 using Career;
-using Engine;
 using Tests.Interface;
 using GameModes = VLTShared.GameModes;
 

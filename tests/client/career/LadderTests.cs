@@ -1,6 +1,5 @@
 using Backend;
 using Career;
-using Engine;
 using GameModes = VLTShared.GameModes;
 
 namespace Tests.CareerPages;

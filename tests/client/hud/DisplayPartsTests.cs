@@ -1,5 +1,4 @@
 using System.Numerics;
-using Engine;
 using Tests.Interface;
 using Change = WeatherLapData.WaterLevelChange;
 using Tread = VLTShared.TyreSet.Tread;

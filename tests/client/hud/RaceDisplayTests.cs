@@ -1,4 +1,3 @@
-using Engine;
 using Tests.Interface;
 using VLTShared;
 

@@ -1,7 +1,5 @@
-using System.Net;
 using Backend;
 using Career;
-using MatchServer;
 using VLTShared;
 
 namespace Tests;

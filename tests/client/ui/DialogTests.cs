@@ -1,5 +1,3 @@
-using Engine;
-
 namespace Tests.Interface;
 
 public class DialogTests : InterfaceTest

@@ -1,4 +1,3 @@
-using Career;
 using VLTShared;
 using TyreOption = VLTShared.SessionStrategy.TyreOption;
 

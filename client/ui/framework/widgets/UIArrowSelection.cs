@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Steps through a few values with an arrow at each side; pips say where in the row it stands.</summary>
 public class UIArrowSelection : UIWidget
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Colours parts of a card by its rarity or quality.</summary>
 public class UICardColor : Component
 {

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Engine;
 using SkiaSharp;
 
 /// <summary>The continents as dots, five degrees apart, and where on them the circuits lie.</summary>

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Tokens against time: halves what some work still takes, and ends it in its last half minute.</summary>
 public sealed class UIRushButton : UIPurchaseButton
 {

@@ -1,5 +1,4 @@
 using Career;
-using SkiaSharp;
 
 /// <summary>How a team shows itself: badge, name, a sentence, and the banner behind them.</summary>
 public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)

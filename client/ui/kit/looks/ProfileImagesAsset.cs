@@ -1,4 +1,3 @@
-using Engine;
 using SkiaSharp;
 
 /// <summary>People as they photograph themselves at the track: the pictures of teams that the computer runs.</summary>

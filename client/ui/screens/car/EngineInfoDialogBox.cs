@@ -1,5 +1,3 @@
-using SkiaSharp;
-
 /// <summary>One of the team's engines in detail: whose cars it drives, and what each of its modes does.</summary>
 public class EngineInfoDialogBox : UIDialogBox
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Which engine drives which car. The team is told when the page is left.</summary>
 public class EngineSwapScreen : UIScreenLHSToggleableCarStats
 {

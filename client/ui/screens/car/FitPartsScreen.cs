@@ -1,5 +1,4 @@
 using Career;
-using SkiaSharp;
 
 /// <summary>A new part between the two cars: it moves to the one that is pointed at, whose figures grow before anything is settled.</summary>
 public class FitPartsScreen : UIScreen

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Research tokens to buy: each finishes a research at once, and only so many can be held.</summary>
 public class InstantResearchDialogBox : UIDialogBox
 {

@@ -1,5 +1,4 @@
 using Career;
-using SkiaSharp;
 
 /// <summary>
 /// One car's wardrobe: it stands on the dark stage and tries on whatever is chosen. What isn't the player's yet says where it

@@ -1,4 +1,3 @@
-using Career;
 using SkiaSharp;
 
 /// <summary>One of the player's two cars with the person who drives it, on the light of its team.</summary>

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The places in the team's own engine: traits for both cars, and modes for each.</summary>
 public sealed class UICustomEngineSlots : UIElement
 {

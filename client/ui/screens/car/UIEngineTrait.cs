@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>One trait of an engine, developed or with its price.</summary>
 public class UIEngineTrait : UIElement
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>What the stars of events pay for. They stay good from one event to the next.</summary>
 public class EventStoreDialogBox : UIDialogBox
 {

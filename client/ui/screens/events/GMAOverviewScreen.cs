@@ -1,4 +1,3 @@
-using Career;
 using SkiaSharp;
 using BanType = GmaManager.BanType;
 using VoteState = GmaManager.VoteState;

@@ -1,5 +1,4 @@
 using Career;
-using SkiaSharp;
 using RaceLength = PlayWithFriends_RaceDetails.RaceLength;
 using WeatherSetup = PlayWithFriends_RaceDetails.WeatherSetup;
 

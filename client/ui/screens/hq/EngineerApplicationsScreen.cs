@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Who would like to be the lead engineer, best first, in the same columns as the one who is.</summary>
 public class EngineerApplicationsScreen : UIScreen
 {

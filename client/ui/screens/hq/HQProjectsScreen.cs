@@ -1,5 +1,4 @@
 using Career;
-using SkiaSharp;
 
 /// <summary>The factory's research: one column per level, and what the chosen project brings.</summary>
 public class HQProjectsScreen : UIScreen

@@ -1,6 +1,3 @@
-using Career;
-using SkiaSharp;
-
 /// <summary>A post from the paddock. What somebody writes is the largest thing on it; who he is stands above.</summary>
 public class TweetDialogBox : UIDialogBox
 {

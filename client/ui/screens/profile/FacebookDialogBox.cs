@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Offers to be seen by those one races with, and hands out what is given for it.</summary>
 public class FacebookDialogBox : UIDialogBox
 {

@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>Pages through the news, one item at a time; one click leaves it.</summary>
 public class NewsDialogBox : UIDialogBox
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>There is a newer version of the game: one may take it, or must.</summary>
 public class UpdateClientDialogBox : UIDialogBox
 {

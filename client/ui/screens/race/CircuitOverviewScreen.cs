@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Where the race is, seen from the air, and what the sponsor wants there.</summary>
 public class CircuitOverviewScreen : UIScreen
 {

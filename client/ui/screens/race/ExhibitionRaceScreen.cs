@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The way to a race that is only about money.</summary>
 public class UIExhibitionRace : RaceKind
 {

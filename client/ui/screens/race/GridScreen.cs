@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The starting grid: pole at the top left, everybody else half a car behind the one before.</summary>
 public class GridScreen : UIScreen
 {

@@ -1,4 +1,3 @@
-using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 
 /// <summary>

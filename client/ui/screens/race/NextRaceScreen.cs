@@ -1,5 +1,3 @@
-using Engine;
-
 /// <summary>A map that travels to the next circuit.</summary>
 public class NextRaceScreen : UIScreen
 {

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Career;
 
 /// <summary>The cars set their times: each is named where it drives, and a bar says how long it still takes.</summary>
 public class QualifyingScreen : UIScreen

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>A team to choose in the breakdown of a race.</summary>
 public class UIShowDeckTeamEntry : UIElement
 {

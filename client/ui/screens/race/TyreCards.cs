@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>What a compound can do today on one of the player's cars.</summary>
 public class UITyreEntryFrontend : UIElement
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>On which tyres the two cars start.</summary>
 public class TyreSelectScreen : UIScreen, ITyreChoice
 {

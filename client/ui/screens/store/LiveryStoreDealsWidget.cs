@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The way to the liveries of the day, with the time until they change. Those that nobody has looked at yet are counted.</summary>
 public class LiveryStoreDealsWidget : UIElement
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The offer for a new series, once, when the player has reached it.</summary>
 public class RankUpBundleDialogBox : OpenAppBundleDialogBox
 {

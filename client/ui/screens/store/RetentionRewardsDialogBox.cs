@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The free reward: what it brings, and either its button or the time until the next one.</summary>
 public class RetentionRewardsDialogBox : UIDialogBox
 {

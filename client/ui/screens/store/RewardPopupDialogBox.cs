@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Pay that comes again and again, like that of a membership. Whoever has a free reward waiting finds it next.</summary>
 public class RewardPopupDialogBox : UIDialogBox
 {

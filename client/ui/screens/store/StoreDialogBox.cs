@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>A thing from the shop wherever it is spoken of.</summary>
 public class StoreDialogBox : OfferDialogBox
 {

@@ -1,4 +1,3 @@
-using Career;
 using Sections = Career.GameEnums.StoreSections;
 
 /// <summary>What stands in each block of the shop.</summary>

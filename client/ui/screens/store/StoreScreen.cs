@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>
 /// The shop: five tabs, each with one lead offer and cards beside it. Everything is paid with what was won on the track. It
 /// changes in place when the day turns or something has been bought.

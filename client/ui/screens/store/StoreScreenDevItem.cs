@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>A kind of material at half its price, as long as the day lasts.</summary>
 public sealed class StoreScreenDevItem : StoreOffer
 {

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>Memberships for those who have none; for a member his pay of the day, and how long he stays one.</summary>
 public sealed class StoreScreenVIP : StoreOffer
 {

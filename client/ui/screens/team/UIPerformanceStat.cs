@@ -1,5 +1,3 @@
-using SkiaSharp;
-
 /// <summary>A skill to which points can be added, one by one.</summary>
 public class UIPerformanceStat : UIElement
 {

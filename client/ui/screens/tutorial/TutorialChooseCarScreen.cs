@@ -1,6 +1,5 @@
 using System.Globalization;
 using Career;
-using SkiaSharp;
 
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
 public class TutorialChooseCarScreen : UIScreen
