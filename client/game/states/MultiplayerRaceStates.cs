@@ -305,8 +305,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         if (_isLost) return;
         if (_leaving >= 0 && (_leaving += Clock.RealDelta) > LeavesAfter)
         {
-            _isLost = true;
-            Run.stateManager.SetState(EGameState.MultiplayerQuitGameState);
+            GoAway();
             return;
         }
         UpdateStandings();
@@ -326,10 +325,22 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         TalkingToPlayfabDialogBox.ShowModal();
     }
 
+    private void GoAway()
+    {
+        _isLost = true;
+        Run.stateManager.SetState(EGameState.MultiplayerQuitGameState);
+    }
+
     /// <summary>The server knows no such match. Near its end the player has seen how it went.</summary>
     public void OnMatchLost()
     {
         if (_isLost || !Run.stateManager.IsInState(type)) return;
+        // It has let him go, and its confirmation was lost.
+        if (_leaving >= 0)
+        {
+            GoAway();
+            return;
+        }
         if (!Run.sessionManager.IsSessionEnding())
         {
             FindMatch(true);

@@ -51,15 +51,23 @@ public class MatchRaceTests
         void Look() => run.Press(run.At<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).rivalButton);
     }
 
-    [Fact]
-    public void Whoever_leaves_is_home_at_once_without_his_fee()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_leaves_is_home_at_once_without_his_fee(bool isConfirmationLost)
     {
         using var run = new RaceRun();
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.Session.CanPlayerForfeitRace());
-        ((MultiplayerRaceState)Game.stateManager.currentState!).Leave();
+        var game = Game;
+        ((MultiplayerRaceState)game.stateManager.currentState!).Leave();
+        run.Frame();
+        var frames = isConfirmationLost ? 30 : 0;
+        run.Until(() => MultiplayerClient.instance.network.mProcessPackets = frames-- <= 0);
         run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        // Not by way of a restart.
+        Assert.Same(game, Game);
         Assert.False(Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
 
