@@ -79,9 +79,17 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public PostRaceResultState PostRace_GetResultState() => new()
     {
-        State = call.Player.GetNumber(RaceSettlement.StateKey),
+        State = (int)StateOf(call.Player),
         HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
     };
+
+    /// <summary>Whoever is in a race, or set off for one, waits for its result: the last one's says nothing about it.</summary>
+    private static RaceResultState StateOf(PlayerRecord player)
+    {
+        var state = (RaceResultState)player.GetNumber(RaceSettlement.StateKey);
+        var isRacing = player.Has(MatchDesk.MatchKey) || player.Get<RaceTicket>(RaceEntry.TicketKey).Seed != 0;
+        return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
+    }
 
     public PostRaceProcessingResult PostRace_ProcessResults() => RaceSettlement.Settle(call);
 

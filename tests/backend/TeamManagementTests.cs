@@ -60,6 +60,8 @@ public class TeamManagementTests
     public void Results_that_no_race_can_have_are_refused()
     {
         using var career = new TestCareer();
+        career.Race(3, 4);
+        career.Clock.Move(TimeSpan.FromMinutes(2));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Contains("fee", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 2 })));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
@@ -67,7 +69,8 @@ public class TeamManagementTests
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
         Assert.Contains("isn't the result", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
-        Assert.Equal(0, career.Call(server => server.PostRace_GetResultState()).State);
+        // The last race's result is none of this one's.
+        Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
     }
 
     [Fact]
