@@ -18,7 +18,7 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
             ProcessPacket(packet, type);
             if (TrafficLogger.Enabled) client.network.traffic.LogMessageReceived(type, packet.GetInternalMessageByteArray());
         }
-        catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException or IndexOutOfRangeException or NullReferenceException)
+        catch (Exception error)
         {
             Debug.LogWarning($"A packet of the match server is left out: {error.Message}");
         }
