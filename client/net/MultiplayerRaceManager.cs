@@ -3,19 +3,28 @@ public sealed class MultiplayerRaceManager : MatchStage
 {
     public enum State { Idle, Running }
 
-    private readonly MultiplayerMessageLoop mPingLoop;
+    private readonly MultiplayerMessageLoop mPingLoop, mHistoryLoop;
     private State mCurrentState;
 
-    public MultiplayerRaceManager(MultiplayerClient client) : base(client) => mPingLoop = Loop(new()
+    public MultiplayerRaceManager(MultiplayerClient client) : base(client)
     {
-        clientMessageType = MessageType.PING_Race,
-        serverMessageTypes =
-        [
-            MessageType.PONG, MessageType.MATCH_update_FrequentUpdate, MessageType.MATCH_update_RegularUpdate, MessageType.MATCH_order_Acknowledgement,
-            MessageType.MATCH_order_PitVehicle_Acknowledgement, MessageType.MATCH_response_NoMatchFound, MessageType.MATCH_response_MatchEnded, MessageType.HUB_response_RequestAuth,
-        ],
-        sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
-    });
+        mPingLoop = Loop(new()
+        {
+            clientMessageType = MessageType.PING_Race,
+            serverMessageTypes =
+            [
+                MessageType.PONG, MessageType.MATCH_update_FrequentUpdate, MessageType.MATCH_update_RegularUpdate, MessageType.MATCH_order_Acknowledgement,
+                MessageType.MATCH_order_PitVehicle_Acknowledgement, MessageType.MATCH_response_NoMatchFound, MessageType.MATCH_response_MatchEnded, MessageType.HUB_response_RequestAuth,
+            ],
+            sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
+        });
+        // News tell of a car's last stop only; whoever was away has missed others.
+        mHistoryLoop = Loop(new()
+        {
+            clientMessageType = MessageType.MATCH_command_SyncRaceData, sendMessageIntervalSeconds = 10, serverMessageTypes = [MessageType.MATCH_response_SyncRaceData],
+            sendMessageHandler = type => Network.SendMessage(type), receivedMessageHandler = (packet, _) => CountStops(MultiplayerRaceEndManager.ReadHistory(packet)),
+        });
+    }
 
     public bool SetState(State inState)
     {
@@ -23,6 +32,14 @@ public sealed class MultiplayerRaceManager : MatchStage
         mCurrentState = inState;
         Debug.Log($"[Race Manager] New State -> {inState}");
         mPingLoop.Set(inState == State.Running);
+        mHistoryLoop.Set(inState == State.Running);
+        return true;
+    }
+
+    private static bool CountStops(MSG_Update_RaceHistory history)
+    {
+        foreach (var car in history.vehicleRaceHistory)
+            if (car is { tyreHistory: [.., var last] }) Game.instance.vehicleManager.GetVehicle(car.vehicleID)?.vehicleData.UpdateStops(car.tyreHistory.Length - 1, last.lapNumber);
         return true;
     }
 
@@ -104,6 +121,14 @@ public sealed class MultiplayerRaceEndManager : MatchStage
         return true;
     }
 
+    public static MSG_Update_RaceHistory ReadHistory(NetworkPacket inPacket)
+    {
+        var envelope = inPacket.Read(MessagePooling.GetNetworkMessage());
+        var history = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), envelope.message)!;
+        MessagePooling.ReturnNetworkMessage(envelope);
+        return history;
+    }
+
     private bool OnReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
     {
         switch (inType)
@@ -114,9 +139,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
                 LogInAgain(() => SetStatus(RaceEndStatus.WaitingLapData));
                 break;
             case MessageType.MATCH_response_SyncRaceData:
-                var history = inPacket.Read(MessagePooling.GetNetworkMessage());
-                Game.instance.raceDataManager.OnTyreHistory(BitSerializer.Deserialize(new MSG_Update_RaceHistory(), history.message)!);
-                MessagePooling.ReturnNetworkMessage(history);
+                Game.instance.raceDataManager.OnTyreHistory(ReadHistory(inPacket));
                 SetStatus(RaceEndStatus.InPostRace);
                 break;
             case MessageType.MATCH_response_NoMatchFound: SetStatus(RaceEndStatus.InPostRace); break;

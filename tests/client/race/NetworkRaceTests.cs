@@ -154,6 +154,29 @@ public class NetworkRaceTests
     }
 
     [Fact]
+    public void Whoever_comes_late_sees_how_often_everybody_has_stopped()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        const int busy = 9;
+        Client.managers.raceManager.SetState(MultiplayerRaceManager.State.Running);
+        var (back, shown) = (int.MaxValue, 0);
+        Follow(frame => frame >= back, frame =>
+        {
+            var car = Truth.vehicleManager.GetVehicle(busy)!;
+            if (car.timer.stops < 2 && !car.strategy.IsGoingToPit()) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+            if (back > frame && car.timer.stops == 2)
+            {
+                back = frame;
+                Client.managers.OnMessageReceived(new NetworkPacket().Setup(0, NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
+                    new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.Of(Truth)))));
+            }
+            return back > frame || ++shown < 120;
+        });
+        Assert.Equal(2, Shown(busy).vehicleData.stops);
+    }
+
+    [Fact]
     public void Old_news_do_not_undo_an_order()
     {
         using var run = new RaceRun();
