@@ -3,7 +3,7 @@ public class UICommentaryFeedWidget : UIElement
 {
     public readonly record struct DataContainer(Node container, Label textLabel, CommentaryManager.Source type);
 
-    private const float displayDuration = 3;
+    public const float displayDuration = 3;
 
     /// <summary>For lines with a look of their own.</summary>
     public DataContainer[] dataContainer = [];
@@ -11,6 +11,7 @@ public class UICommentaryFeedWidget : UIElement
     public Node genericContainer;
     private Icon mSign = null!;
     private float mDisplayTimer;
+    private bool mIsOfPlayer;
 
     protected override void Layout(Ui ui)
     {
@@ -65,9 +66,11 @@ public class UICommentaryFeedWidget : UIElement
         if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
-    /// <summary>A line during another takes its place and its time.</summary>
+    /// <summary>A line during another takes its place and its time. Only of people is said once what nothing else tells.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
+        if (mIsOfPlayer && mDisplayTimer > 0 && !IsOfPlayer(source)) return;
+        mIsOfPlayer = IsOfPlayer(source);
         var isMarked = false;
         foreach (var line in dataContainer)
         {
@@ -91,6 +94,8 @@ public class UICommentaryFeedWidget : UIElement
         (label.Style, label.Text) = (Cut.Small, text);
         if (label.PreferredWidth is > widest and var width) label.Style = Cut.Small with { Size = Math.Max(11, Cut.Small.Size * widest / width) };
     }
+
+    private static bool IsOfPlayer(CommentaryManager.Source source) => source is CommentaryManager.Source.PlayerGone or CommentaryManager.Source.PlayerBack;
 
     private static string SignOf(CommentaryManager.Source source) => source switch
     {
