@@ -6,6 +6,9 @@ public sealed class MultiplayerGame
 
     public RSPMatchDetails? circuitDetails { get; private set; }
 
+    /// <summary>When the last news of flag and lap were sent, in seconds.</summary>
+    private double mNewest;
+
     public void SetCircuitDetails(RSPMatchDetails inDetails)
     {
         circuitDetails = inDetails;
@@ -56,6 +59,7 @@ public sealed class MultiplayerGame
         if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
         session.StartSession();
         vehicles.OnSessionStart();
+        instance.mNewest = 0;
         readFirstNews();
         session.SimulationUpdate();
         vehicles.SimulationUpdate();
@@ -76,9 +80,14 @@ public sealed class MultiplayerGame
                 return;
             }
             var message = BitSerializer.Deserialize(FrequentUpdateMessagePool.Get(), inBytes)!;
-            var session = Game.instance.sessionManager;
-            session.UpdateSessionFlag((SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
-            session.UpdateSessionTime(message.lap, message.lapCount, message.normalizedSessionTime);
+            // Packets overtake each other: what comes late brings back no flag and no lap.
+            if (inServerTime >= instance.mNewest)
+            {
+                var session = Game.instance.sessionManager;
+                session.UpdateSessionFlag((SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
+                session.UpdateSessionTime(message.lap, message.lapCount, message.normalizedSessionTime);
+                instance.mNewest = inServerTime;
+            }
             UpdateVehicleNetworkStates(message.carStates, inServerTime);
             Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime, CopyOf(message.safetyCarState)));
             FrequentUpdateMessagePool.Return(message, true);

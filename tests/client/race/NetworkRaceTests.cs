@@ -177,6 +177,17 @@ public class NetworkRaceTests
     }
 
     [Fact]
+    public void News_that_were_overtaken_bring_back_no_flag()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        Follow(_ => true, frame => frame < 30);
+        var late = new MSG_Update_FrequentState { lap = 3, lapCount = 3, sessionFlag = (int)SessionManager.Flag.Yellow };
+        MultiplayerGame.ProcessNetworkStates(BitSerializer.Serialize(late), NetworkState.NetworkStateType.FrequentData, Client.time.time - 1);
+        Assert.Equal((global::SessionManager.Flag.Green, 1), (RaceRun.Session.flag, RaceRun.Session.lap));
+    }
+
+    [Fact]
     public void Old_news_do_not_undo_an_order()
     {
         using var run = new RaceRun();
