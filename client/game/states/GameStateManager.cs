@@ -110,18 +110,25 @@ public sealed class GameStateManager
             mCurrentState.OnExit(inState);
         }
         mCurrentState = inState;
-        if (!inState.IsSimulation()) OnRaceLeft();
+        if (inState.IsFrontend()) OnRaceLeft();
         CrashReport.Note("GameState", inState.GetType().Name);
         isChangingState = false;
         inState.OnEnter(false);
         Services.Current.RaiseGameStateChanged();
     }
 
-    /// <summary>However a race ended, what moves on the pages follows the frames again, and the next race is a match of its own.</summary>
+    /// <summary>However a race ended, and whether there was one: whoever is in the menus, or starts anew, has nothing of it left.</summary>
     private static void OnRaceLeft()
     {
+        // What moves on the pages follows the frames again.
         Services.Current.RaceStep = null;
+        Services.Current.Audio?.StopCarsAmbience();
+        // It tells how the race went.
         TallyhornManager.OnMatchEnd();
+        var game = Game.instance;
+        game.raceDataManager.Reset();
+        game.sessionManager.OnReturnToFrontEnd();
+        game.localSimManager.OnRaceLeft();
     }
 
     public void Update()
@@ -162,7 +169,11 @@ public sealed class GameStateManager
 
     public void OnContinueButton() => mCurrentState?.OnContinueButton();
 
-    public void Destroy() => Services.Current.ForgetGameStateListeners();
+    public void Destroy()
+    {
+        OnRaceLeft();
+        Services.Current.ForgetGameStateListeners();
+    }
 }
 
 public sealed partial class Services

@@ -370,11 +370,4 @@ public class LocalSimPostRaceState(EGameState inType = EGameState.LocalSimPostRa
         if (Game.instance.localSimManager.quickRace == null) PostRaceRewards.ProcessRewards();
         MultiplayerManager.GoToFrontend();
     }
-
-    public override void OnExit(GameState inNextState)
-    {
-        base.OnExit(inNextState);
-        Game.instance.raceDataManager.Reset();
-        Game.instance.sessionManager.OnReturnToFrontEnd();
-    }
 }

@@ -393,13 +393,6 @@ public sealed class MultiplayerPostRaceState() : MatchPhaseState(EGameState.Mult
         PostRaceRewards.ProcessRewards();
         MultiplayerManager.GoToFrontend();
     }
-
-    public override void OnExit(GameState inNextState)
-    {
-        base.OnExit(inNextState);
-        Run.raceDataManager.Reset();
-        Run.sessionManager.OnReturnToFrontEnd();
-    }
 }
 
 /// <summary>The player has left the race; the match has confirmed it.</summary>
@@ -411,12 +404,5 @@ public sealed class MultiplayerQuitGameState() : GameState(EGameState.Multiplaye
         MultiplayerClient.instance.managers.raceManager.SetState(MultiplayerRaceManager.State.Idle);
         TalkingToPlayfabDialogBox.HideModal();
         MultiplayerManager.GoToFrontend();
-    }
-
-    public override void OnExit(GameState inNextState)
-    {
-        base.OnExit(inNextState);
-        Game.instance.raceDataManager.Reset();
-        Game.instance.sessionManager.OnReturnToFrontEnd();
     }
 }

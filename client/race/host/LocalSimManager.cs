@@ -31,6 +31,13 @@ public sealed partial class LocalSimManager
 
     public void Start() => Boot();
 
+    /// <summary>What is asked about the next race is asked about that one.</summary>
+    public void OnRaceLeft()
+    {
+        (quickRace, isTrial) = (null, false);
+        Reset();
+    }
+
     private void Boot()
     {
         mLocalSimulation = new();

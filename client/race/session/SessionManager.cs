@@ -99,6 +99,7 @@ public sealed partial class SessionManager
     public void OnReturnToFrontEnd()
     {
         Game.instance.vehicleManager.RemoveVehicles();
+        UnloadCircuitScene();
         ClearReferences();
     }
 

@@ -105,7 +105,6 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         mInstance = null;
         AudioManager.instance.StopCarsAmbience();
         Run.championship.ClearTeams();
-        Run.sessionManager.OnReturnToFrontEnd();
     }
 
     public override void Update()

@@ -64,7 +64,7 @@ public sealed class RaceRun : IDisposable
     /// <summary>The race as the simulation has it.</summary>
     public static VLTShared.RaceManager Truth => Game.localSimManager.localSimulation.raceManager;
 
-    private static string Where => $"The game stands at {UIManager.instance.currentScreenName}, {Game.instance.stateManager.currentState?.type}. {_lastWarning}";
+    private static string Where => $"The game stands at {UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? Game.stateManager.currentState?.type : null)}. {_lastWarning}";
 
     /// <summary>To the moment at which the lights go out.</summary>
     public void Race(QuickRace race)
