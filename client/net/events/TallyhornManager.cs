@@ -80,10 +80,18 @@ public static class TallyhornManager
     internal static void QueueTallyhornEvent(Func<TallyhornEvent> build)
     {
         if (Current is not { } state) return;
-        var entry = build();
-        entry.Queue(state.Library);
-        App.instance.analyticsManager.TryAddLog(entry.GetType().Name, $"{{{entry.Serialize()}}}");
-        if (entry is not Attribution) AdjustManager.LogEvent(entry.Type);
+        try
+        {
+            var entry = build();
+            entry.Queue(state.Library);
+            App.instance.analyticsManager.TryAddLog(entry.GetType().Name, $"{{{entry.Serialize()}}}");
+            if (entry is not Attribution) AdjustManager.LogEvent(entry.Type);
+        }
+        catch (Exception error)
+        {
+            // What is told about a game is no reason to end it.
+            Debug.LogWarning($"A usage event is left out: {error}");
+        }
     }
 
     public static void OnAdvertEvent(string placement, bool success)
