@@ -41,6 +41,8 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     /// <summary>Leaves the home screen for the grid.</summary>
     public void Start()
     {
+        Game.instance.popupNotificationQueue.TakeBack();
+        UIManager.instance.dialogBoxManager.HideAll(false);
         Game.instance.localSimManager.nextRace = this;
         Game.instance.stateManager.SetState(EGameState.LocalSimMatchmakingState, GameStateManager.StateChangeType.CheckForFadedScreenChange, true);
     }

@@ -98,7 +98,6 @@ public class RacePodiumScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         var (game, session) = (Game.instance, Game.instance.sessionManager);
-        game.playerRank.numSessionRaces++;
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PodiumScreen_Enter);
         Results.ClearResults();
         Results.SetResults(session.standings);
@@ -116,8 +115,8 @@ public class RacePodiumScreen : UIScreen
         SetupPlayerResult(Results);
         Run(Reveal());
 
-        if (game.userDataManager.sponsorData is { state: SponsorState.Locked } sponsor) sponsor.state = SponsorState.Choosing;
-        CountRace(game);
+        TallyhornManager.OnMatchEnd();
+        if (PostRace.HasStakes) CountRace(game);
         if (mIsPlayerOnThePodium) Run(mReviewManager.RequestReview());
     }
 
@@ -127,14 +126,16 @@ public class RacePodiumScreen : UIScreen
         podiumArtParent.SetActive(false);
     }
 
+    /// <summary>As the backend does with its result.</summary>
     private static void CountRace(Game game)
     {
+        game.playerRank.numSessionRaces++;
+        if (game.userDataManager.sponsorData is { state: SponsorState.Locked } sponsor) sponsor.state = SponsorState.Choosing;
         var mode = MultiplayerClient.instance.data.mGameMode;
         if (mode is GameModes.Championship or GameModes.Tournament && App.IsActive())
             App.instance.notifications.SetLastRacePlacement(game.sessionManager.GetPositionOfHighestPlacedPlayerDriver() - 1);
         if (mode != GameModes.PlayWithFriends) game.seasonPassManager.playerData?.IncrementLocalValue();
         game.upsellManager.OnPostRace();
-        TallyhornManager.OnMatchEnd();
     }
 
     /// <summary>In events with teams to choose from, everybody else races with the drivers of his team.</summary>
