@@ -102,6 +102,7 @@ public sealed class MultiplayerClient
 
     public void ResetData()
     {
+        submission.Stop();
         managers.ResetData();
         network.mProcessPackets = false;
         network.ResetData();
@@ -126,6 +127,7 @@ public sealed class MultiplayerClient
     public void OnRestartGame()
     {
         playWithFriends.Reset();
+        ResetData();
         managers.serverLoginManager.OnRestartGame();
     }
 

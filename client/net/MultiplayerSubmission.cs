@@ -14,6 +14,9 @@ public sealed class MultiplayerSubmission
         return true;
     }
 
+    /// <summary>Whoever waited for the team has given up.</summary>
+    public void Stop() => (mState, mAction) = (State.None, null);
+
     private void SetState(State inState)
     {
         mState = inState;

@@ -46,6 +46,9 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         EnterStatus(MatchmakingStatus.None);
     }
 
+    /// <summary>Answers may come in later than that.</summary>
+    private bool HasGivenUp => mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue || Game.instance.stateManager.currentState != this;
+
     private static void GoHome()
     {
         Game.instance.raceQueueManager.CheckForRaceRefund();
@@ -54,7 +57,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
 
     private void EnterStatus(MatchmakingStatus inStatus)
     {
-        if (mMatchmakingStatus == inStatus) return;
+        if (mMatchmakingStatus == inStatus || HasGivenUp && inStatus != MatchmakingStatus.None) return;
         mMatchmakingStatus = inStatus;
         switch (inStatus)
         {
@@ -78,11 +81,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
 
     // ---- The server ----
 
-    private void OnServerResolveSuccess()
-    {
-        if (mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue) return;
+    private void OnServerResolveSuccess() =>
         EnterStatus(Managers.serverLoginManager.hasPlayerLoggedToServers ? MatchmakingStatus.Finished_Success_JoinQueue : MatchmakingStatus.ServerLogin);
-    }
 
     private void OnServerAuthSuccess(RSPAuthSuccessStatus inStatus)
     {

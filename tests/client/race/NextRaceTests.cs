@@ -1,3 +1,4 @@
+using Career;
 using VLTShared;
 
 namespace Tests;
@@ -44,6 +45,72 @@ public class NextRaceTests
         var session = Game.sessionManager;
         Assert.Equal((null, SessionManager.Flag.None, 0, 0, null), (session.raceOrders, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
         Assert.Null(Services.Current.RaceStep);
+    }
+
+    [Fact]
+    public void News_of_a_match_disturbs_nobody_who_logs_in_anew()
+    {
+        using var run = new RaceRun();
+        Services.Current.ArrangeMatches = options => options with { Laps = 12 };
+        run.CareerRace(GameModes.Exhibition);
+        Outage.Begin();
+        App.instance.RestartGame(false, true);
+        var waited = 0;
+        run.Until(() => !global::Game.IsActive() && ++waited > 100);
+    }
+
+    /// <summary>Answers wait until they are let through.</summary>
+    private sealed class Slow(IGameBackend backend) : IGameBackend
+    {
+        private readonly List<Action> _held = [];
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class =>
+            _held.Add(() => backend.Send(request, onReply, onError));
+
+        public void LetThrough()
+        {
+            Services.Current.Backend = backend;
+            _held.ForEach(send => send());
+        }
+
+        public void Update() => backend.Update();
+        public void ForgetSession() => backend.ForgetSession();
+        public void Dispose() => backend.Dispose();
+    }
+
+    [Fact]
+    public void A_search_that_was_cancelled_before_it_began_troubles_neither_home_nor_the_next_one()
+    {
+        using var run = new RaceRun();
+        Services.Current.ArrangeMatches = options => options with { Laps = 2 };
+        OwnMatchServer.Open();
+        Enter();
+        var slow = new Slow(Services.Current.Backend!);
+        Services.Current.Backend = slow;
+        Game.raceQueueManager.GoToRace();
+        run.Press(run.At<MatchmakingScreen>().cancelButton);
+        run.At<HomeScreen>();
+        slow.LetThrough();
+        for (var frame = 0; frame < 200; frame++)
+        {
+            run.Frame();
+            Assert.IsType<PlayingAppState>(App.instance.stateManager.currentState);
+        }
+        Assert.Equal(MPManagerQueueStatus.Iddle, MultiplayerClient.instance.managers.queueManager.status);
+
+        Enter();
+        Game.raceQueueManager.GoToRace();
+        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
+
+        void Enter()
+        {
+            var paid = false;
+            MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
+            Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
+            run.Until(() => paid);
+            Game.player.playerChampionshipData.GoRacing();
+            UIManager.instance.dialogBoxManager.HideAll(true);
+        }
     }
 
     [Fact]

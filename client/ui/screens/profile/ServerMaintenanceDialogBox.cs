@@ -77,7 +77,6 @@ public class ServerMaintenanceDialogBox : UIDialogBox
                 return;
             case ButtonMode.Reboot:
                 Hide();
-                MultiplayerClient.instance.ResetData();
                 App.instance.RestartGame(false, false);
                 return;
             case ButtonMode.OK:
