@@ -48,14 +48,18 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return Reply(driver);
     }
 
-    /// <summary>Opens talks.</summary>
     public PlayfabContractResult Driver_ResetContract(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        if (IsCoolingDown(driver.Item.ItemId)) throw new Refusal("He won't talk to you for a while.");
-        var row = Row(driver);
-        (driver.State.Patience, driver.State.DealPoint, driver.State.DealOffer) = (row.BasePatience, row.DealPoint, []);
+        OpenTalks(driver);
         return Reply(driver);
+    }
+
+    /// <summary>Talks that are open go on, with the patience that is left.</summary>
+    private void OpenTalks(Owned<DriverCardState> driver)
+    {
+        if (IsCoolingDown(driver.Item.ItemId)) throw new Refusal("He won't talk to you for a while.");
+        if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (Row(driver).DealPoint, Row(driver).BasePatience);
     }
 
     public PlayfabContractResult Driver_OfferContract(RequestOfferDriverContract request) => Offer(request, false);
@@ -68,7 +72,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     {
         var driver = call.Driver(request.DriverID);
         var id = driver.Item.ItemId;
-        if (IsCoolingDown(id)) throw new Refusal("He won't talk to you for a while.");
+        OpenTalks(driver);
         if (!call.Place.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new Refusal("He doesn't know your team yet.");
         if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
             throw new Refusal("That isn't an offer.");
@@ -78,7 +82,6 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var row = Row(driver);
         if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1]))
             throw new Refusal("There isn't enough money for that.");
-        if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (row.DealPoint, row.BasePatience);
 
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];

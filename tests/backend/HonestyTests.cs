@@ -227,6 +227,15 @@ public class HonestyTests
         Assert.Equal(["DC18", "DC40"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
     }
 
+    [Fact]
+    public void Opening_the_talks_again_gives_no_patience_back()
+    {
+        using var career = new TestCareer();
+        var worst = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
+        var left = career.Call(server => server.Driver_OfferContract(worst)).driverContract.Patience;
+        Assert.Equal(left, career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC25" })).driverContract.Patience);
+    }
+
     [Theory]
     [InlineData("Night\u200BShift")]    // unseen
     [InlineData("\u202Etfihs")]         // turns the text around it
