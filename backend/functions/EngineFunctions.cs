@@ -90,36 +90,35 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
 
     public EngineModeUpgradeResponse Engines_ChooseEngineMode(RequestChooseEngineMode request)
     {
-        var modes = new int?[Math.Max(request.EngineModeSlot + 1, 1)];
-        modes[^1] = request.ModeIndexInSlot;
-        Choose(request.ItemId, request.CarId, modes);
+        Choose(request.ItemId, request.CarId, [(request.EngineModeSlot, request.ModeIndexInSlot)]);
         return new() { ItemId = request.ItemId, SlotIndex = request.EngineModeSlot, ModeIndex = request.ModeIndexInSlot,
             CarId = request.CarId };
     }
 
     public AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request) =>
         new() { ItemId = request.ItemId, ModeArray = [.. Choose(request.ItemId, request.CarId,
-            request.AllSelectedModes)], CarId = request.CarId };
+            request.AllSelectedModes.Index())], CarId = request.CarId };
 
     public AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request) => new()
     {
-        ItemId = request.ItemId, Modes1 = Choose(request.ItemId, 0, request.Modes1),
-        Modes2 = Choose(request.ItemId, 1, request.Modes2),
+        ItemId = request.ItemId, Modes1 = Choose(request.ItemId, 0, request.Modes1.Index()),
+        Modes2 = Choose(request.ItemId, 1, request.Modes2.Index()),
     };
 
     /// <summary>A slot without a value keeps its mode.</summary>
-    private List<int> Choose(string id, int car, int?[] modes)
+    private List<int> Choose(string id, int car, IEnumerable<(int Slot, int? Mode)> modes)
     {
         var engine = call.Engine(id);
         var slots = call.Content.Engine(engine.Item.ItemId)!.EngineModes.Length;
-        if (car is not (0 or 1) || modes.Length > slots) throw new Refusal("That isn't a choice of modes.");
+        if (car is not (0 or 1)) throw new Refusal("There are two cars.");
         var chosen = engine.State.ModeChoices(car);
         while (chosen.Count < slots) chosen.Add(0);
-        for (var slot = 0; slot < modes.Length; slot++)
+        foreach (var (slot, mode) in modes)
         {
-            if (modes[slot] is not { } mode) continue;
-            if (!IsOpen(engine.State, slot, mode)) throw new Refusal("That mode isn't open yet.");
-            chosen[slot] = mode;
+            if (slot < 0 || slot >= slots) throw new Refusal("That engine has no such mode.");
+            if (mode is not { } wanted) continue;
+            if (!IsOpen(engine.State, slot, wanted)) throw new Refusal("That mode isn't open yet.");
+            chosen[slot] = wanted;
         }
         TeamFunctions.RefreshDeck(call);
         return chosen;

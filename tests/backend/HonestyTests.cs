@@ -237,6 +237,15 @@ public class HonestyTests
     }
 
     [Theory]
+    [InlineData(-1)]
+    [InlineData(int.MaxValue)]
+    public void An_engine_has_no_other_places_for_modes_than_its_own(int slot)
+    {
+        using var career = new TestCareer();
+        career.Refused(server => server.Engines_ChooseEngineMode(new() { ItemId = "EC0", EngineModeSlot = slot }));
+    }
+
+    [Theory]
     [InlineData("Night\u200BShift")]    // unseen
     [InlineData("\u202Etfihs")]         // turns the text around it
     [InlineData("Shift\u3164")]
