@@ -98,6 +98,43 @@ public static class Grants
     public static List<GlobalPlayerResult> Give(this ServerCall call, IEnumerable<GlobalPlayerReward> rewards) =>
         [.. rewards.Select(call.Give).OfType<GlobalPlayerResult>()];
 
+    // ---- prizes ----
+
+    private const int TokensForLook = 5, TokensForLivery = 15;
+
+    /// <summary>Nobody wins nothing: who has the prize already, or no room for it, gets tokens.</summary>
+    public static GlobalPlayerResult Win(this ServerCall call, GlobalPlayerReward prize) =>
+        call.Give(prize) is { } given && (given.rewardValue > 0 || given.rewardItemID.Length > 0) ? given : call.Give(new GlobalPlayerReward
+        {
+            rewardType = RewardType.PaddockTokens, rewardValue = prize.rewardType == RewardType.Livery ? TokensForLivery : TokensForLook,
+        })!;
+
+    public static List<GlobalPlayerResult> Win(this ServerCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.Win)];
+
+    /// <returns>The tokens that came in its place; none when the look is new.</returns>
+    public static int WinLook(this ServerCall call, CosmeticType type, string id)
+    {
+        var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensForLivery : TokensForLook;
+        call.Player.Earn(CurrencyType.Tokens, tokens);
+        return tokens;
+    }
+
+    /// <summary>The prizes for a place on a board, written down with what they really brought.</summary>
+    public static void Win(this ServerCall call, EndSeasonCosmeticRewards won, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> looks)
+    {
+        call.Player.Earn(CurrencyType.Money, money);
+        call.Player.Earn(CurrencyType.Tokens, tokens);
+        var fresh = new List<(CosmeticType Type, string Id)>();
+        foreach (var look in looks)
+            if (call.WinLook(look.Type, look.Id) is > 0 and var instead) tokens += instead;
+            else fresh.Add(look);
+        (won.Currencies, won.CurrenciesDelta) = (new() { MN = call.Player.Money, PT = call.Player.Tokens }, new() { MN = money, PT = tokens });
+        (won.Mottos, won.Logos, won.LogoBackgrounds, won.Banners, won.Liveries) = (Of(CosmeticType.motto), Of(CosmeticType.logo), Of(CosmeticType.logobackground),
+            Of(CosmeticType.banner), Array.ConvertAll(Of(CosmeticType.livery), int.Parse));
+
+        string[] Of(CosmeticType type) => [.. fresh.Where(look => look.Type == type).Select(look => look.Id)];
+    }
+
     /// <summary>Takes materials; what is missing is paid in tokens.</summary>
     /// <returns>Whether tokens were paid.</returns>
     public static bool PayMaterials(this ServerCall call, int[] price)

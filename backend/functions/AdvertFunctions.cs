@@ -47,7 +47,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         if (request.adIndex == state.adIndex && ladder.Find(entry => entry.index == state.adIndex) is { } next && TakeCard(call))
         {
             reply.claimed = true;
-            reply.rewards = call.Give(next.rewards);
+            reply.rewards = call.Win(next.rewards);
             // The wait begins with the first card of the ladder.
             if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } wait) state.nextResetTimeUTCMS = call.NowMs + wait.durationMS;
         }

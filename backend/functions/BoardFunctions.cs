@@ -47,9 +47,6 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         var percentage = BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
         var bracket = tables[league.Tier.ToString()].Find(entry => entry.CheckPositionInRange(percentage))!;
         var famous = tables["GlobalPos"].Find(entry => entry.CheckPositionInRange(results.PlayerGlobalPosition - 1));
-        var tokens = bracket.paddockTokens + (famous?.paddockTokens ?? 0);
-        call.Player.Earn(CurrencyType.Money, bracket.money);
-        call.Player.Earn(CurrencyType.Tokens, tokens);
         call.Player.Set("$seasonCollected", week);
         var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
         var looks = tables["Global"].FindAll(entry => placed <= entry.positionPercEnd);
@@ -58,19 +55,16 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         // What has been won since counts in the new league.
         foreach (var since in call.Player.Statistics.Versions("PrizeMoney").Where(version => version > week).ToArray())
             call.Player.Statistics.Set(Boards[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", since), since);
-        return new()
-        {
-            PlayerLeagueTier = league.Tier.ToString(), Currencies = new() { MN = call.Player.Money, PT = call.Player.Tokens },
-            CurrenciesDelta = new() { MN = bracket.money, PT = tokens },
-            Mottos = Give(CosmeticType.motto, entry => entry.mottos), Logos = Give(CosmeticType.logo, entry => entry.logos),
-            LogoBackgrounds = Give(CosmeticType.logobackground, entry => entry.logoBackgrounds),
-            Banners = Give(CosmeticType.banner, entry => entry.banners),
-            Liveries = [.. looks.SelectMany(entry => entry.liveries).Where(call.GiveLivery)],
-        };
+        var won = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
+        call.Win(won, bracket.money, bracket.paddockTokens + (famous?.paddockTokens ?? 0),
+        [
+            .. Of(CosmeticType.motto, entry => entry.mottos), .. Of(CosmeticType.logo, entry => entry.logos),
+            .. Of(CosmeticType.logobackground, entry => entry.logoBackgrounds), .. Of(CosmeticType.banner, entry => entry.banners),
+            .. Of(CosmeticType.livery, entry => entry.liveries.ConvertAll(id => $"{id}")),
+        ]);
+        return won;
 
-        // Whoever has one already gets no second one.
-        string[] Give(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> of) =>
-            [.. looks.SelectMany(of).Where(id => call.GiveCosmetic(type, id))];
+        IEnumerable<(CosmeticType, string)> Of(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> ids) => looks.SelectMany(ids).Select(id => (type, id));
     }
 
     public LeaderboardPlayerInfo Leaderboards_GetPlayerInfo(RequestPlayerLeaderboardInfo request) =>

@@ -60,11 +60,10 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
                 && Value(ladder.statType) >= ladder.levelRewards[reached.level].amount)
             {
                 var reward = ladder.levelRewards[reached.level++];
-                rewards.Add(reward);
-                call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+                if (call.WinLook((CosmeticType)reward.rewardType, $"{reward.cosmeticID}") == 0) rewards.Add(reward);
             }
         }
-        return new() { levels = levels, rewards = [.. rewards] };
+        return new() { levels = levels, rewards = [.. rewards], PT = call.Player.Tokens };
     }
 
     private int Value(CareerStat stat) => call.Player.Statistics[stat switch

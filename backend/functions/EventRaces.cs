@@ -89,7 +89,8 @@ public sealed class EventRaces(ServerCall call) : IEventFunctions
                     break;
                 case EventRewardType.PaddockTokens: call.Player.Earn(CurrencyType.Tokens, int.Parse(step.value)); break;
                 case var look when EventRewardItem.LookOf(look) is { } type:
-                    if (call.GiveCosmetic(type, step.value)) (result.Rewards ??= new()).CosmeticItems.Add(new() { ItemID = step.value, ItemType = $"{type}" });
+                    var tokens = call.WinLook(type, step.value);
+                    (result.Rewards ??= new()).CosmeticItems.Add(new() { ItemID = step.value, ItemType = $"{type}", IsDuplicate = tokens > 0, Currency = tokens > 0 ? $"{tokens}" : null });
                     break;
                 default: throw new InvalidDataException($"Events don't pay with a {step.rewardType}.");
             }
@@ -109,16 +110,8 @@ public sealed class EventRaces(ServerCall call) : IEventFunctions
         var place = call.Server.Boards.Position(call.Session, Board, played.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
         var bracket = BoardPlaces.BracketOf(Array.Find(call.Content.Events.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return won;
-        call.Player.Earn(CurrencyType.Money, bracket.money);
-        call.Player.Earn(CurrencyType.Tokens, bracket.tokens);
-        return new()
-        {
-            Bracket = bracket.bracketType, Currencies = new() { MN = call.Player.Money, PT = call.Player.Tokens }, CurrenciesDelta = new() { MN = bracket.money, PT = bracket.tokens },
-            Mottos = Give(EventRewardType.Motto), Logos = Give(EventRewardType.Logo), LogoBackgrounds = Give(EventRewardType.LogoBackground),
-            Banners = Give(EventRewardType.Banner), Liveries = Array.ConvertAll(Give(EventRewardType.Livery), int.Parse),
-        };
-
-        // Whoever has one already gets no second one.
-        string[] Give(EventRewardType type) => [.. bracket.rewards.Where(item => item.type == type).Select(item => item.value).Where(id => call.GiveCosmetic(EventRewardItem.LookOf(type)!.Value, id))];
+        won.Bracket = bracket.bracketType;
+        call.Win(won, bracket.money, bracket.tokens, bracket.rewards.Select(item => (EventRewardItem.LookOf(item.type)!.Value, item.value)));
+        return won;
     }
 }

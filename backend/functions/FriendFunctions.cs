@@ -85,7 +85,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         var pay = new ReferralPay { Friends = [.. brought] };
         brought.Clear();
         var reward = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
-        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.Give(reward.rewards))];
+        if (reward != null) pay.Rewards = [.. pay.Friends.SelectMany(_ => call.Win(reward.rewards))];
         return pay;
     }
 

@@ -13,7 +13,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         if (record.nextCollectTimeUTCMS > call.NowMs) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
 
         Housekeeping.Rescue(call);
-        var reply = new RetentionFreeClaimResponse { claimed = true, rewards = call.Give(table.freeRewards[series].rewards) };
+        var reply = new RetentionFreeClaimResponse { claimed = true, rewards = call.Win(table.freeRewards[series].rewards) };
         (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
             (call.Place.Series, call.NowMs, call.NowMs + table.freeCooldowns[series].durationMS);
         reply.nextCollectTimeUTCMS = record.nextCollectTimeUTCMS;
@@ -26,7 +26,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var offered = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
         if (offered == null || call.Player.GetFlag("FBLinked") || !Pictures.IsLinked(call.Player)) return new();
         call.Player.Set("FBLinked", true);
-        return new() { claimed = true, rewards = call.Give(offered.rewards) };
+        return new() { claimed = true, rewards = call.Win(offered.rewards) };
     }
 
     // ---- the calendar of seven days ----
@@ -63,7 +63,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             currentDailyIndex = calendar.Index };
         if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
         {
-            reply.reward = call.Give(AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.Index && day.path == DailyLoginPathType.Free)!.reward);
+            reply.reward = call.Win(AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.Index && day.path == DailyLoginPathType.Free)!.reward);
             reply.claimed = true;
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
@@ -72,7 +72,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.AdIndex && day.path == request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
-            reply.reward = call.Give(present.reward);
+            reply.reward = call.Win(present.reward);
             reply.claimed = true;
             calendar.AdIndex++;
         }

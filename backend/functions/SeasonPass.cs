@@ -5,9 +5,6 @@ namespace Backend;
 /// <summary>Thirty levels in four weeks, a race at a time.</summary>
 public sealed class SeasonPass(ServerCall call) : ISeasonPassFunctions
 {
-    /// <summary>Given in place of a look that the player has, or of anything that he has no room for.</summary>
-    private const int TokensForLook = 5, TokensForLivery = 15;
-
     /// <summary>The player's way along the pass that runs now. What he reached on the last one and didn't claim is paid first.</summary>
     public static PlayerSeasonPassData Current(ServerCall call)
     {
@@ -51,17 +48,10 @@ public sealed class SeasonPass(ServerCall call) : ISeasonPassFunctions
 
     private static bool IsMember(ServerCall call, DateTime when) => call.Player.Valid(when).Exists(MembershipRules.IsMembership);
 
-    /// <summary>Never nothing: who can't take the reward gets tokens.</summary>
     private static GlobalPlayerResult? Pay(ServerCall call, SeasonPassReward[] rewards)
     {
         var championshipClass = (int)(call.Content.Championship(call.Place.Championship)?.Class ?? 0);
-        if (SeasonPassRules.For(rewards, call.Place.Series, championshipClass)?.reward is not { } reward) return null;
-        if (call.Give(reward) is { } given && (given.rewardValue > 0 || given.rewardItemID.Length > 0)) return given;
-        return call.Give(new GlobalPlayerReward
-        {
-            rewardType = GlobalPlayerReward.RewardType.PaddockTokens,
-            rewardValue = reward.rewardType == GlobalPlayerReward.RewardType.Livery ? TokensForLivery : TokensForLook,
-        });
+        return SeasonPassRules.For(rewards, call.Place.Series, championshipClass)?.reward is { } reward ? call.Win(reward) : null;
     }
 
     public SeasonPassClaimResult SeasonPass_Claim(RequestSeasonPassClaim request)

@@ -137,7 +137,7 @@ public sealed class Tournament(ServerCall call) : ITournamentFunctions
         {
             var (type, value) = (rewards.types[i], rewards.values[i]);
             if (type >= TournamentRewardType.C1) call.Materials.DevItems[type - TournamentRewardType.C1] += value;
-            else call.Give(new GlobalPlayerReward
+            else call.Win(new GlobalPlayerReward
             {
                 rewardValue = value, rewardType = type switch
                 {

@@ -42,6 +42,28 @@ public class BoardWeekTests
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
     }
 
+    /// <summary>The looks of a place are the same each week.</summary>
+    [Fact]
+    public void Whoever_wins_his_looks_again_gets_tokens_in_their_place()
+    {
+        using var career = new TestCareer();
+        var (looks, tokens) = (new int[2], new int[2]);
+        for (var week = 0; week < 2; week++)
+        {
+            career.Arrange(call =>
+            {
+                call.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
+                Win(call, 900000);
+            });
+            career.Clock.Move(TimeSpan.FromDays(7));
+            var won = Collect(career);
+            (looks[week], tokens[week]) = (won.Mottos.Length + won.LogoBackgrounds.Length, won.CurrenciesDelta!.PT!.Value);
+            Assert.Equal(career.Tokens, won.Currencies!.PT);
+        }
+        Assert.NotEqual(0, looks[0]);
+        Assert.Equal((0, tokens[0] + 5 * looks[0]), (looks[1], tokens[1]));
+    }
+
     [Fact]
     public void A_board_has_moved_when_it_is_looked_at_an_hour_later()
     {

@@ -74,22 +74,32 @@ public class EventRaceTests
         Assert.Equal(Dilemmas.RacesBetween - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
     }
 
+    /// <summary>When the event comes again, tokens take the place of the looks that it gave.</summary>
     [Fact]
     public void A_ladder_pays_each_step_once_with_tokens_and_looks()
     {
         using var career = new TestCareer();
-        GoTo(career, held => held.rewardStructure == EventRewardStructureType.Ladder);
-        var steps = career.Server.Content.Events.LadderRewards.First(ladder => ladder.id == Now(career).data.id).levels;
-        var (tokens, fees) = (career.Tokens, 0);
-        List<string> looks = [];
-        for (var race = 0; race < 8; race++)
+        foreach (var instead in new[] { 0, 5 + 15 })
         {
-            career.Clock.Move(TimeSpan.FromMinutes(3));
-            fees += 2;
-            looks.AddRange(Finish(career, Enter(career)).Rewards!.CosmeticItems.Select(item => item.ItemID));
+            GoTo(career, held => held.id == 3);
+            career.Arrange(call =>
+            {
+                call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
+                SeasonPass.Current(call);    // pays for the last one before the tokens are counted
+            });
+            var steps = career.Server.Content.Events.LadderRewards.First(ladder => ladder.id == 3).levels;
+            var (tokens, fees) = (career.Tokens, 0);
+            List<CosmeticItem> looks = [];
+            for (var race = 0; race < 8; race++)
+            {
+                career.Clock.Move(TimeSpan.FromMinutes(3));
+                fees += 2;
+                looks.AddRange(Finish(career, Enter(career)).Rewards!.CosmeticItems);
+            }
+            Assert.Equal(tokens - fees + instead + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
+            Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), looks.Select(look => look.ItemID));
+            Assert.Equal(instead, looks.Sum(look => int.Parse(look.Currency ?? "0")));
         }
-        Assert.Equal(tokens - fees + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
-        Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), looks);
     }
 
     [Fact]

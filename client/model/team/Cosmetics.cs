@@ -44,6 +44,7 @@ public sealed class PlayerCareerRewards
     {
         var user = Game.instance.userDataManager;
         user.achievementLevels = collected.levels;
+        Game.instance.financeManager.ParsePlayerRewardResult(new() { PT = collected.PT });
         foreach (var reward in collected.rewards)
         {
             user.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");

@@ -68,7 +68,7 @@ public sealed partial class UserDataManager
     public void ParseNewCosmeticItems(List<Career.CosmeticItem>? inItems, bool inAddToNewList)
     {
         if (inItems is not { Count: > 0 }) return;
-        if (inAddToNewList) newCosmeticItems.AddRange(inItems);
+        if (inAddToNewList) newCosmeticItems.AddRange(inItems.Where(item => !item.IsDuplicate));
         foreach (var item in inItems)
         {
             var type = Array.Find(itemTypes, type => type == item.ItemType.ToLowerInvariant())

@@ -15,4 +15,5 @@ public class RequestPurchaseCosmetic : RequestBase { public int cosmeticType; pu
 
 public class PlayfabPurchaseCosmeticResult { public int TT; public string ID = ""; public int CT; }
 
-public class AcheivementRewardResponse { public PlayerAchievementLevels levels = new(); public StatReward[] rewards = []; }
+/// <summary>Only looks that are new; those that weren't have become tokens.</summary>
+public class AcheivementRewardResponse { public PlayerAchievementLevels levels = new(); public StatReward[] rewards = []; public int? PT; }

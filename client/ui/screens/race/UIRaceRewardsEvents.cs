@@ -76,7 +76,7 @@ public class UIRaceRewardsEvents : UIElement
         pointsAmount.Say(Texts.EventPointsWon, won);
         var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
-        var reached = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(level => EventPrizesDialogBox.Say(level.rewardType, level.value)));
+        var reached = string.Join("   ", steps.Where(level => level.pointsRequired > total - won && level.pointsRequired <= total).Select(Paid));
         _reached.Text = reached.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.Yours), reached) : "";
         if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowPlace(brackets, total), true);
         _won.SetActive(false);
@@ -86,6 +86,11 @@ public class UIRaceRewardsEvents : UIElement
         nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total);
         if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetPrize() is { } prize && EventManager.PriceOf(prize) is { } price) ShowStars(stars, won, price, prize.NameCVNID);
+
+        // Whoever had the look already got tokens in its place.
+        string Paid(EventLadderLevel step) =>
+            results?.Rewards?.CosmeticItems.Find(item => item.IsDuplicate && (item.ItemType, item.ItemID) == ($"{EventRewardItem.LookOf(step.rewardType)}", step.value)) is { Currency: { } tokens }
+                ? EventPrizesDialogBox.Say(EventRewardType.PaddockTokens, tokens) : EventPrizesDialogBox.Say(step.rewardType, step.value);
     }
 
     /// <summary>Where the place on the board is paid, that is what the points are for.</summary>
