@@ -40,7 +40,7 @@ public sealed class TraitTables
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
         Family(7, "SM", points, "Soft hands|Mains légères|Mano leggera|Leichte Hand|Manos suaves|Mãos leves|Мягкие руки",
             "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Feingefühl +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}", "smooth");
-        Family(10, "SP", points, "Race pace|Rythme de course|Passo gara|Renntempo|Ritmo de carrera|Ritmo de corrida|Гоночный темп",
+        Family(10, "SP", points, "Metronome|Métronome|Metronomo|Metronom|Metrónomo|Metrônomo|Метроном",
             "Race pace +{0}|Rythme +{0}|Passo gara +{0}|Renntempo +{0}|Ritmo +{0}|Ritmo +{0}|Темп +{0}", "speed");
         Family(13, "QLY", points, "One-lap wonder|Un tour parfait|Giro perfetto|Meister einer Runde|Vuelta perfecta|Volta perfeita|Мастер круга",
             "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}", "lap");
