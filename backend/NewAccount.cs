@@ -34,8 +34,7 @@ public static class NewAccount
         player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0,
             liveryID = LiveryPropertiesEntry.DefaultLivery }] });
         player.Set("LiveryID", LiveryPropertiesEntry.DefaultLivery);
-        foreach (var (key, ids) in CosmeticFunctions.Defaults) player.Set(key, ids);
-        player.Set("CosmeticSelection", CosmeticFunctions.DefaultSelection);
+        new CosmeticFunctions(call).Cosmetics_SetupDefaultCosmetics();
         player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !newcomer);

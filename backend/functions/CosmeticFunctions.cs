@@ -5,20 +5,11 @@ namespace Backend;
 /// <summary>The looks of the team: logos, banners, mottos.</summary>
 public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
 {
-    public static readonly Dictionary<string, string[]> Defaults = new()
-    {
-        ["CosmeticLogos"] = ["1", "2", "3"], ["CosmeticLogoBackgrounds"] = ["1", "2"], ["CosmeticBanners"] = ["60", "1"],
-        ["CosmeticMottos"] = ["47", "1"],
-    };
-
-    public static readonly Dictionary<string, string> DefaultSelection = new() { ["banner"] = "60", ["motto"] = "47",
-        ["logo"] = "1", ["logobackground"] = "1" };
-
     public Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics()
     {
-        foreach (var (key, ids) in Defaults)
-            if (!call.Player.Has(key)) call.Player.Set(key, ids);
-        if (!call.Player.Has("CosmeticSelection")) call.Player.Set("CosmeticSelection", DefaultSelection);
+        foreach (var (type, key) in Grants.CosmeticKeys)
+            if (!call.Player.Has(key)) call.Player.Set(key, FirstLooks.All[type]);
+        if (!call.Player.Has("CosmeticSelection")) call.Player.Set("CosmeticSelection", FirstLooks.Worn);
         return Grants.CosmeticKeys.ToDictionary(entry => entry.Key, entry => call.Cosmetics(entry.Type));
     }
 

@@ -101,6 +101,10 @@ public class ContentTests
                 || rules.compoundSet is not (0 or 1))
                 yield return $"rules {rules.id} would never let a race end";
 
+        foreach (var reward in Content.Achievements.StatAchievementsRewards.SelectMany(ladder => ladder.levelRewards))
+            if (FirstLooks.All[(CosmeticType)reward.rewardType].Contains($"{reward.cosmeticID}"))
+                yield return $"a career earns {(CosmeticType)reward.rewardType} {reward.cosmeticID}, which every team has from the start";
+
         // What ./sim season measures has to be what players drive.
         foreach (var (id, balanced) in new[] { (1, "TwoCompounds"), (3, SimContent.StandardRules) })
             if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(SimContent.GetRules(balanced)))

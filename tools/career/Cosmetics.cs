@@ -51,10 +51,9 @@ public static class Cosmetics
 
     public static readonly CosmeticType[] Kinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
 
-    /// <summary>What a new team wears, and what stand-in players wear.</summary>
-    private static readonly Dictionary<CosmeticType, int[]> Reserved = new()
+    private static readonly Dictionary<CosmeticType, int> OfStandIns = new()
     {
-        [CosmeticType.logo] = [1, 36], [CosmeticType.logobackground] = [0, 1], [CosmeticType.banner] = [60, 195], [CosmeticType.motto] = [47, 74],
+        [CosmeticType.logo] = 36, [CosmeticType.logobackground] = 0, [CosmeticType.banner] = 195, [CosmeticType.motto] = 74,
     };
 
     public static int[] Ids(CosmeticType kind) => kind switch
@@ -64,7 +63,7 @@ public static class Cosmetics
     };
 
     /// <summary>Those that can still be earned, the first part by a career, the rest by season passes and shops.</summary>
-    public static int[] Earned(CosmeticType kind) => [.. Common(kind).Except(Reserved[kind])];
+    public static int[] Earned(CosmeticType kind) => [.. Common(kind).Where(id => id != OfStandIns[kind] && !FirstLooks.All[kind].Contains($"{id}"))];
 
     private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id));
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;

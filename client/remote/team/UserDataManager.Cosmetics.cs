@@ -33,7 +33,7 @@ public sealed partial class UserDataManager
     private void OnDefaultCosmetics(Dictionary<string, List<string>> owned)
     {
         foreach (var (key, type) in OwnedLists) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
-        playerSelectedCosmetics = new() { ["banner"] = "60", ["motto"] = "47", ["logo"] = "1", ["logobackground"] = "1" };
+        playerSelectedCosmetics = FirstLooks.Worn;
     }
 
     /// <param name="inData">Another player's choice; one's own without it.</param>

@@ -2,6 +2,17 @@ namespace Career;
 
 public enum CosmeticType { logo, logobackground, livery, cardbacking, banner, motto, Count }
 
+/// <summary>What every team has from its first day. It wears the first of each kind, and no reward gives any of it.</summary>
+public static class FirstLooks
+{
+    public static readonly IReadOnlyDictionary<CosmeticType, string[]> All = new Dictionary<CosmeticType, string[]>
+    {
+        [CosmeticType.logo] = ["1", "2", "3"], [CosmeticType.logobackground] = ["1", "2"], [CosmeticType.banner] = ["60", "1"], [CosmeticType.motto] = ["47", "1"],
+    };
+
+    public static Dictionary<string, string> Worn => All.ToDictionary(kind => $"{kind.Key}", kind => kind.Value[0]);
+}
+
 /// <summary>The statistics that earn cosmetics.</summary>
 public enum CareerStat { Wins, Podiums, PolePositions, Points, MoneySpent, Pitstops, PartsBuilt, Races, Count }
 
