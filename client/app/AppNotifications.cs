@@ -224,7 +224,8 @@ public sealed class AppNotifications
     private bool ScheduleSponsor()
     {
         if (!mSponsorNotificationsEnabled || SponsorLeft() is not { } left) return false;
-        ScheduleNotification(Now + left, OneOf(SponsorText), SPONSOR_OFFSET);
+        // However long ago he was signed, he waits for a race.
+        ScheduleNotification(Now + left, Run.userDataManager.sponsorData.raceComplete ? OneOf(SponsorText) : Texts.NotifySponsorRace, SPONSOR_OFFSET);
         return true;
     }
 

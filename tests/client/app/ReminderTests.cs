@@ -76,6 +76,22 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.Empty(notifications.Scheduled);
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_sponsor_pays_nobody_who_has_not_raced_for_him(bool hasRaced)
+    {
+        Rest();
+        Game.instance.userDataManager.SetSponsorData(new()
+        {
+            state = SponsorState.InProgress, sponsorID = 0, endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS, raceComplete = hasRaced,
+        });
+        var notifications = Allowed();
+        notifications.ScheduleNotifications();
+        var text = notifications.Scheduled.Single(entry => entry.Id == AppNotifications.SPONSOR_OFFSET).Reminder.Text;
+        Assert.Equal(hasRaced, text != Localisation.Localise(Texts.NotifySponsorRace));
+    }
+
     [Fact]
     public void Without_anything_to_wait_for_the_team_calls_after_a_day()
     {
