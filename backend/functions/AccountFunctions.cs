@@ -89,14 +89,15 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void NewUser_SetNewUserFlag(RequestUpdateNewUserFlag request) =>
         call.Player.Set("NewUserFlag", request.NewUser);
 
+    /// <summary>The account's own, which no career has earned.</summary>
+    private static readonly string[] OfTheAccount = [GameServer.RecoveryKeyHash, DeletionTime, MatchDesk.FriendsKey];
+
     /// <summary>A new career on the same account. Memberships stay: they were paid for.</summary>
     public void ResetProgress()
     {
         foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item)).ToArray())
             call.Player.Revoke(item);
-        var key = call.Player.Get(GameServer.RecoveryKeyHash, () => "");
-        call.Player.Clear();
-        if (key != "") call.Player.Set(GameServer.RecoveryKeyHash, key);
+        call.Player.Clear(OfTheAccount);
         NewAccount.Fill(call);
     }
 

@@ -223,12 +223,12 @@ public sealed partial class PlayerRecord
     }
 
     /// <summary>Back to an empty account that keeps its id, name and devices.</summary>
-    public void Clear()
+    /// <param name="kept">Keys that stay as they are.</param>
+    public void Clear(IEnumerable<string> kept)
     {
-        _database.Execute("DELETE FROM data WHERE player = $1", Id);
+        foreach (var key in Data.Keys.Except(kept).ToArray()) Remove(key);
         _database.Execute("DELETE FROM statistics WHERE player = $1", Id);
         _values.Clear();
-        _data = [];
         _statistics = null;
         Array.Clear(_balances);
         _rowChanged = true;

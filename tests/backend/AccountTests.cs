@@ -88,4 +88,17 @@ public class AccountTests
         Assert.True(career.Ask(new GetPlayerProfileRequest()).Secured);
         Assert.Equal(0, career.Query("SELECT count(*) FROM replies WHERE reply LIKE $1", $"%{second}%"));
     }
+
+    [Fact]
+    public void A_new_beginning_keeps_friends_and_the_wish_to_be_forgotten()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => MatchDesk.FriendsOf(call.Player).Add(new() { Id = "A" }));
+        career.Call(server => server.GDPR_DeleteAccount());
+        career.Call(server => server.ResetProgress());
+        career.Arrange(call => Assert.Single(MatchDesk.FriendsOf(call.Player)));
+        career.Clock.Move(TimeSpan.FromDays(31));
+        career.Restart();
+        Assert.True(career.Login.NewlyCreated);
+    }
 }
