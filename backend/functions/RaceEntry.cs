@@ -93,8 +93,11 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         return ticket.Started + 1000L * ShortestRaces[Math.Clamp(length, 0, ShortestRaces.Length - 1)];
     }
 
-    /// <summary>A race that is given up counts as one when it was paid for and lasted as long as one. What is free or over at once would be given up for what races bring on.</summary>
-    public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && call.NowMs >= SoonestEnd(call, ticket);
+    /// <summary>
+    /// A race that is given up counts as one when it was paid for, begun, and lasted as long as one. What is free or over at once would be
+    /// given up for what races bring on.
+    /// </summary>
+    public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && ticket.Seed != 0 && call.NowMs >= SoonestEnd(call, ticket);
 
     private int SecondsLeft()
     {

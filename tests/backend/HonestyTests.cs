@@ -108,14 +108,15 @@ public class HonestyTests
     [InlineData(GameModes.PlayWithFriends, 60, 0)]
     [InlineData(GameModes.Tournament, 60, 0)]
     [InlineData(GameModes.Championship, 5, 0)]
+    [InlineData(GameModes.Championship, 60, 0, false)]
     [InlineData(GameModes.Championship, 60, 1)]
-    public void Given_up_a_race_counts_when_it_was_paid_for_and_lasted_as_long_as_one(GameModes mode, int seconds, int counted)
+    public void Given_up_a_race_counts_when_it_was_paid_for_and_lasted_as_long_as_one(GameModes mode, int seconds, int counted, bool begins = true)
     {
         using var career = new TestCareer();
         career.Arrange(call => NewAccount.Season(call, 4));
         career.Clock.Hold(TournamentClock.RaceDay(TournamentClock.At(career.Clock.UtcNow).ID + 1, 0).AddHours(3));
         if (mode != GameModes.PlayWithFriends) career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
-        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
+        if (begins) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         career.Clock.Move(TimeSpan.FromSeconds(seconds));
         var ticks = career.Call(server => server.PostRace_ForfeitRace());
         Assert.Equal((Dilemmas.RacesBetween - counted, 14 - counted), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
