@@ -16,6 +16,9 @@ public sealed class RaceOutcome
     /// <summary>It may be over by the time that the race is settled.</summary>
     public int Event, EventNumber;
 
+    /// <summary>On which the race ended.</summary>
+    public int Day;
+
     public int Better => Math.Min(D1Pos, D2Pos);
     public bool ReachedTarget => Objective > 0 && Better <= Objective;
 }
@@ -42,12 +45,16 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private readonly string[] _drivers = [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
 
+    /// <summary>The outcome that nobody has asked for yet.</summary>
+    public static RaceOutcome? Waiting(ServerCall call) =>
+        call.Player.GetNumber(StateKey) == (int)RaceResultState.HasResult ? call.Player.Get<RaceOutcome>(OutcomeKey) : null;
+
     /// <summary>Settles the waiting outcome, or repeats what was answered before.</summary>
     public static PostRaceProcessingResult Settle(ServerCall call)
     {
-        if (call.Player.GetNumber(StateKey) == (int)RaceResultState.HasResult)
+        if (Waiting(call) is { } outcome)
         {
-            var settled = new RaceSettlement(call, call.Player.Get<RaceOutcome>(OutcomeKey)).Run();
+            var settled = new RaceSettlement(call, outcome).Run();
             call.Player.Set(SettledKey, settled);
             call.Player.Set(StateKey, (int)RaceResultState.ProcessedResult);
             call.Player.Remove(OutcomeKey);

@@ -26,7 +26,9 @@ public sealed class EventRaces(ServerCall call) : IEventFunctions
     /// <summary>Which of its races is run today.</summary>
     public static int Today(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? Now(server).raceIndex : 0;
 
-    public static bool HasRacedToday(ServerCall call) => call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay == call.Day;
+    /// <summary>A race counts as soon as it is over, however long its settling is put off.</summary>
+    public static bool HasRacedToday(ServerCall call) => call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay == call.Day
+        || RaceSettlement.Waiting(call) is { Event: > 0 } race && race.Day == call.Day;
 
     // ---- Lent teams ----
 
@@ -70,7 +72,7 @@ public sealed class EventRaces(ServerCall call) : IEventFunctions
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
         // The prize of the last event is his, though he never came to hear of it.
         if (played.lastPlayedLeaderboardVersion != race.EventNumber) new EventRaces(call).Event_CollectRewards();
-        (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, call.Day);
+        (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, race.Day);
         result.TotalPoints = after;
         if (championship.rewardStructure == EventRewardStructureType.Store)
         {

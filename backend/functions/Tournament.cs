@@ -33,12 +33,9 @@ public sealed class Tournament(ServerCall call) : ITournamentFunctions
         if (call.Place.Series < call.Number("TournamentUnlockTier")) return "The tournament isn't open to you yet.";
         if (!now.Active) return "The tournament hasn't begun.";
         var raced = ResultsIn(call, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
-        if (Unsettled(call) is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raced++;
+        if (RaceSettlement.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raced++;
         return raced >= RacesPerDay ? "Both races of today have been run." : null;
     }
-
-    private static TournamentRace? Unsettled(ServerCall call) => call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult
-        ? call.Player.Get<RaceOutcome>(RaceSettlement.OutcomeKey).Tournament : null;
 
     /// <summary>Counts on the board as soon as the race is over, for the player and for the nine whom he raced.</summary>
     public static TournamentRace Score(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)

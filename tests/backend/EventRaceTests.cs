@@ -52,8 +52,10 @@ public class EventRaceTests
         Assert.Equal(7, career.Balances["EC"]);
 
         // The day's first race is free, the next one takes stars, and gives them back when it isn't run.
-        Finish(career, Enter(career), 19, 20);
+        Store(career, Enter(career), 19, 20);
         career.Clock.Move(TimeSpan.FromMinutes(3));
+        Assert.Contains("costs 10", career.Refused(server => server.Championship_PayForRace(Entry)));
+        career.Call(server => server.PostRace_ProcessResults());
         career.Call(server => server.Championship_PayForRace(Entry));
         Assert.Equal(2, career.Balances["EC"]);
         career.Call(server => server.Championship_RefundRaceFees());
@@ -179,11 +181,16 @@ public class EventRaceTests
 
     private static RewardsResult Finish(TestCareer career, MatchPlan plan, int first = 1, int second = 2)
     {
+        Store(career, plan, first, second);
+        return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
+    }
+
+    private static void Store(TestCareer career, MatchPlan plan, int first, int second)
+    {
         var places = new Queue<int>(Enumerable.Range(1, 20).Where(place => place != first && place != second));
         career.Server.Matches.Store(plan, new()
         {
             Results = [.. plan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
         });
-        return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 }
