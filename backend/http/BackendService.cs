@@ -176,7 +176,7 @@ public sealed class BackendService : IDisposable
         // Anybody can make up a ticket for each call, so only one that was good counts; else a machine is known by its connection.
         string? ticket = request.Headers["Session"];
         if (!(_server.HolderOf(ticket) is { } player ? _ofPlayers.Take(from, player) : _ofStrangers.Take(from, request.HttpContext.Connection.Id)))
-            return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "That is more than anybody can ask for. Try again.", type);
+            return TooMany("That is more than anybody can ask for. Try again.", type);
 
         object wish;
         try
@@ -221,14 +221,14 @@ public sealed class BackendService : IDisposable
         string? ticket = null;
         var (reply, error) = _server.Handle(full ? login with { CreateAccount = false } : login, ref ticket);
         if (full && error?.Code == BackendErrorCode.AccountNotFound)
-            return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "Too many new careers begin there. Try again later.", typeof(LoginRequest));
+            return TooMany("Too many new careers begin there. Try again later.", typeof(LoginRequest));
         if (reply is LoginReply { NewlyCreated: true })
             foreach (var pace in _newAccounts) pace.Count(from);
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), ticket);
     }
 
-    private static (int, string, string?) Refuse(int code, string message, Type request) =>
-        (422, Json.Write(new BackendError { Code = code, Message = message, Endpoint = request.Name }), null);
+    private static (int, string, string?) TooMany(string message, Type request) =>
+        (422, Json.Write(new BackendError { Code = BackendErrorCode.APIClientRequestRateLimitExceeded, Message = message, Endpoint = request.Name }), null);
 
     /// <summary>Takes nobody in any more and finishes what runs.</summary>
     public void Dispose()

@@ -96,9 +96,8 @@ public sealed partial class PlayerRecord
     public T Get<T>(string key) where T : class, new() => Get(key, () => new T());
 
     public int GetNumber(string key, int missing = 0) => Data.TryGetValue(key, out var text) ? Read<int>(key, text) : missing;
-    public long GetTime(string key, long missing = -1) => Data.TryGetValue(key, out var text) ? Read<long>(key, text) : missing;
-    public bool GetFlag(string key, bool missing = false) => Data.TryGetValue(key, out var text)
-        ? Read<bool>(key, text) : missing;
+    public long GetTime(string key) => Data.TryGetValue(key, out var text) ? Read<long>(key, text) : -1;
+    public bool GetFlag(string key) => Data.TryGetValue(key, out var text) && Read<bool>(key, text);
 
     private T Read<T>(string key, string text)
     {

@@ -12,14 +12,13 @@ public static class ContactSheet
         .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal)).Concat(SampleFinish.Variants)
         .Concat(UIScenes.LoosePages);
 
-    public static List<Page> Open(InterfaceRun run, Action<string>? tell = null)
+    public static List<Page> Open(InterfaceRun run)
     {
         var pages = new List<Page>();
         foreach (var name in Names)
         {
             run.Open(name);
             pages.Add(new(name, run.World.Picture(), Complaints(name)));
-            tell?.Invoke(name);
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
         return pages;

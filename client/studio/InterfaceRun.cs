@@ -16,7 +16,7 @@ public sealed class InterfaceRun : IDisposable
         Localisation.Start();
         if (language != null) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         new AtlasManager().OnStart();
-        _game = new SampleGame(arrange: SampleCareer.Arrange);
+        _game = new SampleGame(SampleCareer.Arrange);
         Samples.Fill();
         var manager = UIManager.Create();
         manager.Load();

@@ -7,29 +7,25 @@ using Career;
 /// </summary>
 public sealed class SampleGame : IDisposable
 {
-    private readonly string _folder;
-    private readonly bool _own;
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-").FullName;
 
     public readonly EmbeddedBackend Backend;
     public readonly LoginReply Login;
 
-    /// <param name="folder">The profile's folder; without one it is thrown away afterwards.</param>
     /// <param name="arrange">Sets a scene in the account before the game reads it.</param>
-    public SampleGame(string? folder = null, string device = "sample-device-0001", Action<ServerCall>? arrange = null)
+    public SampleGame(Action<ServerCall>? arrange = null)
     {
-        _own = folder == null;
-        _folder = folder ?? Directory.CreateTempSubdirectory("undercut-").FullName;
         AssetBundleManager.OpenAuthored();
         Services.Current.Backend = Backend = new(new BackendOptions(_folder)
         {
             Clock = Services.Current.Clock, ClientVersion = PlayFabUtils.GetClientFullVersion(), Seed = 7,
         });
 
-        Login = LogIn(device);
+        Login = LogIn();
         if (arrange != null)
         {
             Arrange(arrange);
-            Login = LogIn(device);
+            Login = LogIn();
         }
         var data = MultiplayerClient.instance.data;
         data.SetPlayfabPlayerID(Login.PlayerId);
@@ -56,10 +52,10 @@ public sealed class SampleGame : IDisposable
     /// <summary>Changes the account itself, behind the game's back.</summary>
     public void Arrange(Action<ServerCall> arrange) => Backend.Server.Change(Login.PlayerId, arrange);
 
-    private LoginReply LogIn(string device)
+    private LoginReply LogIn()
     {
         LoginReply? login = null;
-        Backend.Send(new LoginRequest(device), reply => login = reply, error => throw new InvalidOperationException(error.Message));
+        Backend.Send(new LoginRequest("sample-device-0001"), reply => login = reply, error => throw new InvalidOperationException(error.Message));
         Backend.Update();
         return login!;
     }
@@ -77,6 +73,6 @@ public sealed class SampleGame : IDisposable
     public void Dispose()
     {
         Backend.Dispose();
-        if (_own && Directory.Exists(_folder)) Directory.Delete(_folder, recursive: true);
+        if (Directory.Exists(_folder)) Directory.Delete(_folder, recursive: true);
     }
 }

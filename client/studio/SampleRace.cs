@@ -1,11 +1,11 @@
 /// <summary>A real race behind the display, without a game around it.</summary>
 public static class SampleRace
 {
-    public static void Show(int laps = 14, int untilLap = 8, int weather = -1, int seed = 5)
+    public static void Show()
     {
-        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = laps, WeatherCurve = weather }, new FieldOfTeams(), seed);
-        while (race.Session.lap < untilLap && !race.HasEnded) race.RunFrame();
-        RaceDisplay.Shown = new SimulatedRaceView(race, 0, number =>
+        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14 }, new FieldOfTeams(), 5);
+        while (race.Session.lap < 8 && !race.HasEnded) race.RunFrame();
+        RaceDisplay.Shown = new SimulatedRaceView(race, number =>
         {
             var driver = Samples.Drivers[number % Samples.Drivers.Length];
             return (driver.FirstName, driver.LastName, Samples.Faces[number % Samples.Faces.Length]);

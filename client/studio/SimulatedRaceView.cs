@@ -1,11 +1,10 @@
 using SkiaSharp;
 
 /// <summary>Looks straight into a simulated race, without any game around it: for tests and for building displays.</summary>
-/// <param name="playersTeam">Whose cars take orders.</param>
 /// <param name="drivers">Who drives which car; without it drivers are numbers.</param>
-public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IRaceView
+public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IRaceView
 {
-    private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, playersTeam, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
+    private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
     {
         // One car with all that a car can have, one without.
         EnergyModes = car.carID == 0 ? [] : [EnergyMode.Harvest, EnergyMode.Hybrid, EnergyMode.Power],
@@ -27,7 +26,6 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
     public float Progress => Ask(() => Session.GetNormalizedSessionTime());
     public RaceFlag Flag => Session.flag;
     public float FlagProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
-    public bool HasEnded => race.HasEnded;
     public RaceRules Rules => Session.raceRules;
     public bool IsElectric { get; set; }
     public IReadOnlyList<ICarView> Cars => _cars;
@@ -43,7 +41,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
 
     public int GetPrize(int position) => 0;
     public int SponsorTarget => 5;
-    public int RivalTeam => playersTeam == 0 ? 1 : 0;
+    public int RivalTeam => 1;
     public System.Numerics.Vector3? AttackZone => null;
     public System.Numerics.Vector3? SafetyCarAt => null;
     public PitLaneView PitLane => Ask(() => PitLaneView.Of(this, race.Race.circuitScene));
@@ -53,7 +51,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         using (race.Context.Enter()) return question();
     }
 
-    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, int playersTeam, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
+    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
     {
         private float _pitTime;
 
@@ -65,7 +63,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public string FirstName => driver.First;
         public string LastName => driver.Last;
         public string ThreeLetters => $"D{Number + 1:00}";
-        public bool IsPlayers => Team == playersTeam;
+        public bool IsPlayers => Team == 0;
         public int Position => car.standingsPosition;
         public int Lap => car.timer.lap;
         public float LapProgress => In(() => car.pathController.GetDistanceAlongPath01(SimPathController.PathType.Track));
@@ -77,7 +75,6 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public int LapsBehindLeader => In(car.GetLapsBehindLeader);
         public float LastLapTime => car.timer.GetPreviousLapData()?.time ?? 0;
         public float FastestLapTime => car.timer.GetFastestLapTime();
-        public float CurrentLapTime => car.timer.currentLap.time;
         public int Stops => car.timer.stops;
         public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.time, 0, Position))];
         public Compound Tyres => car.setup.tyreSet.GetCompound();

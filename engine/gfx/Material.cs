@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-public enum Blending { None, Alpha, Additive, Premultiplied }
+public enum Blending { None, Alpha }
 
 /// <summary>Named values for a shader; a name that the shader does not know is kept and has no effect.</summary>
 public class MaterialValues

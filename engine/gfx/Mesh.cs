@@ -57,7 +57,6 @@ public sealed unsafe class Mesh : IDisposable
     public Vector3 Max { get; }
     public Vector3 Centre { get; }
     public float Radius { get; }
-    public int Triangles => _indices.Length / 3;
     public ReadOnlySpan<Vertex> Vertices => _vertices;
     public ReadOnlySpan<int> Indices => _indices;
 

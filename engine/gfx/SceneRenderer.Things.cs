@@ -316,8 +316,7 @@ internal sealed unsafe partial class SceneRenderer
             if (_kind != Kind.Shadow) Gl.Set(Gl.CullFace, !material.TwoSided);
             if (material.Blending != Blending.None)
             {
-                Gl.BlendFunc(material.Blending == Blending.Alpha ? Gl.SourceAlpha : Gl.One,
-                    material.Blending == Blending.Additive ? Gl.One : Gl.OneMinusSourceAlpha);
+                Gl.BlendFunc(Gl.SourceAlpha, Gl.OneMinusSourceAlpha);
                 Gl.DepthMask(material.WritesDepth ?? false);
             }
             Gl.Set(Gl.PolygonOffsetFill, material.LiesOnTop || _kind == Kind.Shadow);

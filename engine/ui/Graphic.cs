@@ -115,7 +115,7 @@ public sealed class PictureSprite(SKImage image) : Sprite
     }
 }
 
-public enum Fill { None, LeftToRight, RightToLeft, BottomToTop, TopToBottom, Clockwise, Anticlockwise }
+public enum Fill { None, LeftToRight, RightToLeft, BottomToTop, TopToBottom, Clockwise }
 
 /// <summary>Shows a sprite, tinted, whole or in part. Without a sprite it is a plain area of its colour.</summary>
 public class Image : Graphic, IMeasured
@@ -198,7 +198,7 @@ public class Image : Graphic, IMeasured
                     var radius = MathF.Sqrt(rect.Width * rect.Width + rect.Height * rect.Height);
                     var round = SKRect.Create(rect.MidX - radius, rect.MidY - radius, radius * 2, radius * 2);
                     pie.MoveTo(rect.MidX, rect.MidY);
-                    pie.ArcTo(round, -90, (Fill == Fill.Clockwise ? 360 : -360) * _amount, false);
+                    pie.ArcTo(round, -90, 360 * _amount, false);
                     pie.Close();
                     using var path = pie.Detach();
                     canvas.ClipPath(path, antialias: true);

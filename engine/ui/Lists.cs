@@ -86,7 +86,6 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     public float Spacing { get; }
     public int Columns { get; }
     public IReadOnlyList<TItem> Items => _items;
-    public int Count => _items.Count;
 
     /// <summary>The rows that exist right now, by the index of their item.</summary>
     public IReadOnlyDictionary<int, TRow> Rows => _rows;

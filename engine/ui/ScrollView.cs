@@ -79,13 +79,6 @@ public sealed class ScrollView : PointerTarget
         }
     }
 
-    /// <summary>Units a second, x to the right, y up.</summary>
-    public Vector2 Velocity
-    {
-        get => _velocity;
-        set => _velocity = value;
-    }
-
     /// <summary>How far the content reaches beyond the view. Less than a unit is only the rounding to whole pixels.</summary>
     public Vector2 Range
     {

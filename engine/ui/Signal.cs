@@ -44,7 +44,6 @@ public sealed class Signal<T>
     public void Add(Action<T> listener) => _added.Add(listener);
     public void Remove(Action<T> listener) => _added.Remove(listener);
     public void RemoveAll() => _added.Clear();
-    public bool Any => _wired.Count + _added.Count > 0;
 
     public void Raise(T value)
     {

@@ -162,26 +162,6 @@ internal static class RaceStage
         static byte Distance(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);
     }
 
-    /// <summary>Head lamps with their light on the road, and the water that wheels throw up.</summary>
-    public static void AddLamps(Node root, List<Node> cars, bool spray)
-    {
-        var spots = new Node("Spots", root).Add<SpotRenderer>();
-        var pools = new Node("Pools", root).Add<SpotRenderer>();
-        (spots.Glows, pools.Glows, pools.Flat) = (!spray, true, true);
-        foreach (var car in cars)
-        {
-            Vector3 At(float x, float y, float z) => Vector3.Transform(new(x, y, z), car.Transform.World);
-            if (spray)
-                for (var i = 0; i < 5; i++)
-                    spots.Add(At(0, .5f + i * .25f, -2.6f - i * 4), 2 + i * 1.5f, new(.55f, .6f, .65f, .34f - i * .055f));
-            else
-            {
-                foreach (var x in new[] { -.7f, .7f }) spots.Add(At(x, .5f, 2.35f), 1.1f, new(1, .95f, .8f, .9f));
-                pools.Add(At(0, .03f, 7), 9, new(1, .8f, .5f, .28f));
-            }
-        }
-    }
-
     private static void Road(Node root)
     {
         var road = new MeshBuilder { Color = new SKColor(80, 81, 85) };

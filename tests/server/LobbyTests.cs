@@ -10,7 +10,7 @@ namespace Tests;
 /// <summary>Rooms of friends, with players who speak nothing but the protocol and may say what no game would.</summary>
 public sealed class LobbyTests : IDisposable
 {
-    private sealed record Friend(string Id, string Ticket, MatchGuest Guest)
+    private sealed record Friend(string Id, MatchGuest Guest)
     {
         public RSPGroupData Room => Guest.Room.Data!;
         public RSPJoinGroupStatus? Answer;
@@ -38,7 +38,7 @@ public sealed class LobbyTests : IDisposable
         string? ticket = null;
         var id = ((LoginReply)_backend.Handle(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
         _backend.Change(id, call => { (call.Place.Series, call.Place.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
-        var friend = new Friend(id, ticket!, new(_server.Address, _server.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
+        var friend = new Friend(id, new(_server.Address, _server.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
         friend.Guest.OnHeard = (type, packet) =>
         {
             if (type == MessageType.GROUP_response_JoinGroup) friend.Answer = packet.ReadBody<RSPJoinGroup>().response;

@@ -107,7 +107,7 @@ public static class Crowd
             pause.Wait(500);
 
             // Measured while everybody races.
-            var (cpu, load, from, traffic) = (CpuOf("Match"), server.Hub.Load.Total, watch.Elapsed, Traffic());
+            var (cpu, load, from, traffic) = (CpuOfMatches(), server.Hub.Load.Total, watch.Elapsed, Traffic());
             var (matches, looks) = (0, 0);
             for (var next = 60; watch.Elapsed < options.Span; looks++)
             {
@@ -118,7 +118,7 @@ public static class Crowd
                 tell?.Invoke($"{watch.Elapsed.TotalMinutes:0} min: {server.Hub.MatchCount} matches, {players.Sum(player => player.Races)} results, {lost} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
             }
             var seconds = (watch.Elapsed - from).TotalSeconds;
-            var (cpuEnd, loadEnd, trafficEnd, memoryEnd) = (CpuOf("Match"), server.Hub.Load.Total, Traffic(), Memory());
+            var (cpuEnd, loadEnd, trafficEnd, memoryEnd) = (CpuOfMatches(), server.Hub.Load.Total, Traffic(), Memory());
             Volatile.Write(ref isOver, true);
             foreach (var thread in threads) thread.Join();
             enemy?.Dispose();
@@ -270,15 +270,15 @@ public static class Crowd
 
     private static long Memory() => GC.GetTotalMemory(forceFullCollection: true);
 
-    /// <summary>Seconds that the threads of that name have worked, whoever else is busy on this machine.</summary>
-    private static double CpuOf(string name)
+    /// <summary>Seconds that the threads of the matches have worked, whoever else is busy on this machine.</summary>
+    private static double CpuOfMatches()
     {
         var ticks = 0L;
         if (!OperatingSystem.IsLinux()) return 0;
         foreach (var thread in Directory.GetDirectories("/proc/self/task"))
             try
             {
-                if (!File.ReadAllText(Path.Combine(thread, "comm")).StartsWith(name)) continue;
+                if (!File.ReadAllText(Path.Combine(thread, "comm")).StartsWith("Match")) continue;
                 var text = File.ReadAllText(Path.Combine(thread, "stat"));
                 var fields = text[(text.LastIndexOf(')') + 2)..].Split(' ');
                 ticks += long.Parse(fields[11]) + long.Parse(fields[12]);

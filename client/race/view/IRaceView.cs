@@ -28,7 +28,6 @@ public interface IRaceView
 
     /// <summary>How far a safety-car phase has come, 0 to 1.</summary>
     float FlagProgress { get; }
-    bool HasEnded { get; }
     RaceRules Rules { get; }
 
     /// <summary>Its cars run on a battery.</summary>
@@ -126,7 +125,6 @@ public interface ICarView
     /// <summary>0 before there is one.</summary>
     float LastLapTime { get; }
     float FastestLapTime { get; }
-    float CurrentLapTime { get; }
     int Stops { get; }
     IReadOnlyList<LapView> Laps { get; }
 

@@ -18,7 +18,6 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public bool IsQualifying => session.sessionType == SessionDetails.SessionType.Qualifying;
     public RaceFlag Flag => (RaceFlag)session.flag;
     public float FlagProgress => session.flagDuration01;
-    public bool HasEnded => session.hasSessionEnded;
     public RaceRules Rules => session.raceRules;
     public bool IsElectric => session.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
     public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? Of(car) : null;
@@ -99,7 +98,6 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public int LapsBehindLeader => car.GetLapsBehindLeader();
         public float LastLapTime => Data.lastLapTime;
         public float FastestLapTime => Data.fastestLapTime == float.MaxValue ? 0 : Data.fastestLapTime;
-        public float CurrentLapTime => Data.currentLapTime;
         public int Stops => Data.stops;
         public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.time, lap.gapToLeader, lap.position))];
         public Compound Tyres => Data.tyreSet.mCompound;

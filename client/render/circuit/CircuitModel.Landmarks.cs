@@ -6,9 +6,6 @@ public sealed partial class CircuitModel
 {
     private static readonly SKColor Stone = new(214, 200, 172), Iron = new(112, 92, 78), Glassy = new(96, 128, 160), Rust = new(176, 88, 56), Leaf = new(86, 116, 66);
 
-    /// <summary>Its middle, for pictures of the venue.</summary>
-    public Vector3? Landmark { get; private set; }
-
     private void BuildLandmark()
     {
         var kind = _scenery.Landmark;
@@ -25,7 +22,6 @@ public sealed partial class CircuitModel
         var one = Many("Landmark", [new Instance(place)], b.Build("landmark"), Plain(6), beyond == 0, true);
         one.GivesWay = false;
         _taken.Add((at, reach));
-        Landmark = new(at.X, b.Vertices.Max(vertex => vertex.Position.Y) * 0.45f, at.Y);
         if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddWheel(kind, place);
     }
 

@@ -13,8 +13,8 @@ public sealed partial class CircuitModel
         {
             var along = Track.Along(i);
             if (along < pits.LaneStart || along > pits.LaneEnd) continue;
-            Line(marks, i, sign * 11.3f, 0.09f, White);
-            Line(marks, i, sign * 18.2f, 0.09f, White);
+            Line(marks, i, sign * 11.3f, 0.09f);
+            Line(marks, i, sign * 18.2f, 0.09f);
         }
         foreach (var (from, to) in Runs(i => Track.Along(i) >= pits.LaneStart && Track.Along(i) <= pits.LaneEnd))
         {

@@ -24,8 +24,8 @@ public sealed partial class CircuitModel
                 var (a, d) = (RoadPoint(i, -TrackProfile.HalfRoad), RoadPoint(i, TrackProfile.HalfRoad));
                 var (b, c) = (RoadPoint(next, -TrackProfile.HalfRoad, i + 1), RoadPoint(next, TrackProfile.HalfRoad, i + 1));
                 road.Quad(a, b, c, d);
-                Line(lines, i, -7.12f, 0.11f, White);
-                Line(lines, i, 7.12f, 0.11f, White);
+                Line(lines, i, -7.12f, 0.11f);
+                Line(lines, i, 7.12f, 0.11f);
             }
             Add("Road", road, asphalt);
             Add("Lines", lines, paint);
@@ -68,11 +68,11 @@ public sealed partial class CircuitModel
         builder.Quad(a, b, c, d);
     }
 
-    /// <summary>A painted line along one piece of the track.</summary>
-    private void Line(MeshBuilder builder, int index, float right, float half, SKColor colour)
+    /// <summary>A white line along one piece of the track.</summary>
+    private void Line(MeshBuilder builder, int index, float right, float half)
     {
         const float margin = 0.45f;
-        builder.Color = colour;
+        builder.Color = White;
         var first = builder.Count;
         foreach (var (at, across) in (ReadOnlySpan<(int, float)>)[(index, -half - margin), (index + 1, -half - margin), (index + 1, half + margin), (index, half + margin)])
         {

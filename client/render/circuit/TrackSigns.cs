@@ -41,9 +41,9 @@ public static class TrackSigns
     });
 
     /// <summary>As large as fits, in the middle.</summary>
-    public static void Write(SKCanvas canvas, string text, SKColor ink, SKRect box, bool slanted = false)
+    public static void Write(SKCanvas canvas, string text, SKColor ink, SKRect box)
     {
-        using var font = new SKFont(Face, box.Height * 1.3f) { Edging = SKFontEdging.Antialias, SkewX = slanted ? -0.18f : 0 };
+        using var font = new SKFont(Face, box.Height * 1.3f) { Edging = SKFontEdging.Antialias };
         var width = font.MeasureText(text, out var bounds);
         if (width <= 0) return;
         font.Size *= Math.Min(box.Width / width, box.Height / Math.Max(1, bounds.Height));

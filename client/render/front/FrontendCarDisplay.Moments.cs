@@ -59,17 +59,12 @@ public sealed partial class FrontendCarDisplay
     }
 
     /// <summary>The room is dark, a band of light finds the car, then all lamps come on while it turns towards the camera.</summary>
-    /// <param name="livery">What it wears; none keeps what it has.</param>
-    public void RevealFromDark(LiveryPropertiesEntry? livery = null)
+    public void RevealFromDark()
     {
-        if (livery != null) customizedCar.SetLivery(livery, true);
         mReveal = 0;
         RunLight();
-        TurnCar(-70, darkTime + lightTime + 0.5f);
+        (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, darkTime + lightTime + 0.5f);
     }
-
-    /// <summary>Turns the car by so many degrees and leaves it as it stands then. 360 shows it once from all sides.</summary>
-    public void TurnCar(float degrees = 360, float seconds = 2.6f) => (mSelectedScreenCamera ?? sceneCamera).TurnBy(degrees, seconds);
 
     /// <summary>A band of light runs over the car, from nose to tail.</summary>
     public void RunLight() => (mBand, mLastPicture) = (0, null);

@@ -59,8 +59,8 @@ internal sealed class TeamGarage
         // The floor knows for itself where the lamps hang: they lie softer on it than a picture could show them.
         var lamps = new MeshBuilder();
         Ceiling(lamps);
-        Glow(lamps, White, new(-Half, 0, Back), new(-Half, 0, Gate), 3.1f, 3.16f);
-        Glow(lamps, White, new(Half, 0, Gate), new(Half, 0, Back), 3.1f, 3.16f);
+        Glow(lamps, new(-Half, 0, Back), new(-Half, 0, Gate));
+        Glow(lamps, new(Half, 0, Gate), new(Half, 0, Back));
         Band(lamps, Wall, new(-GateHalf, 0, Gate - .05f), new(GateHalf, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
         FactoryScene.Show(_room!, "Lamps", lamps, CircuitModel.Plain(2), false).Mirrored = false;
         Frame();
@@ -263,11 +263,11 @@ internal sealed class TeamGarage
         b.Occlusion = 1;
     }
 
-    private static void Glow(MeshBuilder b, SKColor colour, Vector3 left, Vector3 right, float low, float high)
+    private static void Glow(MeshBuilder b, Vector3 left, Vector3 right)
     {
         var inward = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, right - left)) * .02f;
         b.Kind = SurfaceKind.Lamp;
-        Band(b, colour, left + inward, right + inward, low, high, 1, 1);
+        Band(b, White, left + inward, right + inward, 3.1f, 3.16f, 1, 1);
         b.Kind = SurfaceKind.Plain;
     }
 }

@@ -81,7 +81,7 @@ public enum InfoPage { Privacy, Terms, Support, News, Friends, Update }
 
 /// <summary>What the bars say about a race.</summary>
 /// <param name="Country">As in the table of nationalities.</param>
-public sealed record RaceHead(string? CircuitNameKey, string Country, int Laps, string? TraitNameKey = null, bool IsRace = true);
+public sealed record RaceHead(string? CircuitNameKey, string Country, int Laps, string? TraitNameKey = null);
 
 public sealed partial class Services
 {

@@ -13,7 +13,7 @@ public class SessionHUD : UIScreen, IGridLights
     public UICommentaryFeedWidget commentaryWidget;
     public UISessionDriverWidget[] sessionDriverWidgets = [];
 
-    /// <summary>Where both cars' consoles stand.</summary>
+    /// <summary>Where both cars' consoles stand: a newcomer is pointed to them.</summary>
     public Node consoles => sessionDriverWidgets[0].Node.Parent!;
 
     public UISessionHeaderWidget header;

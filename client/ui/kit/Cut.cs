@@ -27,13 +27,13 @@ public static class Cut
 }
 
 /// <summary>What a text means for its reader; the theme knows the colour.</summary>
-public enum Ink { Bone, Soft, Faint, Good, Bad, Amber, OnBone, OnAmber }
+public enum Ink { Bone, Soft, Faint, Good, Bad, Amber, OnBone }
 
 public static class Inks
 {
     private static readonly SKColor[] Colours =
     [
-        Theme.Bone, Theme.Bone2, Theme.Bone3, Theme.Good, Theme.Bad, Theme.Amber, Theme.OnBone, Theme.OnAmber,
+        Theme.Bone, Theme.Bone2, Theme.Bone3, Theme.Good, Theme.Bad, Theme.Amber, Theme.OnBone,
     ];
 
     public static SKColor Colour(this Ink ink) => Colours[(int)ink];

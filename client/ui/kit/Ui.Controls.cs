@@ -38,15 +38,14 @@ public sealed partial class Ui
     }
 
     /// <summary>An order to a driver: its sign over its name, 64 by 96.</summary>
-    public Placed Order(out Button button, string text, string icon, ButtonKind kind = ButtonKind.Normal)
+    public Placed Order(out Button button, string text, string icon)
     {
         var placed = Put("Order", out button);
         var face = placed.Node.Add<ButtonFace>();
-        face.Kind = kind;
-        var ink = kind == ButtonKind.Main ? Theme.OnAmber : Theme.Bone;
+        face.Kind = ButtonKind.Normal;
         var inside = new Ui(placed.Node);
-        inside.Icon(out var sign, icon, 24).Along(24, 24, 0, 0).Write(face, sign, ink);
-        inside.Text(out var label, text, Cut.NameS, align: Align.Centre).AlongFoot(18, 24, 2, 2).Write(face, label, ink).Shrinks(10);
+        inside.Icon(out var sign, icon, 24).Along(24, 24, 0, 0).Write(face, sign, Theme.Bone);
+        inside.Text(out var label, text, Cut.NameS, align: Align.Centre).AlongFoot(18, 24, 2, 2).Write(face, label, Theme.Bone).Shrinks(10);
         return placed.Size(64, 96);
     }
 

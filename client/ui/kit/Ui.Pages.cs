@@ -62,7 +62,7 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
 
     private Ui Tabs => _tabs ??= new(Ui.Tabs(_ => { }).At(32, 84, 760, 40).Node);
 
-    public Placed Tab(out Toggle toggle, string text, string icon = "") => Joined(Tabs.Tab(out toggle, text, icon));
+    public Placed Tab(out Toggle toggle, string text) => Joined(Tabs.Tab(out toggle, text));
 
     /// <summary>A tab that also says how many there are.</summary>
     public Placed Tab(out Toggle toggle, string text, out Label count) => Joined(Tabs.Tab(out toggle, text, out count));
@@ -168,9 +168,9 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
     }
 
     /// <summary>Cards in two rows, or a few in one; they fill the page, and scroll sideways when there are more.</summary>
-    public Placed Cards(out ScrollView view, Action<Ui> inside, bool besideLead = true)
+    public Placed Cards(out ScrollView view, Action<Ui> inside)
     {
-        var area = Ui.ScrollRow(out view, _ => { }).Fill(besideLead ? 552 : 24, 140, 0, 24);
+        var area = Ui.ScrollRow(out view, _ => { }).Fill(552, 140, 0, 24);
         var content = view.Content;
         content.Get<HorizontalGroup>()!.Enabled = false;
         content.Add<TwoRows>();
@@ -354,10 +354,10 @@ public sealed class FormRows(Ui column)
         return row;
     }
 
-    public Placed Button(out Button button, string text, string action, string? hint = null, ButtonKind kind = ButtonKind.Normal)
+    public Placed Button(out Button button, string text, string action, ButtonKind kind = ButtonKind.Normal)
     {
         Button made = null!;
-        var row = Row(text, control => control.Button(out made, action, kind: kind).Size(200, 44), hint);
+        var row = Row(text, control => control.Button(out made, action, kind: kind).Size(200, 44));
         button = made;
         return row;
     }

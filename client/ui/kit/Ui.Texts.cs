@@ -49,7 +49,7 @@ public sealed partial class Ui
     public Placed Small(string text, Ink ink = Ink.Soft) => Small(out _, text, ink);
 
     /// <summary>At most two on a screen.</summary>
-    public Placed Numeral(out Label label, string text = "") => Text(out label, text, Cut.Board);
+    public Placed Numeral(out Label label) => Text(out label, "", Cut.Board);
 
     /// <summary>A running clock until a race.</summary>
     public Placed Clock(out Label label, string text = "") => Text(out label, text, Cut.Clock);

@@ -38,12 +38,12 @@ public sealed partial class Ui(Node node)
     }
 
     /// <summary>Things below each other, each as wide as the column.</summary>
-    public Placed Column(Action<Ui> inside, float gap = Theme.Gap, Align along = Align.Start, bool stretch = true, string name = "Column")
+    public Placed Column(Action<Ui> inside, float gap = Theme.Gap, Align along = Align.Start, string name = "Column")
     {
         var placed = Put<VerticalGroup>(name, out var group);
         group.Spacing = gap;
         group.Along = along;
-        group.Stretch = stretch;
+        group.Stretch = true;
         inside(new Ui(placed.Node));
         return placed;
     }
@@ -84,11 +84,10 @@ public sealed partial class Ui(Node node)
     }
 
     /// <summary>An empty area that scrolls, for lists that make their own rows.</summary>
-    public Placed ScrollArea(out ScrollView view, bool bar = true)
+    public Placed ScrollArea(out ScrollView view)
     {
         var placed = Put("Scroll", out view);
         placed.Node.Add<Clip>();
-        if (!bar) return placed;
 
         // Beside the view, so that it is not cut and does not take the rows' width.
         var handle = new Node("Scrollbar", placed.Node.Parent, active: false);

@@ -8,7 +8,7 @@ public class BanTests : TestRun
     [Fact]
     public void A_ban_is_known_as_soon_as_it_begins()
     {
-        using var sample = new SampleGame(arrange: call => NewAccount.Season(call, 2));
+        using var sample = new SampleGame(call => NewAccount.Season(call, 2));
         var bans = Game.instance.gmaManager;
         for (var week = 0; week < 3; week++)
         {

@@ -93,10 +93,10 @@ public sealed class FirstRaceFilm
     private void Pit(int id, TyreOption tyres) => Car(id).strategy.OrderPit(true, tyres, false, false, 0);
 
     /// <summary>The own car has been at this place for long enough to be seen there.</summary>
-    private bool Holds(int id, int place, float seconds = 1.2f)
+    private bool Holds(int id, int place)
     {
         _held = Place(id) == place ? _held + Step / Pace : 0;
-        return _held >= seconds;
+        return _held >= 1.2f;
     }
 
     private static readonly Act[] Story =

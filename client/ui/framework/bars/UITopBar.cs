@@ -182,7 +182,7 @@ public class UITopBar : UIBarBase
         backgroundObject.SetActive(settings.showBackground);
         buttonGridBackgroundObject.SetActive(settings.showButtonGridBackground);
         dataCenterObject.SetActive(settings.showDataCenterButton);
-        teamOrdersObject.SetActive(settings.showTeamOrdersButton && game.Race is { IsRace: true });
+        teamOrdersObject.SetActive(settings.showTeamOrdersButton && game.Race != null);
         cameraToggle.SetActive(settings.showTeamOrdersButton);
         replayKitButton.SetActive(false);
         backButton.SetActive(settings.showBackButton);

@@ -362,8 +362,6 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
         scrollView.NormalizedY = 1;
     }
 
-    public void AddItemsAt(int index, IEnumerable<TItem> items) => _list.AddItemsAt(index, items);
-    public void RemoveItemsFrom(int index, int count) => _list.RemoveItemsFrom(index, count);
     public void RefreshItems() => _list.RefreshItems();
 
     protected override void OnLateFrame() => _list.Update();

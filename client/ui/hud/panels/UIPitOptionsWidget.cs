@@ -154,8 +154,6 @@ public class UIPitOptionsWidget : UIElement
 /// <summary>The set on the car, and those that the crew has ready.</summary>
 public class UITyreSelectionWidget : UIPitOption
 {
-    /// <summary>A stop for tyres that suit the next lap only is one too many.</summary>
-
     public ToggleGroup tyreEntryGroup;
     public UITyreEntry currentTyre;
     public UITyreEntry[] tyreWidgets = [];

@@ -95,8 +95,6 @@ public class NewWeatherForecastWidget : UIElement
 {
     private const float UPDATE_TIME_INTERVAL = 1;
 
-    /// <summary>Water within so many laps is reason enough to open.</summary>
-
     public List<WeatherLapForecast> lapForecasts = [];
     public ScrollView lapScroll;
     public Label waterOnTrack;

@@ -21,8 +21,8 @@ public static class CarArt
         using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
-            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, GtStripe, 88, 304, fast); break;
-            case 2: Closed(canvas, livery, LmBody, LmGlass, LmFin, GtStripe, 76, 312, fast); break;
+            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, fast); break;
+            case 2: Closed(canvas, livery, LmBody, LmGlass, LmFin, 76, 312, fast); break;
             default: Open(canvas, livery, fast); break;
         }
         if (number <= 0) return;
@@ -82,13 +82,13 @@ public static class CarArt
         Wheel(canvas, 320, 90, 25, 1, fast);
     }
 
-    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, SKPath stripe, float rear, float front, bool fast)
+    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, float rear, float front, bool fast)
     {
         canvas.Fill(wing, livery.Trim);
         canvas.Fill(body, livery.Primary);
         canvas.Save();
         canvas.ClipPath(body, antialias: true);
-        canvas.Fill(stripe, livery.Tertiary);
+        canvas.Fill(GtStripe, livery.Tertiary);
         canvas.Fill(new SKRect(0, 90, 400, 104), livery.Secondary);
         Shade(canvas);
         canvas.Restore();

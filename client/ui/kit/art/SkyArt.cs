@@ -98,13 +98,13 @@ public static class SkyArt
     }
 
     /// <summary>The field behind a person or a prize, in the colours of a quality.</summary>
-    public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool rays = false, float strength = .53f)
+    public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool rays = false)
     {
         canvas.Fill(box, Shapes.Down(box, quality.Deep, quality.Mid));
         if (rays) Rays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * sunY), Theme.SunCore.Alpha(.2f), 13, .35f);
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Height * .7f,
-            [quality.Light.Alpha(strength), quality.Light.Alpha(strength * .45f), quality.Light.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+            [quality.Light.Alpha(.53f), quality.Light.Alpha(.2385f), quality.Light.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
     }
 
     /// <summary>A piece of the evening sky inside a panel: the next race, a reward, an offer.</summary>

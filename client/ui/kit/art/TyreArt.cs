@@ -3,6 +3,8 @@ using SkiaSharp;
 /// <summary>Tyres: the ring with its letter that shows compound and wear, and the whole wheel for large pictures.</summary>
 public static class TyreArt
 {
+    private const string Maker = "OROVAL";
+
     /// <summary>The compound's ring; <paramref name="left"/> is the share of tread left, clockwise from the top.</summary>
     public static void Draw(SKCanvas canvas, int compound, SKRect box, float left = 1, bool letter = true)
     {
@@ -27,7 +29,7 @@ public static class TyreArt
     }
 
     /// <summary>A whole wheel, on a square of 264: rubber, two coloured arcs, the maker's name and ten spokes.</summary>
-    public static void DrawWheel(SKCanvas canvas, int compound, SKRect box, string maker = "OROVAL", bool treaded = false)
+    public static void DrawWheel(SKCanvas canvas, int compound, SKRect box, bool treaded)
     {
         var colour = Theme.Tyres[compound];
         var size = Math.Min(box.Width, box.Height);
@@ -55,10 +57,10 @@ public static class TyreArt
         var arcs = new SKRect(-110, -110, 110, 110);
         canvas.DrawArc(arcs, -56, 112, false, paint);
         canvas.DrawArc(arcs, 124, 112, false, paint);
-        Lettering.Centre(canvas, maker, 0, -106, 800, 24, colour);
+        Lettering.Centre(canvas, Maker, 0, -106, 800, 24, colour);
         canvas.Save();
         canvas.RotateDegrees(180);
-        Lettering.Centre(canvas, maker, 0, -106, 800, 24, colour);
+        Lettering.Centre(canvas, Maker, 0, -106, 800, 24, colour);
         canvas.Restore();
 
         canvas.Disc(0, 0, 84, Theme.Hex("B9BFD2"));

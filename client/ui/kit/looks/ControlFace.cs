@@ -27,7 +27,7 @@ public abstract class ControlFace : Graphic
         _written.Add(new Written { Graphic = graphic, Rest = rest, On = on ?? rest, Last = now });
     }
 
-    protected void Colour(SKColor disabled, float dim = 0)
+    protected void Colour(float dim = 0)
     {
         var state = State;
         for (var i = 0; i < _written.Count; i++)
@@ -38,7 +38,7 @@ public abstract class ControlFace : Graphic
             if (written.Graphic is Label label && written.On != written.Rest) label.TintSprites = state.On > .5f;
             var colour = Theme.Mix(written.Rest, written.On, state.On);
             if (dim > 0) colour = Theme.Mix(colour, Theme.Ink2, dim);
-            colour = Theme.Mix(colour, disabled, state.Disabled);
+            colour = Theme.Mix(colour, Theme.Bone3, state.Disabled);
             if (written.Graphic.Color == colour) continue;
             written.Graphic.Color = written.Last = colour;
             _written[i] = written;
@@ -101,7 +101,7 @@ public sealed class ButtonFace : ControlFace
     {
         var state = State;
         Sink(canvas, rect);
-        Colour(Theme.Bone3, Kind is ButtonKind.Danger or ButtonKind.Quiet ? .18f * state.Press : 0);
+        Colour(Kind is ButtonKind.Danger or ButtonKind.Quiet ? .18f * state.Press : 0);
         var solid = 1 - state.Disabled;
         switch (Kind)
         {
@@ -165,7 +165,7 @@ public sealed class ChoiceFace : ControlFace
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;
-        Colour(Theme.Bone3);
+        Colour();
         switch (Shape)
         {
             case Form.Tab:
@@ -272,7 +272,7 @@ public sealed class HeadFace : ControlFace
 {
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        Colour(Theme.Bone3);
+        Colour();
         if (State.Hover > 0 && State.On < 1) canvas.Fill(new SKRect(0, rect.Bottom - 3, Math.Min(rect.Width, 60), rect.Bottom - 2), Theme.Bone.Alpha(.4f * State.Hover));
         FocusLine(canvas, rect);
     }

@@ -186,8 +186,6 @@ public sealed class RaceKindWords : Component
         _name.Say(name);
         _text.Say(text);
     }
-
-    public void Say(string text, int number, int second) => _text.Say(text, number, second);
 }
 
 /// <summary>
