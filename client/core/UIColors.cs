@@ -116,26 +116,3 @@ public sealed class UIColors
     private static ColourGradient[] Gradients(string colours) => [.. Table(colours).Select(colour => Series(colour).gradient)];
     private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.Ink1, colour, 0.45f), colour));
 }
-
-/// <summary>How cars are shown in races.</summary>
-public static class ShowCarSettings
-{
-    public enum ShowCarMode { Auto, Icons, Models }
-
-    public static readonly IReadOnlyList<ShowCarMode> availableModes = [ShowCarMode.Auto, ShowCarMode.Icons, ShowCarMode.Models];
-
-    public static ShowCarMode GetMode() => (ShowCarMode)Preferences.GetInt(PreferenceKeys.ShowCarVisualMode);
-    public static void SetMode(ShowCarMode mode) => Preferences.SetInt(PreferenceKeys.ShowCarVisualMode, (int)mode);
-}
-
-/// <summary>Where the camera of the showroom stands.</summary>
-public static class DefaultCameraSettings
-{
-    public const float defaultRadius = 1600, defaultHeight = 1500, worldGizmoPositionBias = -600;
-
-    public static System.Numerics.Vector3 GetPosition(System.Numerics.Vector3 origin, float degrees)
-    {
-        var (sin, cos) = MathF.SinCos(degrees * SimMathf.Deg2Rad);
-        return origin + new System.Numerics.Vector3(sin * defaultRadius, defaultHeight - worldGizmoPositionBias, cos * defaultRadius);
-    }
-}

@@ -1,0 +1,13 @@
+using System.Numerics;
+
+/// <summary>Where the camera of the showroom stands.</summary>
+public static class DefaultCameraSettings
+{
+    public const float defaultRadius = 1600, defaultHeight = 1500, worldGizmoPositionBias = -600;
+
+    public static Vector3 GetPosition(Vector3 origin, float degrees)
+    {
+        var (sin, cos) = MathF.SinCos(degrees * SimMathf.Deg2Rad);
+        return origin + new Vector3(sin * defaultRadius, defaultHeight - worldGizmoPositionBias, cos * defaultRadius);
+    }
+}
