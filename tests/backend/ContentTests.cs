@@ -64,6 +64,11 @@ public class ContentTests
     }
 
     [Fact]
+    public void What_follows_formulas_stands_in_the_content_as_they_write_it() => Nothing(CareerTool.ComputedContent.Files()
+        .Where(file => ContentFolder.Path(file.Key) is var path && (!File.Exists(path) || File.ReadAllText(path) != file.Value))
+        .Select(file => $"content/{file.Key} was changed by hand, or its formula was: see tools/career"));
+
+    [Fact]
     public void Whatever_the_content_names_exists() => Nothing(new ContentLint(ContentFolder.Root).DeadReferences());
 
     [Fact]
