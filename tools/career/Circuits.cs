@@ -9,14 +9,16 @@ namespace CareerTool;
 /// <summary>The calendar's view of the circuits: read from their drawings and from what a race on them is told.</summary>
 public static class Circuits
 {
-    private static readonly string[] Countries =
-    [
-        "Belgium", "China", "Canada", "UK", "Portugal", "Italy", "SouthAfrica", "Germany", "UnitedStates", "Qatar", "Brazil", "RussianFederation",
-        "Singapore", "Australia", "Japan", "UnitedArabEmirates", "Monaco", "Netherlands", "Bahrain", "Mexico", "NewZealand", "Italy", "France", "Germany",
-    ];
+    private const int Moderate = 0, Cool = 1, Warm = 2, Dry = 3, Tropical = 4, Desert = 5;
 
-    /// <summary>Moderate 0, cool 1, warm 2, dry 3, tropical 4, desert 5.</summary>
-    private static readonly int[] Climates = [1, 0, 1, 1, 2, 0, 2, 0, 3, 5, 4, 1, 4, 2, 0, 5, 2, 1, 5, 3, 1, 2, 0, 0];
+    /// <summary>In the order of <see cref="Circuit.ECircuit"/>.</summary>
+    private static readonly (string Country, int Climate)[] Places =
+    [
+        ("Belgium", Cool), ("China", Moderate), ("Canada", Cool), ("UK", Cool), ("Portugal", Warm), ("Italy", Moderate), ("SouthAfrica", Warm), ("Germany", Moderate),
+        ("UnitedStates", Dry), ("Qatar", Desert), ("Brazil", Tropical), ("RussianFederation", Cool), ("Singapore", Tropical), ("Australia", Warm),
+        ("Japan", Moderate), ("UnitedArabEmirates", Desert), ("Monaco", Warm), ("Netherlands", Cool), ("Bahrain", Desert), ("Mexico", Dry),
+        ("NewZealand", Cool), ("Italy", Warm), ("France", Moderate), ("Germany", Moderate),
+    ];
 
     public static CircuitDataAsset Build()
     {
@@ -25,7 +27,7 @@ public static class Circuits
         {
             CommentHandling = System.Text.Json.JsonCommentHandling.Skip, AllowTrailingCommas = true,
         })!;
-        for (var circuit = 0; circuit < Countries.Length; circuit++)
+        for (var circuit = 0; circuit < Places.Length; circuit++)
         {
             var venue = Builder.Venue((Circuit.ECircuit)circuit);
             var data = Builder.Build(venue);
@@ -37,10 +39,10 @@ public static class Circuits
                 var row = rows[Math.Min(layout, rows.Count - 1)]!;
                 asset.Circuits.Add(new()
                 {
-                    ID = 10 * circuit + layout + 1, Name = Text(1), Country = CareerTool.Countries.Number(Countries[circuit]), CircuitEnum = circuit, Layout = layout,
+                    ID = 10 * circuit + layout + 1, Name = Text(1), Country = Countries.Number(Places[circuit].Country), CircuitEnum = circuit, Layout = layout,
                     Length = MathF.Round(CircuitCheck.Prepare(data, layout).GetTrackPath().data.length / 1609.344f, 2), LapTime = venue.Layouts[layout].LapTimeSeconds,
                     NumCorners = venue.Layouts[layout].Corners.Length, T1 = Tyre("FirstTyreOption"), T2 = Tyre("SecondTyreOption"), T3 = Tyre("ThirdTyreOption"),
-                    Climate = Climates[circuit], RainChance = (int)Math.Round(100 * ((double?)row["rainChance"] ?? 0)), Trait = (string?)row["traitID"] ?? "",
+                    Climate = Places[circuit].Climate, RainChance = (int)Math.Round(100 * ((double?)row["rainChance"] ?? 0)), Trait = (string?)row["traitID"] ?? "",
                     Image = $"Track_{(Circuit.ECircuit)circuit}_{layout}", Outline = $"Outline_{(Circuit.ECircuit)circuit}_{layout}", Scene = $"{(Circuit.ECircuit)circuit}",
                     Bio = Text(2), Tip = Text(3), PWFSelectable = true,
                 });

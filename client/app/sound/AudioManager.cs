@@ -73,7 +73,7 @@ public sealed class AudioManager : Component
     public AudioBehaviour championshipLogo => this[nameof(championshipLogo)];
     public AudioBehaviour rewardingJingle => this[nameof(rewardingJingle)];
 
-    // Beyond the given names: flags, and cars that are out.
+    // Flags, and cars that are out.
     public AudioBehaviour warning => this[nameof(warning)];
     public AudioBehaviour failure => this[nameof(failure)];
 

@@ -25,7 +25,7 @@ public sealed class TextSheets
         return sheets;
     }
 
-    /// <summary>An ID for a new row. Own rows count from 20000001, so that they never meet a key that is given.</summary>
+    /// <summary>An ID for a new row. They count from 20000001.</summary>
     public string NextFreeId(string sheet)
     {
         var start = $"KRD_{sheet}_";
