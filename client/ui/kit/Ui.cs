@@ -124,6 +124,17 @@ public sealed partial class Ui(Node node)
     /// <summary>The same widget several times, in the order of their indices.</summary>
     public T[] Many<T>(int count) where T : Component, new() => [.. Enumerable.Range(0, count).Select(_ => Make<T>(Node))];
 
+    /// <summary>One widget for each thing that there is: missing ones are made beside the others, those left over hide.</summary>
+    public static void Fill<T, TThing>(ref T[] widgets, IReadOnlyList<TThing> things, Action<T, TThing> show) where T : Component, new()
+    {
+        if (things.Count > widgets.Length) widgets = [.. widgets, .. new Ui(widgets[0].Node.Parent!).Many<T>(things.Count - widgets.Length)];
+        for (var i = 0; i < widgets.Length; i++)
+        {
+            widgets[i].SetActive(i < things.Count);
+            if (i < things.Count) show(widgets[i], things[i]);
+        }
+    }
+
     /// <summary>One thing per value of an enumeration, indexed by the value.</summary>
     public T[] PerValue<TEnum, T>(Func<TEnum, T> make) where TEnum : struct, Enum =>
         [.. Enum.GetValues<TEnum>().Where(v => Convert.ToInt32(v) >= 0 && v.ToString() is not ("Count" or "NotSet")).Select(make)];

@@ -18,12 +18,12 @@ public class UnlocksDialogBox : UIDialogBox
             list.Column(column =>
             {
                 column.Heading(out driversTitle);
-                column.Grid(grid => drivers = grid.Many<DriverCard>(12), 224, 312, 2, 16).Fit();
+                column.Grid(grid => drivers = grid.Many<DriverCard>(6), 224, 312, 2, 16).Fit();
             }, 12).As(out driversObject);
             list.Column(column =>
             {
                 column.Heading(out strategiesTitle);
-                column.Grid(grid => strategies = grid.Many<StrategyCard>(8), 236, 324, 2, 16).Fit();
+                column.Grid(grid => strategies = grid.Many<StrategyCard>(4), 236, 324, 2, 16).Fit();
             }, 12).As(out strategiesObject);
         }, 24).Grow();
     });
@@ -34,10 +34,10 @@ public class UnlocksDialogBox : UIDialogBox
         var place = (ChampionshipData.ChampionshipClass)champ_class;
         var driverList = (inShowDataForWholeChampionship ? series.GetAllDriversUnlocked() : series.GetDriversUnlockedAtClass(place)) ?? [];
         var strategyList = (inShowDataForWholeChampionship ? series.GetAllStrategiesUnlocked() : series.GetStrategiesUnlockedAtClass(place)) ?? [];
-        Fill(driversObject, driversTitle, drivers, driverList.Count, Texts.NewDriver, Texts.NewDrivers);
-        for (var i = 0; i < Math.Min(drivers.Length, driverList.Count); i++) drivers[i].Setup(DriverFace.Of(driverList[i]));
-        Fill(strategiesObject, strategiesTitle, strategies, strategyList.Count, Texts.NewStrategy, Texts.NewStrategies);
-        for (var i = 0; i < Math.Min(strategies.Length, strategyList.Count); i++) ShowStrategy(strategies[i], strategyList[i]);
+        Head(driversObject, driversTitle, driverList.Count, Texts.NewDriver, Texts.NewDrivers);
+        Ui.Fill(ref drivers, driverList, static (card, driver) => card.Setup(DriverFace.Of(driver)));
+        Head(strategiesObject, strategiesTitle, strategyList.Count, Texts.NewStrategy, Texts.NewStrategies);
+        Ui.Fill(ref strategies, strategyList, ShowStrategy);
         Open();
     }
 
@@ -48,11 +48,10 @@ public class UnlocksDialogBox : UIDialogBox
         card.picture.Sign = trait.iconName;
     }
 
-    private static void Fill(Node block, Label title, Component[] cards, int count, string one, string many)
+    private static void Head(Node block, Label title, int count, string one, string many)
     {
         block.SetActive(count > 0);
         title.Text = Localisation.With(count == 1 ? one : many, count);
-        for (var i = 0; i < cards.Length; i++) cards[i].SetActive(i < count);
     }
 
     public override void OnBackButton() => Hide();
