@@ -7,6 +7,8 @@ namespace Tests.CareerPages;
 /// <summary>Pages show all that there is, and go with it while somebody looks at them.</summary>
 public class WhatPagesSayTests : InterfaceTest
 {
+    private static Headquarters Factory => Game.instance.headquarters;
+
     [Fact]
     public void A_tier_shows_every_card_that_it_unlocks()
     {
@@ -16,5 +18,24 @@ public class WhatPagesSayTests : InterfaceTest
         Seconds(.2f);
         Assert.Equal((series.GetAllDriversUnlocked().Count, series.GetAllStrategiesUnlocked().Count),
             (unlocks.Node.Below<DriverCard>(alsoInactive: false).Count(), unlocks.Node.Below<StrategyCard>(alsoInactive: false).Count()));
+    }
+
+    [Fact]
+    public void A_factory_that_grows_opens_its_next_projects_while_somebody_looks_at_them()
+    {
+        Run.Account.Arrange(call => (call.Headquarters.IsUpgrading, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress) = (true, call.NowMs + 5_000, null));
+        HeadquartersUpgrade.OnTimerExpired(null);
+        Assert.True(Until(() => Factory.isUpgrading));
+        var level = Factory.hqLevel;
+        Go(UIScreenType.HQProjectsScreen);
+        var page = (HQProjectsScreen)Manager.currentScreen!;
+        var next = page.tree.nodes.First(node => node.Step.Column == level);
+        Assert.Equal(ResearchState.Locked, next.Step.State);
+        next.toggle.On = true;
+        // What it will cost is told before it can be begun.
+        Assert.Equal((true, false), (page.projectSummary.buildProjectButton.currency.Node.Active, page.projectSummary.buildProjectButton.button.Interactable));
+
+        Services.Current.Clock.Move(TimeSpan.FromSeconds(10));
+        Assert.True(Until(() => Factory.hqLevel == level + 1 && next.Step.State != ResearchState.Locked));
     }
 }

@@ -5,7 +5,8 @@ public class HQProjectsScreen : UIScreen
 {
     public ResearchTree tree;
     public UIProject projectSummary;
-    private int mTargetProjectId = -1, mSelected = -1, mLastTimeSeconds;
+    private int mTargetProjectId = -1, mSelected = -1;
+    private long mLastSecond;
 
     private static Headquarters Factory => Game.instance.headquarters;
     private static List<Project> Projects => Game.instance.titleDataManager.career.Projects.Projects;
@@ -40,11 +41,11 @@ public class HQProjectsScreen : UIScreen
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
     }
 
-    /// <summary>The one that is finished stands open: what it brought is read there.</summary>
-    private void RefreshFinishedProject()
+    /// <summary>A project that is finished stands open: what it brought is read there.</summary>
+    private void ShowFinished(int? project)
     {
         if (!Node.Active) return;
-        if (!Factory.projects.IsBuilding() && Factory.projects.lastProjectCompleted is { } finished) mTargetProjectId = finished.id;
+        if (!Factory.projects.IsBuilding() && project is { } finished) mTargetProjectId = finished;
         Bars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
         Refresh();
     }
@@ -62,12 +63,11 @@ public class HQProjectsScreen : UIScreen
         var rows = Rows();
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, StateOf(project))),
             [.. Enumerable.Range(1, Projects.Max(project => project.hqLvl)).Select(level => ($"{level}", level <= Factory.hqLevel))]);
-        tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? RaceClock.Text(Factory.GetUpgradeTimeLeft()) : "");
-        mLastTimeSeconds = -1;
+        mLastSecond = -1;
 
-        // The running one, the one that was asked for, or the first that can be started at the highest level.
-        var shown = Factory.projects.GetProjectInProgress()?.ProjectID ?? (mTargetProjectId >= 0 ? mTargetProjectId : mSelected >= 0 ? mSelected
-            : Projects.Where(project => Factory.projects.GetState(project) == Project.State.Idle).OrderByDescending(project => project.hqLvl).Select(project => project.id).DefaultIfEmpty(Projects[0].id).First());
+        // The one that was asked for, the one that is being read, the running one, or the first that can be started at the highest level.
+        var shown = mTargetProjectId >= 0 ? mTargetProjectId : mSelected >= 0 ? mSelected : Factory.projects.GetProjectInProgress()?.ProjectID
+            ?? Projects.Where(project => Factory.projects.GetState(project) == Project.State.Idle).OrderByDescending(project => project.hqLvl).Select(project => project.id).DefaultIfEmpty(Projects[0].id).First();
         mTargetProjectId = -1;
         tree.Select(shown);
     }
@@ -104,12 +104,14 @@ public class HQProjectsScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (Factory.projects.GetProjectInProgress() is not { } running) return;
-        var left = Factory.GetProjectTimeLeft();
-        if (left < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshFinishedProject);
-        if ((int)left.TotalSeconds == mLastTimeSeconds) return;
-        mLastTimeSeconds = (int)left.TotalSeconds;
-        tree.ShowProgress(RaceClock.Text(left), 1 - (float)(left.TotalMinutes / Math.Max(1, Projects.Find(project => project.id == running.ProjectID)?.buildTimeMins ?? 1)));
+        var running = Factory.projects.GetProjectInProgress();
+        var (project, extension) = (Factory.GetProjectTimeLeft(), Factory.GetUpgradeTimeLeft());
+        if (running != null && project < TimeSpan.Zero || Factory.isUpgrading && extension < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(() => ShowFinished(running?.ProjectID));
+        var second = Headquarters.Now / 1000;
+        if (second == mLastSecond) return;
+        mLastSecond = second;
+        tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? RaceClock.Text(extension) : "");
+        if (running != null) tree.ShowProgress(RaceClock.Text(project), 1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
     }
 }
 
@@ -141,9 +143,8 @@ public class UIProject : UIElement
         ui.Column(column =>
         {
             column.Words(out nameText);
-            column.Body(out descriptionText);
-            descriptionText.Style = Cut.Title with { Size = 32, LineHeight = 35 };
-            descriptionText.Color = Theme.Bone;
+            column.Body(out descriptionText).Shrinks(20);
+            (descriptionText.Style, descriptionText.Color, descriptionText.MaxLines) = (Cut.Title with { Size = 32, LineHeight = 35 }, Theme.Bone, 2);
             column.Space();
             column.Column(takes =>
             {
@@ -165,11 +166,11 @@ public class UIProject : UIElement
             {
                 locked.Icon("lock", 18, Ink.Soft);
                 locked.Words(out lockedLevelRequired, "", Ink.Bone).Grow();
-            }).Tall(44).As(out lockedObject);
+            }).Tall(34).As(out lockedObject);
             column.Space(10);
             column.Add(out buildProjectButton).Tall(56);
             column.Add(out rushButton).Tall(48);
-        }, 4).AlongFoot(290, 20, 24, 24);
+        }, 4).AlongFoot(300, 20, 24, 24);
     }
 
     public void Setup(Project inProject, Project.State inState)
@@ -190,16 +191,16 @@ public class UIProject : UIElement
         costStaffText.Say(Texts.StaffOfFree, staff);
         if (inState == Project.State.LockedHQ) lockedLevelRequired.Say(Texts.OpensWithFactoryLevel, inProject.hqLvl);
         else if (locked) lockedLevelRequired.Say(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
-        buildProjectButton.SetActive(inState == Project.State.Idle);
+        buildProjectButton.SetActive(inState is not (Project.State.Complete or Project.State.InProgress));
         rushButton.SetActive(inState == Project.State.InProgress);
         if (inState == Project.State.InProgress)
         {
             ShowTimeLeft();
             rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject(Changed));
         }
-        if (inState != Project.State.Idle) return;
         buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff, transactionType = Transaction.Type.Debit }, StartProject, true);
         buildProjectButton.title.Say(Texts.BeginProject);
+        buildProjectButton.SetInteractable(inState == Project.State.Idle);
     }
 
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id, () =>

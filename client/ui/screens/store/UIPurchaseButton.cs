@@ -95,7 +95,11 @@ public class UIPurchaseButton : UIElement
         SetInteractable(!Game.raceQueueManager.isInQueue);
     }
 
-    public void SetInteractable(bool on) => GameUtility.SetInteractable(button, on && !(mIsStoreItem && Game.raceQueueManager.isInQueue));
+    public void SetInteractable(bool on)
+    {
+        GameUtility.SetInteractable(button, on && !(mIsStoreItem && Game.raceQueueManager.isInQueue));
+        Refresh();
+    }
 
     /// <summary>Of a race that is about to start: a button that nobody can press says why.</summary>
     /// <param name="next">In how many seconds another race takes its place, if one does.</param>
@@ -156,21 +160,23 @@ public class UIPurchaseButton : UIElement
                 developmentItems[next].Style = Cut.NameS;
                 var sign = (kind / 3) switch { 0 => UIConstants.BRONZE_PACK_ICON, 1 => UIConstants.SILVER_PACK_ICON, _ => UIConstants.GOLD_PACK_ICON };
                 var least = all.Min(each => Game.userDataManager.GetAmountOfDevelopmentItem(each));
-                Write(developmentItems[next++], showDevItemsOutOf ? $"{sign} <color=#{Hex(enough ? canAffordCurrency : cannotAffordCurrency)}>{least}</color>/{needed[kind]}" : $"{sign} {needed[kind]}", enough || showDevItemsOutOf);
+                Write(developmentItems[next++], showDevItemsOutOf ? $"{sign} {Owned(least, enough)}/{needed[kind]}" : $"{sign} {needed[kind]}", enough || showDevItemsOutOf);
                 kind += 2;
                 continue;
             }
             var label = developmentItems[next++];
             label.SetActive(true);
             if (!showDevItemsOutOf) Write(label, $"{DevelopmentItem.DevIcon[kind]} {needed[kind]}", owned >= needed[kind]);
-            else Write(label, $"{DevelopmentItem.DevIcon[kind]} <color=#{Hex(owned >= needed[kind] ? canAffordCurrency : cannotAffordCurrency)}>{owned}</color>/{needed[kind]}", true);
+            else Write(label, $"{DevelopmentItem.DevIcon[kind]} {Owned(owned, owned >= needed[kind])}/{needed[kind]}", true);
         }
         // Four materials and the name of what they buy share one row.
         if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (Theme.Gap - 2, 12, 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 
-    private static string Hex(SKColor colour) => $"{colour.Red:X2}{colour.Green:X2}{colour.Blue:X2}";
+    /// <summary>Too few are red, where that could be helped.</summary>
+    private string Owned(int amount, bool enough) => enough || !button.Interactable ? $"{amount}"
+        : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{amount}</color>";
 
     /// <summary>The dearest currency comes first; there is room for two.</summary>
     private void ShowAmounts(Transaction cost)
