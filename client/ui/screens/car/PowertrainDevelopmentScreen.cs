@@ -242,7 +242,7 @@ public sealed class UICustomEngineUpgrade : UIElement
             work.Clock(out timeRemaining).Tall(44);
             work.Fact(out staffAllocated, Texts.Staff, "staff").Tall(34);
         }, 0).Right(24, 24, 200, 78).As(out inProgressObject);
-        ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 36, 740, 24).Shrinks(13);
+        ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 82, 740, 24).Shrinks(13);
         ui.Add(out purchaseButton).AlongFoot(56, 20, 24, 24);
         ui.Add(out rushButton).FootRight(24, 20, 340, 56);
         ui.Button(out contractLockedObject, Texts.LeadEngineer, "spanner").FootRight(24, 20, 260, 48);
@@ -269,18 +269,21 @@ public sealed class UICustomEngineUpgrade : UIElement
         availableObject.SetActive(!runs && state != Project.State.Complete);
         inProgressObject.SetActive(runs);
         rushButton.SetActive(runs);
-        purchaseButton.SetActive(open && hired);
-        lockedReason.SetActive(!runs && !(open && hired));
+        var canBegin = open && hired;
+
+        // What a step costs is worth knowing before it can be begun.
+        purchaseButton.SetActive(!runs && state != Project.State.Complete);
+        purchaseButton.Node.Rect.AlongBottom(56, 20, 24, open && !hired ? 300 : 24);
+        purchaseButton.Setup(new() { title = Texts.StartResearch, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems, transactionType = Transaction.Type.Debit },
+            () => Engines.BuildEngineUpgrade(column, index), true);
+        purchaseButton.SetInteractable(canBegin);
+        lockedReason.SetActive(!runs && !canBegin);
         contractLockedObject.SetActive(open && !hired);
-        lockedReason.Node.Rect.Width = open && !hired ? 480 : 740;
         lockedReason.Say(state switch
         {
             Project.State.Complete => Texts.ProjectDone, Project.State.Locked => Texts.OpensOnLaterDay, Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
             Project.State.LockedPreqrequisites => Texts.ResearchNeedsEarlier, _ => Texts.NeedsEngineer,
         });
-        if (open)
-            purchaseButton.Setup(new() { title = Texts.StartResearch, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems, transactionType = Transaction.Type.Debit },
-                () => Engines.BuildEngineUpgrade(column, index), true);
         if (!runs) return;
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
