@@ -38,4 +38,19 @@ public class WhatPagesSayTests : InterfaceTest
         Services.Current.Clock.Move(TimeSpan.FromSeconds(10));
         Assert.True(Until(() => Factory.hqLevel == level + 1 && next.Step.State != ResearchState.Locked));
     }
+
+    [Fact]
+    public void Drivers_stand_in_the_order_of_the_ratings_that_they_show()
+    {
+        var drivers = new List<DriverInventoryItem>();
+        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
+        var trained = drivers.MinBy(driver => driver.GetOverallStat())!;
+        Run.Account.Arrange(call => Array.Fill(call.Driver(trained.itemId).State.Stats, 12));
+        ReadCardsAnew();
+        Go(UIScreenType.ScoutingScreen);
+        Seconds(.5f);
+        var page = (ScoutingScreen)Manager.currentScreen!;
+        int[] shown = [.. page.osaList.Data.Select(driver => Game.instance.inventoryManager.GetDriverCard(driver.ID)!.GetOverallStat())];
+        Assert.Equal(shown.OrderDescending(), shown);
+    }
 }

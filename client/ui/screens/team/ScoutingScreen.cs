@@ -93,38 +93,41 @@ public class ScoutingScreen : UIScreen
         if (on) mHasInitialisedOptions = false;
     }
 
+    /// <summary>By what the rows show; of equal ones the names go on.</summary>
     public void Sort(Sorts sort, bool ascending)
     {
-        // Of those who hold no card, nobody has any experience.
-        Sort(mInterestedDrivers, item => item.data, Experience);
-        Sort(mAllDrivers, item => item, item => Game.instance.inventoryManager.GetDriverCard(item.ID) is { } card ? Experience(card) : -1);
+        Sort(mInterestedDrivers, item => item.data);
+        Sort(mAllDrivers, item => item);
         mHasInitialisedOptions = false;
 
-        static int Patience(DriverBalanceData driver) => Game.instance.inventoryManager.GetDriverCard(driver.ID)?.patience ?? -1;
-        static int Experience(DriverInventoryItem card) => card.level * 1_000_000 + card.XP;
-
-        void Sort<T>(List<T> list, Func<T, DriverBalanceData> data, Func<T, int> experience)
+        void Sort<T>(List<T> list, Func<T, DriverBalanceData> data)
         {
-            Comparison<T>? order = sort switch
-            {
-                Sorts.Name => Names,
-                Sorts.Overall => (x, y) => data(x).GetOverallStat().CompareTo(data(y).GetOverallStat()),
-                Sorts.Quality => (x, y) => data(x).GetQuality().CompareTo(data(y).GetQuality()),
-                Sorts.Patience => (x, y) => Patience(data(x)).CompareTo(Patience(data(y))),
-                Sorts.UnlocksAt => (x, y) => data(x).UnlockSeries != data(y).UnlockSeries
-                    ? data(x).UnlockSeries.CompareTo(data(y).UnlockSeries) : data(y).UnlockClass.CompareTo(data(x).UnlockClass),
-                Sorts.XP => (x, y) => experience(x).CompareTo(experience(y)),
-                _ => null,
-            };
-            if (order == null) return;
-            list.Sort((x, y) =>
-            {
-                var way = ascending ? order(x, y) : order(y, x);
-                return way == 0 && sort == Sorts.Overall ? Names(x, y) : way;
-            });
-
-            int Names(T x, T y) => string.Compare(data(x).LastName, data(y).LastName, StringComparison.CurrentCulture);
+            string Name(T item) => data(item).LastName;
+            int Key(T item) => KeyOf(sort, data(item));
+            var names = StringComparer.CurrentCulture;
+            T[] sorted = [.. sort == Sorts.Name ? ascending ? list.OrderBy(Name, names) : list.OrderByDescending(Name, names)
+                : (ascending ? list.OrderBy(Key) : list.OrderByDescending(Key)).ThenBy(Name, names)];
+            list.Clear();
+            list.AddRange(sorted);
         }
+    }
+
+    private static int KeyOf(Sorts sort, DriverBalanceData driver)
+    {
+        var card = Game.instance.inventoryManager.GetDriverCard(driver.ID);
+        return sort switch
+        {
+            Sorts.Overall => card?.GetOverallStat() ?? driver.GetOverallStat(),
+            Sorts.Quality => card?.quality ?? driver.GetQuality(),
+            Sorts.Patience => card?.patience ?? -1,
+            // Talks that go on, then those that may begin now or after some races, then whoever is still locked.
+            Sorts.UnlocksAt when card != null && InventoryManager.IsUnlocked(driver) =>
+                Game.instance.userDataManager.IsDriverInCooldown(card, out var races) ? races - 100 : card.dealPoint != 0 ? -102 : -101,
+            Sorts.UnlocksAt => (driver.UnlockSeries + 1) * 10 - driver.UnlockClass,
+            // Of those who hold no card, nobody has any experience.
+            Sorts.XP => card == null ? -1 : card.level * 1_000_000 + card.XP,
+            _ => 0,
+        };
     }
 }
 
