@@ -14,6 +14,9 @@ public sealed class EngineerManager
 
     public Engineer? engineer => mData.Engineer;
 
+    /// <summary>Seconds that the crew takes to change tyres under him.</summary>
+    public float GetPitStopTime(Engineer? lead) => BalanceData.GetPitStopTime(lead, mBonuses);
+
     // ---- Applicants for his post ----
 
     public int applicantSlots => BalanceData.applicantCount + mBonuses.GetEngineerSlotsBonus();

@@ -184,8 +184,30 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     public void Means(int skill) => Means(Skills[skill].Name, Skills[skill].Sign);
 
-    public void Setup(Career.Engineer engineer, int stat) =>
-        Setup(stat switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop }, 0, Career.Engineer.MAX_STAT);
+    private static EngineerManager Engineers => Game.instance.headquarters.engineerManager;
+
+    /// <summary>What a skill is worth: of a pit stop people want to know the seconds.</summary>
+    public static string WorthOf(Career.Engineer engineer, int skill) =>
+        skill == 2 ? GameUtility.SecondsText(Engineers.GetPitStopTime(engineer)) : $"{ValueOf(engineer, skill)}";
+
+    /// <summary>How much more of it he has than somebody else.</summary>
+    public static void Compare(Label gain, Career.Engineer engineer, Career.Engineer other, int skill)
+    {
+        if (skill == 2) gain.ShowDelay(Engineers.GetPitStopTime(engineer) - Engineers.GetPitStopTime(other));
+        else gain.ShowGain(ValueOf(engineer, skill) - ValueOf(other, skill));
+    }
+
+    private static int ValueOf(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
+
+    /// <param name="other">Whose place he would take.</param>
+    public void Setup(Career.Engineer engineer, int skill, Career.Engineer? other = null)
+    {
+        Text = skill == 2 ? WorthOf(engineer, skill) : "";
+        Setup(ValueOf(engineer, skill), 0, Career.Engineer.MAX_STAT);
+        if (other == null) return;
+        ShowChange(ValueOf(engineer, skill) - ValueOf(other, skill));
+        Compare(changeLabel, engineer, other, skill);
+    }
 }
 
 /// <summary>A driver's overall rating and the steps to the next point.</summary>

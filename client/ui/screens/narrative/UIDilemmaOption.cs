@@ -135,9 +135,8 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({by:+0;−0;0})", by >= 1);
 
         // Of a pit stop people want to know the seconds.
-        var (balance, bonuses) = (Game.instance.titleDataManager.career.Engineers, Game.instance.headquarters.bonuses);
-        var before = balance.GetPitStopTime(Lead, bonuses);
-        var after = balance.GetPitStopTime(new Engineer { pitstop = next }, bonuses);
+        var engineers = Game.instance.headquarters.engineerManager;
+        var (before, after) = (engineers.GetPitStopTime(Lead), engineers.GetPitStopTime(new() { pitstop = next }));
         return Show(sign, name, $"{GameUtility.SecondsText(after)} ({after - before:+0.0;−0.0;0.0})", after < before);
     }
 

@@ -257,10 +257,8 @@ public class UIReplaceEngineer : UIElement
         engineer.Show(who);
         role.Say(what);
         if (who == null) return;
-        for (var i = 0; i < skills.Length; i++) skills[i].Setup(who, i);
-        if (other == null) return;
-        engineer.CompareWith(who, other);
-        foreach (var (skill, change) in skills.Zip([who.performance - other.performance, who.reliability - other.reliability, who.pitstop - other.pitstop])) skill.ShowChange(change);
+        for (var i = 0; i < skills.Length; i++) skills[i].Setup(who, i, other);
+        if (other != null) engineer.CompareWith(who, other);
     }
 }
 

@@ -40,7 +40,7 @@ public class UIEngineer : Component
                     for (var i = 0; i < stats.Length; i++)
                     {
                         skills.Icon(UIEngineerStatBar.Skills[i].Sign, 14, Ink.Faint);
-                        skills.Small(out stats[i], "", Ink.Bone).Wide(26);
+                        skills.Small(out stats[i], "", Ink.Bone).Wide(i == 2 ? 36 : 26);
                     }
                 }, 5).Tall(18);
             }, 0).Grow();
@@ -149,12 +149,12 @@ public class UIEngineer : Component
 
     public void CompareWith(Engineer engineer, Engineer? other)
     {
-        int[] more = other == null ? new int[gains.Length] :
-            [engineer.ovr - other.ovr, engineer.performance - other.performance, engineer.reliability - other.reliability, engineer.pitstop - other.pitstop];
-        foreach (var (label, gain) in gains.Zip(more))
+        for (var i = 0; i < gains.Length; i++)
         {
-            label.SetActive(gain != 0);
-            label.ShowGain(gain);
+            if (other == null) gains[i].Text = "";
+            else if (i == 0) gains[i].ShowGain(engineer.ovr - other.ovr);
+            else UIEngineerStatBar.Compare(gains[i], engineer, other, i - 1);
+            gains[i].SetActive(gains[i].Text.Length > 0);
         }
     }
 
@@ -170,7 +170,7 @@ public class UIEngineer : Component
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, DriverBalanceData.QualityOf(engineer.ovr));
         racesRemainingText?.Say(Texts.ContractRacesLeft, engineer.contractRaces);
         GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
-        foreach (var (label, value) in stats.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) label.Text = $"{value}";
+        for (var i = 0; i < stats.Length; i++) stats[i].Text = UIEngineerStatBar.WorthOf(engineer, i);
         if (racesRemaningSlider != null)
             (racesRemaningSlider.Count, racesRemaningSlider.Filled) = (Math.Max(Factory.bonuses.GetEngineerContractRaces(), engineer.contractRaces), Math.Max(0, engineer.contractRaces));
 
