@@ -254,13 +254,17 @@ internal sealed class CanvasTable
         return false;
     }
 
+    internal const float Unseen = .002f;
+
+    internal static float Opacity(Node node) => node.Rect.Fade * (node.Group is { Enabled: true } group ? group.Alpha : 1);
+
     private void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
     {
         if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder)) return;
         if (_part is { } part && !Damage.Touches(node.Covers, part)) return;
         var rect = node.Rect;
-        var alpha = rect.Fade * (node.Group is { Enabled: true } group ? group.Alpha : 1);
-        if (alpha <= 0.002f) return;
+        var alpha = Opacity(node);
+        if (alpha <= Unseen) return;
 
         var place = rect.Place(parentSize);
         var size = new Vector2(place.Width, place.Height);
@@ -353,7 +357,7 @@ internal sealed class CanvasTable
     private static Node? Hit(Node node, Vector2 point, bool root, bool caught = true)
     {
         if (!node.ActiveSelf) return null;
-        if (!root && node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder)) return null;
+        if (!root && (node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder) || Opacity(node) <= Unseen)) return null;
         if (node.Group is { Enabled: true } group) caught = group.CatchesTouches && (caught || group.IgnoresParents);
         bool inside = false, seen = true;
         if (Matrix3x2.Invert(node.Rect.Matrix, out var inverse))

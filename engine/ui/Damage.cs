@@ -69,8 +69,8 @@ internal sealed class Damage
     {
         if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder)) return default;
         var rect = node.Rect;
-        var own = rect.Fade * (node.Group is { Enabled: true } group ? group.Alpha : 1);
-        if (own <= 0.002f) return default;
+        var own = CanvasTable.Opacity(node);
+        if (own <= CanvasTable.Unseen) return default;
         var place = rect.Place(parentSize);
         var matrix = rect.LocalMatrix(place);
         if (rect.Smooth && rect.IsPlain)

@@ -83,6 +83,8 @@ public class ControlTests : IDisposable
     [InlineData("panel in front that lets touches through", true)]
     [InlineData("group that is not interactable", false)]
     [InlineData("screen switched off", false)]
+    [InlineData("faded away", false)]
+    [InlineData("panel in front that has faded away", true)]
     [InlineData("outside the clip", false)]
     [InlineData("disabled", false)]
     public void A_button_hears_only_what_reaches_it(string what, bool hears)
@@ -100,6 +102,8 @@ public class ControlTests : IDisposable
                 Place<Image>(Screen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().CatchesTouches = false;
                 break;
             case "group that is not interactable": area.Add<CanvasGroup>().Interactable = false; break;
+            case "faded away": area.Rect.Fade = 0; break;
+            case "panel in front that has faded away": Place<Image>(Screen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().Alpha = 0; break;
             case "screen switched off": screen.Get<Canvas>()!.Enabled = false; break;
             case "outside the clip": area.Add<Clip>(); break;
             case "disabled": button.Interactable = false; break;
