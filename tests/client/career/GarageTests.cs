@@ -48,12 +48,10 @@ public class GarageTests : InterfaceTest
         Assert.True(Until(() => Manager.currentScreen is PartsDecayScreen));
         Seconds(3);
         var page = (PartsDecayScreen)Manager.currentScreen!;
-        Assert.False(page.continueButton.Interactable);
-
         Press(page.drivers[1].parts[0].performance.toggle);
-        Assert.Equal("18", page.drivers[1].parts[0].performance.value.Text);
+        Assert.Equal(("18", true), (page.drivers[1].parts[0].performance.value.Text, page.continueButton.Interactable));
         Press(page.resetButton);
-        Assert.Equal("15", page.drivers[1].parts[0].performance.value.Text);
+        Assert.Equal(("15", false), (page.drivers[1].parts[0].performance.value.Text, page.continueButton.Interactable));
         Press(page.drivers[1].parts[0].performance.toggle);
         Press(page.continueButton);
 

@@ -102,9 +102,8 @@ public sealed class UIWornStat : UIElement
     protected override void OnCreate() => toggle.Changed.Wire(on =>
     {
         if (_part == null) return;
-        var parts = Game.instance.partsManager.carParts;
-        parts.ClearEngineerImprovedPart();
-        if (on) parts.SetEngineerImprovedPart(_part, _stat);
+        // Whoever presses what is chosen means it.
+        if (on) Game.instance.partsManager.carParts.SetEngineerImprovedPart(_part, _stat);
         _changed();
     });
 
