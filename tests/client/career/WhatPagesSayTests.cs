@@ -53,4 +53,18 @@ public class WhatPagesSayTests : InterfaceTest
         int[] shown = [.. page.osaList.Data.Select(driver => Game.instance.inventoryManager.GetDriverCard(driver.ID)!.GetOverallStat())];
         Assert.Equal(shown.OrderDescending(), shown);
     }
+
+    [Fact]
+    public void A_board_opens_where_the_player_stands_and_keeps_his_row_in_sight()
+    {
+        LeaderboardPanel.Rows = _ => [.. Enumerable.Range(0, 60).Select(place => new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))];
+        Go(UIScreenType.LeaderboardScreen);
+        var board = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
+        Seconds(1);
+        Assert.True(board.entries.IsInView(39) && board.entries.IsInView(41));
+        Assert.False(board.player.Node.Active);
+        board.entries.scrollView.NormalizedY = 1;
+        Seconds(.2f);
+        Assert.True(board.player.Node.Active);
+    }
 }

@@ -9,11 +9,12 @@ public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook L
     public PlayerCard Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
 }
 
-/// <summary>One board: its rows, and the player's own when it is not among them.</summary>
+/// <summary>One board, open where the player stands on it. While he looks elsewhere his own row stays at the foot.</summary>
 public class LeaderboardPanel : UIElement
 {
     public LeaderboardList entries;
     public LeaderboardEntry player;
+    private int mOwn = -1;
 
     public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> Rows { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetRows(type);
 
@@ -26,14 +27,25 @@ public class LeaderboardPanel : UIElement
     public void Setup(LeaderboardType type)
     {
         var rows = Rows(type);
-        var mine = rows.FirstOrDefault(row => row.IsPlayer);
+        mOwn = rows.ToList().FindIndex(row => row.IsPlayer);
         entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
-        var below = mine != null && mine.Position >= 9;
-        player.SetActive(below);
-        if (below) player.Setup(mine!, type);
-        entries.Node.Rect.Fill(0, 0, 0, below ? 64 : 0);
+        if (mOwn >= 0) player.Setup(rows[mOwn], type);
         entries.Type = type;
+        ShowOwn(false);
         entries.SetItems(rows);
+        if (mOwn >= 0 && !entries.IsInView(mOwn)) entries.ShowAround(mOwn);
+    }
+
+    private void ShowOwn(bool atFoot)
+    {
+        player.SetActive(atFoot);
+        entries.Node.Rect.Fill(0, 0, 0, atFoot ? 64 : 0);
+    }
+
+    protected override void OnLateFrame()
+    {
+        var away = mOwn >= 0 && !entries.IsInView(mOwn);
+        if (away != player.Node.ActiveSelf) ShowOwn(away);
     }
 }
 
