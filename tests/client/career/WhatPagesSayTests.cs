@@ -67,4 +67,15 @@ public class WhatPagesSayTests : InterfaceTest
         Seconds(.2f);
         Assert.True(board.player.Node.Active);
     }
+
+    [Fact]
+    public void A_members_clock_runs_to_his_next_pay()
+    {
+        Go(UIScreenType.StoreScreen);
+        StoreScreenBundleItem.Buy(Game.instance.storeManager.GetStoreItem(VIPManager.VIP_Silver_ID)!);
+        Assert.True(Until(() => Game.instance.vipManager.HasVIPToCollect()));
+        Game.instance.vipManager.CollectVIP(null, null);
+        Assert.True(Until(() => !Game.instance.vipManager.HasVIPToCollect()));
+        Assert.InRange(StoreScreenVIP.All().Single().Ends!.Value - Services.Current.Clock.UtcNow, TimeSpan.Zero, TimeSpan.FromDays(1));
+    }
 }

@@ -1,13 +1,14 @@
-/// <summary>Memberships for those who have none; for a member his pay of the day, and how long he stays one.</summary>
+/// <summary>Memberships for those who have none; for a member his pay of the day, and the time until the next one.</summary>
 public sealed class StoreScreenVIP : StoreOffer
 {
     private StoreScreenVIP()
     {
         var vip = Game.instance.vipManager;
-        var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect());
+        var nextPay = DateTime.MinValue;
+        var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPay));
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         Text = Localisation.Localise(!member ? Texts.DaysOfPay : waits ? Texts.TodaysPayWaits : Texts.NextPayTomorrow);
-        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, member && !vip.HasLifetimeVIP() ? vip.GetVIPExpirationTime() : null);
+        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, member && !waits ? nextPay : null);
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
         Press = () =>
         {

@@ -46,7 +46,7 @@ public class VIPDialogBox : UIDialogBox
 public class MembershipColumn : UIElement
 {
     public PitPass pass;
-    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHead;
+    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHead, daysLeft;
     public Node xp;
     public UIPurchaseButton purchaseButton;
 
@@ -71,6 +71,8 @@ public class MembershipColumn : UIElement
             {
                 row.Name(out moneyTotalLabel);
                 row.Name(out tokensTotalLabel);
+                row.Space();
+                row.Words(out daysLeft, "", Ink.Good);
             }, 20).Tall(24);
         }, 4).Fill(24, 208, 24, 80);
         ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).As(out xp);
@@ -88,6 +90,9 @@ public class MembershipColumn : UIElement
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
         xp.SetActive(pay is { HasXP: true, XP: > 1 });
         xpMultiplierLabel.Say(Texts.ExperienceTimes, 0, pay.XP.ToString(Localisation.numberFormatter));
+        var member = Game.instance.vipManager;
+        daysLeft.SetActive(member.GetVIPType() == type && member.HasVIPToken());
+        daysLeft.Say(Texts.MembershipDaysLeft, (int)Math.Ceiling((member.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
         purchaseButton.Setup(new Transaction { title = Texts.Buy, what = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice, transactionType = Transaction.Type.Debit }, buy, false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
     }
