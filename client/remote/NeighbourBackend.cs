@@ -19,16 +19,20 @@ public sealed class NeighbourDoor : IDisposable
         // The same address at every start: whoever played here finds the way back by himself.
         var known = Read(file) is { } address ? new Uri(address).Port : 0;
         foreach (var port in new[] { known, 0 })
+        {
+            BackendService? service = null;
             try
             {
-                var service = new BackendService(server, new ServiceOptions { Port = port, FoundsSeasonedTeams = true });
+                service = new(server, new ServiceOptions { Port = port, FoundsSeasonedTeams = true });
                 File.WriteAllText(file, service.Address);
                 return service;
             }
-            catch (IOException)
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
                 // Taken by somebody else, or nothing can be written: then nobody joins.
+                service?.Dispose();
             }
+        }
         return null;
     }
 

@@ -33,7 +33,17 @@ public sealed partial class PlayFabAccountManager
     /// <param name="file">Where all that is kept of the player is written.</param>
     public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => FilePrivacyRequest(server => server.GDPR_ExportAccount(), inEmailAddress, reply =>
     {
-        File.WriteAllText(file, System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true }));
+        var text = System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true });
+        try
+        {
+            KeyFile.Write(file, System.Text.Encoding.UTF8.GetBytes(text));
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            Debug.LogWarning($"{file} can't be written: {error.Message}");
+            UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, Texts.StorageFull, Texts.RequestDataTitle);
+            return;
+        }
         inOnCompleteAction?.Invoke();
     });
 

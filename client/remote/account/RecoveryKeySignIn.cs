@@ -40,7 +40,7 @@ public sealed class RecoveryKeySignIn : SignInService
             TalkingToPlayfabDialogBox.HideModal();
             if (found.PlayerId == UIGame.Current.PlayerId)
             {
-                onFail("It is this career.");
+                Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, () => onDone(null), Texts.Ok, Texts.KeyOpensThisTeam, Texts.RecoverAccount);
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
@@ -50,7 +50,17 @@ public sealed class RecoveryKeySignIn : SignInService
                 TalkingToPlayfabDialogBox.ShowModal();
                 onDone(RecoveryKeys.Identity(key));
             }, Texts.LoadOtherTeam, Localisation.Localise(Texts.ReplaceCareerInfo), Texts.ReplaceCareerTitle);
-        }, error => onFail(error.Message));
+        }, error =>
+        {
+            if (error.Code == BackendErrorCode.AccountNotFound)
+            {
+                onFail(error.Message);
+                return;
+            }
+            // Nobody has looked yet what the key opens.
+            PlayFabUtils.OnErrorCallback(error);
+            onDone(null);
+        });
     }
 
     private static string Describe(string team, int series, DateTime? played)

@@ -27,6 +27,9 @@ public sealed class AccountTests : IDisposable
             key = Dialog<RecoveryKeyDialogBox>().key.Text;
             Press(game, Dialog<RecoveryKeyDialogBox>().continueButton!);
             Assert.True(secure.securePlatforms[0].logoutPanel.Active);
+            secure.Hide();
+            Recover(game, key);
+            Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.KeyOpensThisTeam));
         }
         Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && Holds(file, key));
 
@@ -74,6 +77,18 @@ public sealed class AccountTests : IDisposable
             Pass(game, () => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
             return game;
         }
+    }
+
+    [Fact]
+    public void Who_has_no_room_for_what_is_kept_of_him_is_told()
+    {
+        using var game = new StartedGame(_folder).AtHome();
+        var (file, written) = (Directory.CreateDirectory(Path.Combine(_folder, "export.json")).FullName, false);
+        App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => written = true);
+        Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text == Localisation.Localise(Texts.StorageFull));
+        Assert.False(written);
+        App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"), () => written = true);
+        Pass(game, () => written);
     }
 
     private static void Recover(StartedGame game, string key)
