@@ -63,24 +63,25 @@ public sealed class CarRenderManager
         }
     }
 
-    private readonly Dictionary<string, Task> mShapes = [];
+    private readonly Dictionary<(string Body, bool First), Task> mShapes = [];
 
     /// <summary>The player's car is shaped while the start goes on.</summary>
     public void PrepareShapes()
     {
         LoadData();
-        if (mBalanceAndLiveryData != null) IsShaped(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)));
+        if (mBalanceAndLiveryData != null) IsShaped(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)), inFirst: true);
     }
 
     /// <summary>
     /// Whether a car can be drawn at once. One of a new class takes a second to shape: other cores begin with it when
     /// it is first asked for, so that no frame has to wait.
     /// </summary>
-    public bool IsShaped(LiveryPropertiesEntry? inLivery)
+    /// <param name="inFirst">Before all that pages have asked for.</param>
+    public bool IsShaped(LiveryPropertiesEntry? inLivery, bool inFirst = false)
     {
         if (!World.Current.HasWindow) return true;
         var body = GetBody(inLivery);
-        if (!mShapes.TryGetValue(body, out var shaping)) mShapes[body] = shaping = Task.Run(() => Parallel.For(0, 4, level =>
+        if (!mShapes.TryGetValue((body, inFirst), out var shaping)) mShapes[(body, inFirst)] = shaping = Preparation.Start(() => Parallel.For(0, 4, Preparation.Here, level =>
         {
             if (level != CarShapes.Blurred) CarShapes.Body(body, level);
             foreach (var front in (bool[])[true, false])
@@ -88,13 +89,13 @@ public sealed class CarRenderManager
                 CarShapes.Wheel(body, front, null, level);
                 if (level == 0) CarShapes.Trim(body, front);
             }
-        }));
+        }), inFirst);
         return shaping.IsCompleted;
     }
 
     /// <summary>The same for a car in its livery, on a sheet of that size.</summary>
-    public bool IsReady(LiveryPropertiesEntry inLivery, int inSize) =>
-        mPictures.IsPainted(GetPaint(inLivery), GetBody(inLivery), inSize) & IsShaped(inLivery);
+    public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, string? inSponsor = null, bool inFirst = false) =>
+        mPictures.IsPainted(GetPaint(inLivery, inSponsor: inSponsor), GetBody(inLivery), inSize, inFirst) & IsShaped(inLivery, inFirst);
 
     private void OnSceneLoaded()
     {

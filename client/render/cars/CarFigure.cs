@@ -173,11 +173,11 @@ public sealed class LiveryPictures
     private readonly Dictionary<(CarPaint, string, int), Task<Texture>> _painting = [];
 
     /// <summary>Whether a picture can be had at once. Another core paints it when it is first asked for.</summary>
-    public bool IsPainted(CarPaint look, string body, int size)
+    public bool IsPainted(CarPaint look, string body, int size, bool first = false)
     {
         var key = (look, body, size);
         if (_pictures.ContainsKey(key)) return true;
-        if (!_painting.TryGetValue(key, out var painting)) _painting[key] = painting = Task.Run(() => LiverySheet.Paint(look, body, size));
+        if (!_painting.TryGetValue(key, out var painting)) _painting[key] = painting = Preparation.Start(() => LiverySheet.Paint(look, body, size), first);
         if (!painting.IsCompleted) return false;
         Get(look, body, size);
         return true;

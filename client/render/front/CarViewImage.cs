@@ -1,3 +1,4 @@
+using System.Numerics;
 using Career;
 using SkiaSharp;
 
@@ -73,7 +74,7 @@ public class CarViewImage : UIElement
     {
         mIsWaiting = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
-        if (cache?.FetchRenderTextures(livery) == null && !(Cars.IsReady(livery, SmallSheet) && studio.TakeTurn()))
+        if (cache?.FetchRenderTextures(livery) == null && !(IsNear && Cars.IsReady(livery, SmallSheet) && studio.TakeTurn()))
         {
             mIsWaiting = true;
             ShowFlat(true);
@@ -94,6 +95,19 @@ public class CarViewImage : UIElement
         }
         picture.Sprite = mRenderTarget;
         ShowFlat(false);
+    }
+
+    /// <summary>Rows hold dozens of cars: those far out of the window wait until somebody scrolls towards them.</summary>
+    private bool IsNear
+    {
+        get
+        {
+            const float ahead = 400;
+            Span<Vector2> corners = stackalloc Vector2[4];
+            Node.Rect.GetCorners(corners);
+            var (low, high) = (corners[0], corners[2]);
+            return high.X > -ahead && low.X < World.Current.Width + ahead && high.Y > -ahead && low.Y < World.Current.Height + ahead;
+        }
     }
 
     /// <summary>During a race the circuit stands where the studio is: what was drawn before it is shown.</summary>

@@ -13,6 +13,7 @@ public sealed partial class FrontendCarDisplay
 
     private float mBand = 1, mReveal = float.MaxValue;
     private Texture? mLastPicture;
+    private LiveryPropertiesEntry? mNext;
 
     // Low at the front wheel it begins; it ends where the scene's camera goes round the car.
     private const float rideTime = 2.4f;
@@ -71,11 +72,18 @@ public sealed partial class FrontendCarDisplay
 
     /// <summary>
     /// Another livery for the car that is shown: a band of light runs over it and leaves the new paint behind. Another car
-    /// comes out of the dark.
+    /// comes out of the dark. Both wait until the paint is dry: other cores put it on.
     /// </summary>
     public void ChangeLivery(LiveryPropertiesEntry livery)
     {
-        if (livery == customizedCar.livery) return;
+        mNext = livery == customizedCar.livery ? null : livery;
+        ChangeWhenPainted();
+    }
+
+    private void ChangeWhenPainted()
+    {
+        if (mNext is not { } livery || mIsSceneShown && !customizedCar.IsReady(livery)) return;
+        mNext = null;
         var (body, picture) = (customizedCar.body, customizedCar.picture);
         customizedCar.SetLivery(livery, true);
         if (body == null || !mIsSceneShown) return;
@@ -85,13 +93,14 @@ public sealed partial class FrontendCarDisplay
 
     private void EndMoments()
     {
-        (mBand, mReveal, mLastPicture) = (1, float.MaxValue, null);
+        (mBand, mReveal, mLastPicture, mNext) = (1, float.MaxValue, null, null);
         EndRide();
         ShowBand();
     }
 
     private void UpdateMoments()
     {
+        ChangeWhenPainted();
         if (mReveal < darkTime + lightTime) mReveal += Clock.Delta;
         if (mRail.Node.ActiveSelf)
         {

@@ -113,7 +113,9 @@ public sealed partial class FrontendCarDisplay : Component
         UpdateCameraRect(pixelRect, isViewportRect);
         mBackdrop = BackdropType.Unused;
         SetBackground(background);
-        if (livery != null) customizedCar.SetLivery(livery, true);
+        if (livery == null) return;
+        mNext = null;
+        customizedCar.SetLivery(livery, true);
     }
 
     public void ShowReveal(LiveryPropertiesEntry livery)

@@ -19,6 +19,9 @@ public sealed class FrontendCustomizedCar : Component
 
     public Vector3 WheelPlace(int index) => mSelected?.WheelPlace(index) ?? default;
 
+    /// <summary>Whether a livery can be shown live at once. What is missing is made before all else.</summary>
+    public bool IsReady(LiveryPropertiesEntry inLivery) => CarRenderManager.instance.IsReady(inLivery, LargeSheet, CarRenderManager.SignedSponsor, inFirst: true);
+
     public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet)
     {
         var manager = CarRenderManager.instance;

@@ -88,7 +88,7 @@ public sealed class MachineStage : UIElement
         _shown = (kind, first, second, look);
         (_drawn.Kind, _drawn.Covers) = (kind, first);
         Take(null);
-        _making = World.Current.HasWindow ? Task.Run(() => MachineShapes.Of(kind, first, second, look)) : null;
+        _making = World.Current.HasWindow ? Preparation.Start(() => MachineShapes.Of(kind, first, second, look)) : null;
     }
 
     /// <summary>Where its shape takes long, it stands there drawn until then.</summary>
