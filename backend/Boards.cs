@@ -25,8 +25,8 @@ public sealed class Boards(GameServer server)
 
     // ---- reading ----
 
-    /// <summary>Nobody looks further down than that.</summary>
-    private const int LastPlace = 100_000_000;
+    /// <summary>Nobody looks further down than that, nor at later weeks or days.</summary>
+    private const int LastPlace = 100_000_000, LastVersion = 100_000;
 
     private readonly Headcount _counts = new();
 
@@ -64,7 +64,8 @@ public sealed class Boards(GameServer server)
         LeaderboardEntry Unplaced(int last) => new() { PlayerId = id, Position = last };
     }
 
-    private int Version(string board, int? asked) => asked ?? (board == EventRaces.Board ? Math.Max(0, EventClock.NumberOf(server.TitleData.Event(server.Clock.UtcNow))) : PlayerStatistics.VersionOf(board, server.Clock.UtcNow));
+    private int Version(string board, int? asked) => Math.Clamp(asked ?? (board == EventRaces.Board ? EventClock.NumberOf(server.TitleData.Event(server.Clock.UtcNow))
+        : PlayerStatistics.VersionOf(board, server.Clock.UtcNow)), 0, LastVersion);
 
     private static LeaderboardReply Reply(string board, int version, List<LeaderboardEntry> rows) =>
         new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.BoardStart(version + 1) : null };

@@ -64,6 +64,17 @@ public class BoardWeekTests
         Assert.Equal((0, tokens[0] + 5 * looks[0]), (looks[1], tokens[1]));
     }
 
+    [Theory]
+    [InlineData("PrizeMoney")]
+    [InlineData("Masters")]
+    [InlineData("GMAOptionA")]
+    public void No_week_is_too_far_away_to_be_asked_for(string board)
+    {
+        using var career = new TestCareer();
+        foreach (var week in new[] { int.MinValue, int.MaxValue })
+            career.Ask(new GetLeaderboardAroundPlayerRequest(board, PlayerId: BoardConventions.CountId, Version: week));
+    }
+
     [Fact]
     public void A_board_has_moved_when_it_is_looked_at_an_hour_later()
     {
