@@ -11,14 +11,17 @@ public readonly record struct HomeEntries(GameModes Mode, int Series, bool Queue
             series >= unlock && game.tournamentManager.TournamentActive, game.raceQueueManager.isNotifyActive);
     }
 
-    public bool Newcomer => Series < 1;
+    /// <summary>The tier that opens races with friends and all other kinds beside the championship.</summary>
+    public const int FriendsTier = 1;
+
+    public bool Newcomer => Series < FriendsTier;
     public bool WaitsFor(GameModes mode) => Queued && Mode == mode;
 
     private bool WaitsForAnEvent => Queued && Mode is (GameModes.Exhibition or GameModes.Event or GameModes.Tournament);
 
     public bool CareerOpen => !Lobby && !Queued;
-    public bool FriendsOpen => Series > 0 && !(WaitsForAnEvent || WaitsFor(GameModes.Championship));
-    public bool AllEventsOpen => Series > 0 && !Lobby && !Queued && !Tournament;
+    public bool FriendsOpen => !Newcomer && !(WaitsForAnEvent || WaitsFor(GameModes.Championship));
+    public bool AllEventsOpen => !Newcomer && !Lobby && !Queued && !Tournament;
     public bool TournamentOpen => Series > 0 && Series >= TournamentTier && !Lobby && (!Queued || Mode == GameModes.Tournament);
     public bool AllEventsShown => !Tournament && !WaitsForAnEvent;
     public bool TournamentShown => Tournament ? !(WaitsFor(GameModes.Exhibition) || WaitsFor(GameModes.Event)) : WaitsFor(GameModes.Tournament);
