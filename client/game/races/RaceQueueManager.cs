@@ -242,7 +242,6 @@ public sealed class RaceQueueManager
             next = EGameState.LocalSimMatchmakingState;
         }
         Run.stateManager.SetState(next);
-        UI?.dialogBoxManager.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
         Bars?.frontendTopBar.HideRaceCountdown();
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
     }

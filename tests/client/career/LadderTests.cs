@@ -82,6 +82,24 @@ public class LadderTests
     }
 
     [Fact]
+    public void No_other_race_is_offered_between_the_countdown_and_the_race()
+    {
+        using var run = new RaceRun();
+        var queue = Game.instance.raceQueueManager;
+        UI.ChangeScreen(UIScreenType.CalendarScreen);
+        run.Until(() => UI.currentScreen is CalendarScreen && !UI.isChangingScreen);
+        queue.PayForRace(GameModes.Championship, () => queue.Enter(GameModes.Championship));
+        run.Until(() => queue.isInQueue);
+        run.Rest(queue.GetTimeToRace() - TimeSpan.FromSeconds(3));
+        var countdown = UI.dialogBoxManager.GetDialog<RaceStartDialogBox>()!;
+        run.Until(countdown.IsActive);
+        run.Rest(queue.GetTimeToRace());
+        run.Until(() => UI.currentScreen is MatchmakingScreen || !countdown.IsActive());
+        Assert.IsType<MatchmakingScreen>(UI.currentScreen);
+        run.Until(() => !countdown.IsActive());
+    }
+
+    [Fact]
     public void The_rank_is_known_from_the_start()
     {
         using var run = new RaceRun();

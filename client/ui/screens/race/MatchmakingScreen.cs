@@ -35,6 +35,7 @@ public class MatchmakingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
+        UIManager.instance.dialogBoxManager.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
         (mError, mTimeOnEnter, mShown) = (MatchMakingError.None, Clock.Time, -1);
         searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
         cancelButton.Interactable = true;

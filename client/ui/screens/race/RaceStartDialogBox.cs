@@ -1,4 +1,7 @@
-/// <summary>The last seconds before a race that the player waits for: where it goes, and a clock that ticks.</summary>
+/// <summary>
+/// The last seconds before a race that the player waits for: where it goes, and a clock that ticks. It stands until the race's
+/// first page is there, or the page below would offer another race for a moment.
+/// </summary>
 public class RaceStartDialogBox : UIDialogBox
 {
     public Label countdown, trackName, pwfTrackName;
@@ -103,7 +106,8 @@ public class RaceStartDialogBox : UIDialogBox
         if (!pwfTimerContainer.ActiveSelf || !Game.IsActive()) return;
         var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
             : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
-        if (seconds == mLastSecond) return;
+        // After the start the next race counts, but this one is on its way.
+        if (mLastSecond >= 0 && seconds >= mLastSecond) return;
         mLastSecond = seconds;
         GameUtility.SetOptionalTextIntValue(countdown, seconds);
         AudioManager.instance.tone.Play();
