@@ -196,7 +196,7 @@ public static class Ladder
             EngineerMin = (int)Math.Round(43 + 1.8 * step - 4), EngineerMax = (int)Math.Round(43 + 1.8 * step + 4),
             StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
             RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
-            WaitTime = 30,
+            WaitTime = 15,
             SponsorObjectiveOffset = SponsorOffsets[series].Usual,
         };
         more(data);

@@ -62,7 +62,7 @@ public static class TitleData
         ["EngineModeUpgradeTimeRaces"] = 1, ["FreeRewardCD"] = 1, ["AdRewardCD"] = 24, ["NameChangeCost"] = 20,
         ["LoadProfilesFromResources"] = 1, ["EngineDevUnlockRank"] = 3, ["InvitationalUnlockRank"] = 3, ["WeeklyRaces"] = 50,
         ["PartBuildRushCost"] = 2, ["UpgradePointsPerLevel"] = 6, ["DriverXPPurchaseAmount"] = 0, ["DriverXPPurchaseTokensCost"] = 12,
-        ["DefaultDriverContractLengthIndex"] = 2, ["EnterRaceButtonDisableSeconds"] = 5, ["PartsVersion"] = 1, ["SponsorsUnlockTier"] = 2,
+        ["DefaultDriverContractLengthIndex"] = 2, ["EnterRaceButtonDisableSeconds"] = 2, ["PartsVersion"] = 1, ["SponsorsUnlockTier"] = 2,
         ["ExhibitionUnlockTier"] = 1, ["MaxRankPoints"] = 4500, ["HighWearPercentage"] = 80, ["MidWearPercentage"] = 92,
         ["MaterialPercentageDiscount"] = 50, ["GlobalRefund"] = 20, ["DailyDealWaitTimeInHours"] = 24, ["UpsellOnGameBoot"] = 0,
         ["UpsellOperationMode"] = 0, ["UpsellRacesInterval"] = 1000000, ["UpsellTimeIntervalSec"] = 1000000, ["CashToTokens"] = 400,

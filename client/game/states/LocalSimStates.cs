@@ -11,11 +11,8 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     protected static void GoTo(EGameState next, GameStateManager.StateChangeType how = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
         Run.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
 
-    /// <summary>Races after which the way to the grid is no news any more.</summary>
-    private const int KnowsTheWay = 10;
-
-    /// <summary>A quick race keeps nobody waiting for the sake of it, nor does any race whoever has seen it often enough.</summary>
-    protected static float Pace => Host.quickRace != null || Run.playerRank.numTotalRaces >= KnowsTheWay ? 4 : 1;
+    /// <summary>The guided races show the way to the grid. After them nobody is kept waiting for the sake of it.</summary>
+    protected static float Pace => Host.isTrial ? 1 : 4;
 
     public override void OnEnter(bool fromSave)
     {
