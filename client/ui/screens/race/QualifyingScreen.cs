@@ -4,7 +4,7 @@ using System.Numerics;
 public class QualifyingScreen : UIScreen
 {
     private const int OtherCars = 18, OtherTeams = 9;
-    private const float SecondsOfAName = 1, ButtonWidth = 240;
+    private const float SecondsOfAName = 1, ButtonWidth = 240, CarWidth = 32, CarLength = 64;
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
     public Bar qualifyingSlider;
@@ -48,8 +48,9 @@ public class QualifyingScreen : UIScreen
                     _draw.Horizontal = Align.End;
                     session.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
                     qualifyingSlider.Color = Theme.Amber;
-                    session.Add(out carImage).Foot(0, -12, 32, 64);
-                    carImage.Node.Rect.Rotation = -90;
+                    session.Add(out carImage).Foot(0, 20, CarWidth, CarLength);
+                    // It is drawn nose up and lies on the bar.
+                    (carImage.Node.Rect.Pivot, carImage.Node.Rect.Rotation) = (new(.5f), -90);
                 }).As(out _session);
                 foot.Main(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
             }, "Progress").AlongFoot(72, 24, 24, 24).On(Surface.Panel);
@@ -109,7 +110,7 @@ public class QualifyingScreen : UIScreen
     {
         base.OnUpdate();
         if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
-        carImage.Node.Rect.Shift = new(20 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - 32), 0);
+        carImage.Node.Rect.Shift = new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
         if ((_sorted += Clock.Delta) >= SecondsOfAName) MakeRoom();
     }
 
