@@ -85,6 +85,17 @@ public class QualifyingCarImage : CarViewImage
     public void Setup() => ShowRacePicture(SideCamera.Angles.Topdown);
 }
 
+/// <summary>One of the player's cars on the grid; where no picture was drawn before the race, in the team's colours.</summary>
+public class GridCarImage : CarViewImage
+{
+    public void Setup(Team team, int number)
+    {
+        ShowRacePicture(SideCamera.Angles.RightSide);
+        flat.SetActive(picture.Sprite == null);
+        flat.Show(team, number);
+    }
+}
+
 /// <summary>The player's car while something loads. Before the studio stands there is nothing to see.</summary>
 public class LoadingScreenCarImage : UIElement
 {

@@ -160,13 +160,13 @@ public class UIGridScreenDriverResult : UIElement
     public Node qualifyingParent;
     public HeadPicture portrait;
     public TyreSign tyreIcon, tyreIconAllWeather;
-    public CarPicture carRender;
+    public GridCarImage carRender;
     public Flag flag;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Put("Car", out carRender).Fill(190, 92, 16, 16);
+        ui.Add(out carRender).Fill(190, 92, 16, 16);
         ui.Text(out positionLabel, "", Cut.Board with { Lean = Theme.Lean }).Foot(24, 46, 200, 84);
         ui.Put("Head", out portrait).At(20, 20, 60, 60);
         ui.Row(name =>
@@ -199,6 +199,6 @@ public class UIGridScreenDriverResult : UIElement
         var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.TyreOf(entry);
         tyreIcon.SetActive(tyre != (int)Compound.AllWeather);
         tyreIconAllWeather.SetActive(tyre == (int)Compound.AllWeather);
-        carRender.Show(entry.team, entry.carID + 1);
+        carRender.Setup(entry.team, entry.carID + 1);
     }
 }
