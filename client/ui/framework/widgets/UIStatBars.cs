@@ -223,7 +223,7 @@ public class UIDriverOverallStat : UIElement
         ui.Row(row =>
         {
             for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).As(out statLevel[i]).With<Segments>(s => s.Filled = 1);
-        }, 2).At(0, 44, 90, 16);
+        }, 2).At(0, 46, 90, 8);
     }
 
     public void Setup(Career.DriverBalanceData? driver)
@@ -234,7 +234,7 @@ public class UIDriverOverallStat : UIElement
     public void Setup(int overall, int subLevel)
     {
         GameUtility.SetOptionalTextIntValue(statValue, overall);
-        for (var i = 0; i < statLevel.Length; i++) statLevel[i].SetActive(i < subLevel);
+        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<Segments>()!.Filled = i < subLevel ? 1 : 0;
     }
 
     public void ShowNewPips(bool animate) { }
