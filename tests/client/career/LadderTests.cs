@@ -100,12 +100,16 @@ public class LadderTests
     }
 
     [Fact]
-    public void The_rank_is_known_from_the_start()
+    public void The_rank_is_known_from_the_start_and_home_shows_the_way_to_the_next()
     {
         using var run = new RaceRun();
+        Arrange(call => (call.Place.Series, call.Place.Championship) = (6, 65));
         Arrange(call => call.Player.Set("RankPoints", 1000));
         run.Restart();
         Assert.Equal(Career.GameEnums.RankGroup.Bronze, Game.instance.playerRank.GetCurrentEndGameRank()!.Group);
+        var way = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
+        Assert.StartsWith("1,000 / 1,020", way.pointsLabel.VisibleText);
+        Assert.Equal(200 / 220f, way.pointsSlider.Value, 2);
     }
 
     [Fact]

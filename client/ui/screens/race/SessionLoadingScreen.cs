@@ -126,7 +126,10 @@ public class SessionLoadingScreen : UIScreen
         championshipWidget.Setup(championship);
         var place = Game.instance.player.playerChampionshipData;
         var best = place.GetBestResultForCurrentRace();
-        RacedObject.SetActive(best > 0);
+        // The top tier races elsewhere every day, for its ranks.
+        var ranked = Game.instance.playerRank.IsInEndGame();
+        RacedObject.SetActive(best > 0 && !ranked);
+        NotRacedObject.SetActive(!ranked);
         currentPointsLabel.Text = $"{best}";
         maxPointsLabel.Text = $"{Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)}";
     }

@@ -36,7 +36,7 @@ public class UIChampionship : Component
         var endGame = game.playerRank.IsInEndGame();
         GameUtility.SetActive(careerProgressionObject, !endGame);
         GameUtility.SetActive(endGameObjects, endGame);
-        if (endGame) endGameWidget?.SetupCurrentRank();
+        if (endGame) ShowRank(game.playerRank);
         else SetupPoints(Place.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
         if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ShowRules(rules);
@@ -46,13 +46,31 @@ public class UIChampionship : Component
     public void SetupPoints(int points, ChampionshipData championship)
     {
         var target = championship.PointsForPromotion;
-        if (pointsLabel != null) pointsLabel.Text = $"{points:N0}<size=80%><color=#BFBAC6> / {target:N0} {Localisation.Localise(Texts.PointsShort)}</color></size>";
+        ShowPoints(points, $"/ {target:N0} ");
         requiredPoints?.Say(Texts.PointsToPromotion, Math.Max(0, target - points));
         if (pointsSlider != null) pointsSlider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
         // The trial ends when its races are over.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
         if (championship.Class == 0) promotionLabel?.Say(Texts.PromotionNextTier);
         else promotionLabel?.Say(Texts.PromotionToClass, 0, ChampionshipLooks.Letter(championship.Class - 1));
+    }
+
+    /// <summary>Nobody is promoted out of the top tier: there the points for the next rank take the place of the championship's.</summary>
+    private void ShowRank(PlayerRank player)
+    {
+        endGameWidget?.SetupCurrentRank();
+        if (player.GetCurrentEndGameRank() is not { } rank) return;
+        var (points, next) = (player.endGameRankPoints, player.GetEndGameRank(player.currentEndGameRankIndex + 1));
+        ShowPoints(points, next == null ? "" : $"/ {next.Threshold:N0} ");
+        if (pointsSlider != null) pointsSlider.Value = next == null ? 1 : Math.Clamp((points - rank.Threshold) / (float)(next.Threshold - rank.Threshold), 0, 1);
+        if (promotionLabel != null) promotionLabel.Text = Ranks.Name(rank);
+        requiredPoints?.SetActive(next != null);
+        if (player.PointsToNextRank is { } rise) requiredPoints?.Say(Texts.PointsToPromotion, rise);
+    }
+
+    private void ShowPoints(int points, string target)
+    {
+        if (pointsLabel != null) pointsLabel.Text = $"{points:N0}<size=80%><color=#BFBAC6> {target}{Localisation.Localise(Texts.PointsShort)}</color></size>";
     }
 
     private void ShowRules(ChampionshipRulesetData rules)
