@@ -68,6 +68,8 @@ public sealed partial class CareerRun
 
     private RewardsResult? RaceInMatch(GameModes mode)
     {
+        Refresh();
+        ObeyBans();
         var entry = new RequestPayForRace { GameMode = (int)mode };
         if (!Try(server => server.Championship_PayForRace(entry))) return null;
         Must(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));

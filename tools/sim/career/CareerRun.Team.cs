@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 using VLTShared;
 
@@ -113,6 +114,17 @@ public sealed partial class CareerRun
     {
         deck.RefreshCachedIds();
         Must(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
+    }
+
+    /// <summary>A car with a banned strategy can't enter a race.</summary>
+    private void ObeyBans()
+    {
+        var banned = _backend.Server.Change(_id, static call => GoverningBody.Banned(call, call.Place.Series));
+        var deck = Deck;
+        if (!deck.Strategies.Any(card => banned.Contains(card.ItemId))) return;
+        var allowed = _items.Find(item => _content.Strategy(item.ItemId) != null && !banned.Contains(item.ItemId))!.ItemId;
+        foreach (var card in deck.Strategies.Where(card => banned.Contains(card.ItemId))) card.ItemId = allowed;
+        Submit(deck);
     }
 
     private void Headquarters()

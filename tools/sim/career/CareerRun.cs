@@ -144,6 +144,7 @@ public sealed partial class CareerRun : IDisposable
 
         FillSeats(place.Series);
         if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee) FindMoney(place.Series);
+        ObeyBans();
         Must(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
         Must(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
