@@ -27,22 +27,30 @@ public static class GoverningBody
 
     private static PublicBanEvent Public(GameServer server, ISession session, int week)
     {
-        var options = server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList");
         var ban = new PublicBanEvent
         {
             BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)),
             BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
-            StatVersion = week, WeekIndex = week % options.Length,
+            StatVersion = week, WeekIndex = week % Ballots(server).Length,
         };
         // What holds this week was voted on last week.
         var votes = Votes(week - 1);
         votes.A += Followers * Boards.CountVotes(session, "GMAOptionA", week - 1);
         votes.B += Followers * Boards.CountVotes(session, "GMAOptionB", week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
-        ban.BannedPublicStratId = options[(week - 1) % options.Length].StratIds[winner];
+        ban.BannedPublicStratId = Ballot(server, week - 1).StratIds[winner];
         ban.BannedPublicStratOptionIndex = winner;
         ban.BannedPublicStratPerc = (int)Math.Round(100.0 * Math.Max(votes.A, votes.B) / (votes.A + votes.B));
         return ban;
+    }
+
+    private static GMAVoteOptionData[] Ballots(GameServer server) => server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList");
+
+    /// <summary>What is voted on in a week.</summary>
+    private static GMAVoteOptionData Ballot(GameServer server, int week)
+    {
+        var ballots = Ballots(server);
+        return ballots[week % ballots.Length];
     }
 
     /// <summary>How the computer teams' followers vote in a week.</summary>
@@ -54,11 +62,13 @@ public static class GoverningBody
 
     private static T7BanEvent EndGame(GameServer server, ISession session, int week, bool decided)
     {
-        var luck = new Dice("picks", week);
-        var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed).ToList();
+        // Nobody wastes a pick on what the public vote may ban anyhow.
+        var voted = Ballot(server, week - 1).StratIds;
+        var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !voted.Contains(card.ID)).ToList();
+        new Dice("picks", week).Shuffle(strategies);
         var end = Calendar.Milliseconds(Calendar.WeekStart(week + 1));
-        var picks = Enumerable.Range(1, 2).Select(pick => new GmaBannedT7Strat { BannedStratId = luck.Pick(strategies).ID,
-            PlayerId = ComputerTeams.Id(64, pick) }).Concat(PlayersPicks(session, end));
+        var picks = strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID,
+            PlayerId = ComputerTeams.Id(64, pick + 1) }).Concat(PlayersPicks(session, end));
         return new()
         {
             BanEndTime = end, BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),

@@ -109,6 +109,18 @@ public class DailyLifeTests
         Assert.Contains(Schedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");
     }
 
+    [Fact]
+    public void No_strategy_is_banned_twice_in_a_week()
+    {
+        using var career = new TestCareer();
+        for (var week = 0; week < 30; week++, career.Clock.Move(TimeSpan.FromDays(7)))
+        {
+            var now = Schedule(career);
+            string[] banned = [now.PublicBanEvents[0].BannedPublicStratId, .. now.T7BanEvents[0].BannedT7Strats.Select(pick => pick.BannedStratId)];
+            Assert.Equal(3, banned.Distinct().Count());
+        }
+    }
+
     private static GMAData Schedule(TestCareer career) =>
         VLTShared.Json.Read<GMAData>(career.Ask(new GetTitleDataRequest(["GMAData"])).Data["GMAData"]);
 }
