@@ -29,10 +29,8 @@ public class UIHomeScreenDrivers : Component
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0);
         if (_shown is (false, > 0)) StringVariableParser.intValue1 = _shown.CanUpgrade;
-        tile.Setup("", default, Texts.Drivers, Localisation.Localise(_shown switch
-        {
-            (true, _) => Texts.ContractsOver, (_, > 0) => Texts.UpgradesAvailable, _ => Texts.HomeContracts,
-        }), _shown.OutOfContract ? 1 : _shown.CanUpgrade);
+        tile.Setup("", default, Texts.Drivers, Localisation.Localise(_shown is (false, > 0) ? Texts.UpgradesAvailable : Texts.HomeContracts),
+            _shown.OutOfContract ? 1 : _shown.CanUpgrade);
     }
 
     /// <summary>Contracts are renewed in dialogs over the home screen, too.</summary>
