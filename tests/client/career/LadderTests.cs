@@ -58,6 +58,8 @@ public class LadderTests
         run.Until(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
         Assert.True(Game.instance.playerRank.IsInEndGame());
         Assert.Equal(Place.currentSeries!.PromotionChampionship, Place.currentChampionshipID);
+        // What is different at the top has been told, and isn't told again at home.
+        Assert.False(EndGameDialogBox.IsDue);
 
         // As the race that brought the promotion leaves it: the championship is still the old one.
         static void Arrive(PlayerChampionshipData place) => (place.Series, place.HasJoinedSeries, place.Promoted) = (6, false, true);

@@ -21,11 +21,17 @@ public class EndGameDialogBox : UIDialogBox
 
     public static bool IsDue => Preferences.GetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME) == 1;
 
-    public void Show()
+    /// <summary>Also called by whoever has told it in another way.</summary>
+    public static void NoteTold()
     {
         Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 0);
         Preferences.SetInt(PlayerChampionship.HAS_SHOWN_END_GAME, 1);
         Preferences.Save();
+    }
+
+    public void Show()
+    {
+        NoteTold();
         var ranks = Game.instance.playerRank;
         var (own, next) = (ranks.GetCurrentEndGameRank(), ranks.GetEndGameRank(ranks.currentEndGameRankIndex + 1));
         if (own != null && next != null) (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (Ranks.Name(own), Ranks.Name(next));

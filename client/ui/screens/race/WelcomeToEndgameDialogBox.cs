@@ -45,6 +45,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         bronze2.Text = Ranks.Name(GameEnums.RankGroup.Bronze, 1);
         (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (copper1.Text, bronze3.Text);
         info.Text = Localisation.Localise(Texts.EndGameInfo);
+        EndGameDialogBox.NoteTold();
     }
 
     protected override void OnDeactivate() => mChampionship = null;
