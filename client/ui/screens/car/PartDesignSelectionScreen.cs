@@ -304,6 +304,7 @@ public class UIBuildPartWidget : Component
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
         performanceDelta.Color = reliabilityDelta.Color = Theme.Good;
+        foreach (var gain in new[] { performanceDelta, reliabilityDelta }) gain.Node.Parent!.SetActive(next != null);
 
         // The department comes first where another part of today's kind would help nobody.
         var first = open && mBuildingPart == null && now != null && IsPointless(level);

@@ -68,7 +68,7 @@ public class UIDriverSide : UIElement
             (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
             driver.portrait.Crop = Crop.Bust;
-            head.Numeral(out driver.overall).At(24, 10, 140, 84);
+            head.Numeral(out driver.overall).At(24, 10, 120, 84).Shrinks(56);
             head.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false).At(150, 24, 80, 26);
             head.Name(out driver.rarity).At(150, 56, 180, 22);
             head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
