@@ -99,7 +99,9 @@ public sealed class Novice(World world, Action<string> sees)
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIn);
         if (screen is HomeScreen home) return Hit(home.CareerRaceButton.Node);
         if (HitMain(screen.Node) || ui.navigationBars is { } bars && HitMain(bars.Node)) return true;
-        if (_frame - _since < HelplessFrames || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top || !world.CanClick(top.homeButton.Node)) return false;
+        // Whoever can't leave a page waits there for something.
+        if (_frame - _since < HelplessFrames || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top
+            || !world.CanClick(top.homeButton.Node) && !world.CanClick(top.backButton.Node)) return false;
 
         // Whatever is largest wants to be touched. If that was no help, home is.
         if (_tried.Add(_place) && screen.Node.Below<Button>(alsoInactive: false).Where(button => button.Interactable).MaxBy(Area) is { } largest && Hit(largest.Node)) return true;
