@@ -49,7 +49,7 @@ public class EventEndedDialogBox : UIDialogBox
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
             descriptionLabel.Say(Texts.TournamentResult, results.PlayerTournamentPosition + 1, Localisation.Localise(TournamentManager.NameOf(bracket.bracket)));
             // After a long absence the prizes are those of an older tournament than the board's.
-            var own = Game.instance.tournamentLeaderboards.Previous.Own is { } row && row.Position == results.PlayerTournamentPosition ? row : null;
+            var own = Game.instance.tournamentLeaderboards.Previous.Own is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(own != null);
             if (own != null) leaderboardEntry.Setup(Leaderboards.Row(own) with { IsPlayer = true }, LeaderboardType.Masters);
             ShowCup(results.PlayerTournamentPosition, results.TournamentPlayerCount);
