@@ -208,6 +208,14 @@ public class CareerPageTests : InterfaceTest
         page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards().Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
         Assert.True(Until(() => page.osaList.Rows.Count == 2));
         Assert.Equal([false, true], page.osaList.Rows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active));
+
+        // Another one is banned when the week turns, also while somebody looks on.
+        Services.Current.Clock.Move(TimeSpan.FromDays(7));
+        Assert.True(Until(() =>
+        {
+            game.gmaManager.Update();
+            return !page.osaList.Rows[0].bannedObjects[0].Active;
+        }));
     }
 
     [Fact]

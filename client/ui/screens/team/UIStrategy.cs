@@ -11,6 +11,7 @@ public class UIStrategy : UIElement
     [NotBuilt("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
     private int mLastSecond = -1;
     private BanType mCurrentlyBannedType = BanType.None;
+    private (StrategyBalanceData Item, bool PreventBlocking)? mShown;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
     private static GmaManager Bans => Game.instance.gmaManager;
@@ -55,12 +56,17 @@ public class UIStrategy : UIElement
             tip?.SetActive(tip.Text != description.Text);
             if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(item.UnlockSeries, 5));
         }
+        mShown = (item, preventBlocking);
         (mCurrentlyBannedType, mLastSecond) = (Bans.GetBannedStrategyType(item.ID), -1);
         GameUtility.SetActive(bannedObjects, !preventBlocking && mCurrentlyBannedType != BanType.None);
     }
 
+    /// <summary>The week's bans can change while somebody looks on.</summary>
+    protected virtual void OnBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item, preventBlocking);
+
     protected override void OnFrame()
     {
+        if (mShown is var (item, preventBlocking) && Game.IsActive() && Bans.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBansChanged(item, preventBlocking);
         if (bannedTimeRemaining == null || mCurrentlyBannedType == BanType.None) return;
         var left = Bans.GetVoteTickCountdown(mCurrentlyBannedType);
         if ((int)left.TotalSeconds == mLastSecond) return;
@@ -143,6 +149,8 @@ public class UIStrategyOption : UIStrategy
         mTeam ??= Game.instance.player.team;
         Refresh();
     }
+
+    protected override void OnBansChanged(StrategyBalanceData item, bool preventBlocking) => Setup(item);
 
     private static bool IsOnACar(string strategy) =>
         Enumerable.Range(0, 2).Any(car => Game.instance.player.team.GetCar(car).strategy?.itemId == strategy);
