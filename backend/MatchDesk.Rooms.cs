@@ -10,7 +10,7 @@ public sealed class KnownFriend { public string Id = ""; public long Raced; }
 public sealed partial class MatchDesk
 {
     public const string GroupKey = "GroupData", FriendsKey = "$friends";
-    private const string RoomsKey = "GroupsServerData", Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+    private const string RoomsKey = "GroupsServerData";
     private const int MostFriends = 200;
 
     /// <summary>The first series has enough to learn.</summary>
@@ -19,11 +19,11 @@ public sealed partial class MatchDesk
     /// <summary>Codes end with them, so no two servers have the same.</summary>
     private string LettersFor(string key, List<(string Key, KnownServer Server)> servers)
     {
-        if (servers.Find(known => known.Key == key).Server is { Letters.Length: 2 } own) return own.Letters;
+        if (servers.Find(known => known.Key == key).Server is { Letters.Length: RoomCodes.OfServer } own) return own.Letters;
         var luck = server.Luck();
         while (true)
         {
-            var letters = $"{Alphabet[luck.Next(Alphabet.Length)]}{Alphabet[luck.Next(Alphabet.Length)]}";
+            var letters = string.Concat(Enumerable.Range(0, RoomCodes.OfServer).Select(_ => RoomCodes.Alphabet[luck.Next(RoomCodes.Alphabet.Length)]));
             if (!servers.Exists(known => known.Server.Letters == letters)) return letters;
         }
     }

@@ -16,7 +16,6 @@ public sealed class TutorialScreen : Component
     private readonly List<TutorialDilemma> mTutorialDilemmas = [];
     private float mDilemmaTimer, mRetryTimer;
 
-    private static Game Live => Game.instance;
     private static TutorialManager Manager => Game.instance.tutorialManager;
     private static BalanceDataTable Balance => Game.instance.titleDataManager.balanceDataTable;
 

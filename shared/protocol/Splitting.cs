@@ -63,8 +63,7 @@ namespace SimulationLibrary
 
         private readonly ConcurrentDictionary<short, MessageMergerEntry> allSplitMessages = [];
 
-        private static DateTimeOffset Now => (SimContext.CurrentOrNone?.Clock ?? OutsideRaces).GetUtcNow();
-        private static readonly GameClock OutsideRaces = new();
+        private static DateTimeOffset Now => SimContext.ClockHere.GetUtcNow();
 
         /// <param name="onMerged">Takes the message when its last piece has come.</param>
         public void ReceivePacket(NetworkPacket inPacket, Action<NetworkPacket> onMerged)

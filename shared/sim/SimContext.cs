@@ -30,6 +30,10 @@ public sealed partial class SimContext
     /// <summary>For code that also runs where there is no race, such as the log and the message codecs.</summary>
     public static SimContext? CurrentOrNone => _current;
 
+    /// <summary>The race's clock, or the machine's where there is no race.</summary>
+    public static TimeProvider ClockHere => _current?.Clock ?? OutsideRaces;
+    private static readonly GameClock OutsideRaces = new();
+
     public int Seed { get; }
 
     public Random Random { get; }

@@ -3,16 +3,14 @@ using Career;
 /// <summary>The end of a room's code names the server that holds it; the backend knows where that is.</summary>
 public sealed class PlayWithFriends_CodeResolver
 {
-    public const int uniqueCodeLength = 8, maxResolves = 3;
-    public const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+    public const int uniqueCodeLength = RoomCodes.OfRoom + RoomCodes.OfServer, maxResolves = 3;
 
     private PWFCodeResolverData? mData;
     private int mResolveCounter = maxResolves;
     private string mCheckCode = "";
     private Action<PWFCodeResolverDataEntry?>? mGetServerAction;
 
-    /// <summary>Eight signs, and only those that no room's code mixes up.</summary>
-    public static bool IsUniqueCodeValid(string? code) => code is { Length: uniqueCodeLength } && code.All(Alphabet.Contains);
+    public static bool IsUniqueCodeValid([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] string? code) => RoomCodes.IsValid(code);
 
     public static void LoadData() => PlayWithFriends.instance.codeResolver.Read(Game.instance.titleDataManager.GetDataOrDefault<PWFCodeResolverData?>(TitleDataManager.PLAYWITHFRIENDS_DATA, null));
 
@@ -20,7 +18,7 @@ public sealed class PlayWithFriends_CodeResolver
 
     public bool IsDataValid() => mData != null;
 
-    public string GetClusterCodeFromUniqueCode(string code) => IsUniqueCodeValid(code) && IsDataValid() ? code[^2..] : "";
+    public string GetClusterCodeFromUniqueCode(string code) => IsUniqueCodeValid(code) && IsDataValid() ? code[^RoomCodes.OfServer..] : "";
 
     public PWFCodeResolverDataEntry? GetServerFromClusterCode(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
 

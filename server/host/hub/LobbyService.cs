@@ -11,10 +11,7 @@ namespace MatchServer;
 /// </summary>
 internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
 {
-    /// <summary>Letters and digits that nobody mixes up.</summary>
-    public const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
-
-    private const int RandomLetters = 6, WrongCodes = 5, ChatLines = 6, FewestStarters = 2;
+    private const int WrongCodes = 5, ChatLines = 6, FewestStarters = 2;
     private const double Countdown = 15, EmptyFor = 60, ReturnsWithin = 300, PauseForGuessers = 60, TellsEvery = 0.1, HostsSilently = 30;
 
     private readonly Dictionary<string, Lobby> _byCode = [], _byPlayer = [];
@@ -144,7 +141,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     private string NewCode()
     {
         string code;
-        do code = RandomNumberGenerator.GetString(Alphabet, RandomLetters) + Letters;
+        do code = RandomNumberGenerator.GetString(RoomCodes.Alphabet, RoomCodes.OfRoom) + Letters;
         while (_byCode.ContainsKey(code));
         return code;
     }

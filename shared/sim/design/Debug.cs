@@ -29,7 +29,6 @@ public static class Debug
 #pragma warning restore CS0649, CS0169
 
     private static LogMessageHandler? _handlerOutsideRaces;
-    private static readonly GameClock ClockOutsideRaces = new();
 
     public static LogMessageHandler? onDebugLogged => SimContext.CurrentOrNone?.LogHandler ?? _handlerOutsideRaces;
 
@@ -57,8 +56,7 @@ public static class Debug
         if (format)
         {
             var builder = StringBuilderPool.Get();
-            var clock = SimContext.CurrentOrNone?.Clock ?? ClockOutsideRaces;
-            builder.Append(clock.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.CurrentCulture))
+            builder.Append(SimContext.ClockHere.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.CurrentCulture))
                 .Append(Thread.CurrentThread.Name).Append(LOG_MESSAGE_PREFIX).Append(text);
             text = builder.ToString();
             StringBuilderPool.Return(builder);

@@ -11,9 +11,6 @@ public static class FirstRaceWriter
 {
     private const int Steps = 6, StepsPerMark = 150, StepsPerStandings = 24;
 
-    /// <summary>Shown seconds between two points.</summary>
-    private const float Interval = Steps * FirstRaceFilm.Step / FirstRaceFilm.Pace;
-
     /// <summary>Cars of a script never drive slower; where they have to, they wait.</summary>
     private const float Slowest = 20;
 

@@ -67,7 +67,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         base.OnStart();
         stage.Prepare(this);
-        lobbyCode.Accept = static (_, _, typed) => char.ToUpperInvariant(typed) is var letter && PlayWithFriends_CodeResolver.Alphabet.Contains(letter) ? letter : '\0';
+        lobbyCode.Accept = static (_, _, typed) => char.ToUpperInvariant(typed) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
         lobbyCode.Changed.Add(_ => CheckCode());
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCode.Text, null));
