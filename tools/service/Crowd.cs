@@ -9,7 +9,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace ServiceTool;
 
 /// <summary>How a match server does with many players, who are made of nothing but the protocol and pay for each race like anybody.</summary>
-public static class Crowd
+public sealed class Crowd : IDisposable
 {
     private const int Drivers = 4, RoomSize = 3;
 
@@ -74,199 +74,231 @@ public static class Crowd
         public long Bytes, Packets;
     }
 
+    private readonly Options _options;
+    private readonly GameServer _backend;
+    private readonly MatchServer.MatchServer _server;
+    private readonly Player[] _players;
+    private readonly Enemy? _enemy;
+    private readonly List<string> _faults = [];
+    private readonly List<double> _logins = [], _grids = [];
+    private int _lost, _longest;
+    private volatile bool _isOver;
+
+    private Crowd(Options options, string folder)
+    {
+        _options = options;
+        _backend = new(new(folder) { Log = Fault });
+        _players = [.. Enumerable.Range(0, options.Players).Select(number => new Player(number))];
+        foreach (var player in _players) Register(player);
+        _server = new(new(OwnAddress.Choose(), _backend.Matches, _backend.Clock) { Laps = options.Laps, Times = options.Times, Log = Fault });
+        if (!options.HasEnemy) return;
+        var villain = new Player(options.Players);
+        Register(villain);
+        _enemy = new(_server, () => IsFree(villain) && Pay(villain) ? (villain.Id, villain.Ticket!) : null);
+    }
+
     public static Report Run(Options options, Action<string>? tell = null)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-crowd-").FullName;
-        var (faults, logins, grids) = (new List<string>(), new List<double>(), new List<double>());
-        var (lost, longest) = (0, 0);
         try
         {
-            using var backend = new GameServer(new(folder) { Log = Fault });
-            Player[] players = [.. Enumerable.Range(0, options.Players).Select(number => new Player(number))];
-            foreach (var player in players) Register(player);
-            using var server = new MatchServer.MatchServer(new(OwnAddress.Choose(), backend.Matches, backend.Clock) { Laps = options.Laps, Times = options.Times, Log = Fault });
-            var isOver = false;
-            var villain = new Player(options.Players);
-            if (options.HasEnemy) Register(villain);
-            var enemy = options.HasEnemy ? new Enemy(server, () => IsFree(villain) && Pay(villain) ? (villain.Id, villain.Ticket!) : null) : null;
-            Player[] early = players[..(players.Length / Early / Together * Together)], crowd = players[early.Length..];
-            foreach (var player in crowd) player.Rests = double.PositiveInfinity;
-            Thread[] threads = [.. Enumerable.Range(0, Drivers).Select(share => new Thread(() => Drive(share)) { IsBackground = true, Name = "Players" })];
-            foreach (var thread in threads) thread.Start();
-
-            using var pause = new ManualResetEventSlim();
-            var watch = Stopwatch.StartNew();
-            while (watch.Elapsed < options.Span && !AllRace(early)) pause.Wait(100);
-            watch.Restart();
-            var (before, second) = (server.Hub.Load.Total, server.Now);
-            for (var i = 0; i < crowd.Length; i++) crowd[i].Rests = second + (double)i / crowd.Length;
-            while (watch.Elapsed < options.Span && !AllRace(players)) pause.Wait(100);
-            tell?.Invoke($"{server.Hub.MatchCount} matches after {watch.Elapsed.TotalSeconds:0} s");
-            // Looking at the memory holds everybody up, so no frame counts meanwhile.
-            var (entered, memory) = (server.Hub.Load.Total, Memory());
-            pause.Wait(500);
-
-            // Measured while everybody races.
-            var (cpu, load, from, traffic) = (CpuOfMatches(), server.Hub.Load.Total, watch.Elapsed, Traffic());
-            var (matches, looks) = (0, 0);
-            for (var next = 60; watch.Elapsed < options.Span; looks++)
-            {
-                pause.Wait(1000);
-                matches += server.Hub.MatchCount;
-                if (watch.Elapsed.TotalSeconds < next) continue;
-                next += 60;
-                tell?.Invoke($"{watch.Elapsed.TotalMinutes:0} min: {server.Hub.MatchCount} matches, {players.Sum(player => player.Races)} results, {lost} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
-            }
-            var seconds = (watch.Elapsed - from).TotalSeconds;
-            var (cpuEnd, loadEnd, trafficEnd, memoryEnd) = (CpuOfMatches(), server.Hub.Load.Total, Traffic(), Memory());
-            Volatile.Write(ref isOver, true);
-            foreach (var thread in threads) thread.Join();
-            enemy?.Dispose();
-            foreach (var player in players) player.Guest?.Dispose();
-            server.Dispose();
-
-            foreach (var player in players)
-            {
-                var races = backend.Change(player.Id, call => call.Player.Statistics["Races"]);
-                if (races != player.Races) Fault($"Player {player.Number} was paid for {races} races and drove {player.Races}.");
-                if (!IsFree(player)) Fault($"Player {player.Number} is still in a match.");
-            }
-            (logins, grids) = ([.. logins.Order()], [.. grids.Order()]);
-            return new(players.Sum(player => player.Races), lost, [.. faults.Distinct().Take(20)])
-            {
-                CoreShare = looks == 0 || matches == 0 ? 0 : (cpuEnd - cpu) / seconds / ((double)matches / looks),
-                BytesPerSecond = (trafficEnd.Bytes - traffic.Bytes) / seconds / players.Length, PacketsPerSecond = (trafficEnd.Packets - traffic.Packets) / seconds / players.Length,
-                LongestDatagram = longest, LateFrames = Late(load, loadEnd), LateWhileEntering = Late(before, entered),
-                Login = logins.Count == 0 ? default : (logins[logins.Count / 2], logins[(int)(logins.Count * 0.99)]),
-                LastOnGrid = grids.LastOrDefault(), Memory = (memory, memoryEnd),
-            };
-
-            (long Bytes, long Packets) Traffic() => (players.Sum(player => player.Bytes + (player.Guest?.BytesIn ?? 0)), players.Sum(player => player.Packets + (player.Guest?.PacketsIn ?? 0)));
-
-            static bool AllRace(Player[] players) => Array.TrueForAll(players, player => player.Races > 0 || player.Before == MatchGuest.Stage.Racing);
-
-            static double Late((long Frames, long Late, double) from, (long Frames, long Late, double) to) => (to.Late - from.Late) / Math.Max(1.0, to.Frames - from.Frames);
-
-            void Register(Player player)
-            {
-                var (reply, error) = backend.Handle(new LoginRequest($"crowd-{player.Number:00000}", IsSeasoned: true), ref player.Ticket);
-                player.Id = ((LoginReply)(reply ?? throw new InvalidOperationException($"{error}"))).PlayerId;
-                if (!options.HasRooms) Pay(player);
-            }
-
-            bool IsFree(Player player) => backend.Change(player.Id, call => !call.Player.Has(MatchDesk.MatchKey));
-
-            bool Pay(Player player)
-            {
-                var answer = Json.Read<PayForRaceResult>(Call(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })));
-                if (answer.RaceStillOn > 0) return false;
-                Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-                return true;
-            }
-
-            string Call(Player player, Action<IServerFunctions> function)
-            {
-                var call = FunctionCall.Of(function).AsRequest();
-                var (done, failure) = backend.Handle(call, ref player.Ticket);
-                var text = ((FunctionReply?)done)?.FunctionResult ?? "{}";
-                if (failure != null || text.Contains("errorDetails")) Fault($"{call.Function}: {failure?.Message}{text}");
-                return text;
-            }
-
-            void Drive(int share)
-            {
-                using var wait = new ManualResetEventSlim();
-                Player[] own = [.. players.Where(player => player.Number % Drivers == share)];
-                for (var look = 0; !Volatile.Read(ref isOver); look++)
-                {
-                    var now = server.Now;
-                    // Whoever waits at the door listens all the time, or the login would seem to take longer than it does.
-                    foreach (var player in own)
-                        if (look % 10 == 0 || player.Guest is { At: MatchGuest.Stage.Greeting or MatchGuest.Stage.LoggingIn }) Live(player, now);
-                    wait.Wait(2);
-                }
-            }
-
-            void Live(Player player, double now)
-            {
-                if (player.Guest is not { } guest)
-                {
-                    if (now < player.Rests || !IsReady(player, now)) return;
-                    guest = player.Guest = new(server.Address, server.Certificate, player.Id, player.Ticket!,
-                        options.HasRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, options.Line, player.Number + player.Races * 1000);
-                    (player.Entered, player.HasStopped) = (now, false);
-                }
-                guest.Update(now);
-                if (guest.At != player.Before) Note(player, guest, now);
-                if (guest.At == MatchGuest.Stage.InRoom && now >= player.Rests) Meet(player, guest, now);
-                if (guest is { At: MatchGuest.Stage.Racing, News: { } news } && !player.HasStopped && news.carStates[2 * guest.Team] is { currentLap: > 0 })
-                {
-                    player.HasStopped = true;
-                    guest.Say(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)(2 * guest.Team), changeTyre = true, tyreOption = 2 });
-                }
-            }
-
-            // Opens a room or comes into it, says that he is ready, and starts once everybody is.
-            void Meet(Player player, MatchGuest guest, double now)
-            {
-                player.Rests = now + 1;
-                var host = players[player.Number - player.Number % RoomSize];
-                if (guest.Room is not { Id: > 0, Data: { } room })
-                {
-                    if (host.Code.Length > 0) guest.Say(now, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = host.Code });
-                    else if (player == host) guest.Say(now, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
-                    return;
-                }
-                if (guest.Room.Code.Length > 0) player.Code = guest.Room.Code;
-                if (room.state != GroupState.Lobby) return;
-                if (player != host) guest.Say(now, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = guest.Room.Id, isPlayerReady = true });
-                else if (room.slots.Count(slot => slot is { status: GroupSlotStatus.Player, isReady: true }) == RoomSize)
-                    guest.Say(now, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = guest.Room.Id });
-            }
-
-            // From the flag to the prizes, and into the next race.
-            bool IsReady(Player player, double now)
-            {
-                player.Rests = now + 1;
-                if ((player.HasToPay || options.HasRooms) && !IsFree(player)) return false;
-                if (player.IsHome)
-                {
-                    Call(player, server => server.PostRace_ProcessResults());
-                    player.Races++;
-                    player.IsHome = false;
-                }
-                if (!player.HasToPay) return true;
-                player.HasToPay = !Pay(player);
-                return false;
-            }
-
-            void Note(Player player, MatchGuest guest, double now)
-            {
-                lock (logins)
-                {
-                    if (guest.At == MatchGuest.Stage.LoggingIn) player.Greeted = server.Now;
-                    else if (guest.At is MatchGuest.Stage.Joining or MatchGuest.Stage.InRoom) logins.Add((server.Now - player.Greeted) * 1000);
-                    else if (guest.At == MatchGuest.Stage.Setup) grids.Add(now - player.Entered);
-                    longest = Math.Max(longest, guest.LongestDatagram);
-                }
-                player.Before = guest.At;
-                if (guest.At is not (MatchGuest.Stage.Home or MatchGuest.Stage.Lost)) return;
-                (player.Bytes, player.Packets) = (player.Bytes + guest.BytesIn, player.Packets + guest.PacketsIn);
-                if (guest.At == MatchGuest.Stage.Lost) Interlocked.Increment(ref lost);
-                guest.Dispose();
-                (player.Guest, player.IsHome, player.HasToPay) = (null, guest.At == MatchGuest.Stage.Home, !options.HasRooms);
-            }
+            using var crowd = new Crowd(options, folder);
+            return crowd.Measure(tell);
         }
         finally
         {
             Directory.Delete(folder, recursive: true);
         }
+    }
 
-        void Fault(string text)
+    public void Dispose()
+    {
+        _server.Dispose();
+        _backend.Dispose();
+    }
+
+    private Report Measure(Action<string>? tell)
+    {
+        Player[] early = _players[..(_players.Length / Early / Together * Together)], crowd = _players[early.Length..];
+        foreach (var player in crowd) player.Rests = double.PositiveInfinity;
+        Thread[] threads = [.. Enumerable.Range(0, Drivers).Select(share => new Thread(() => Drive(share)) { IsBackground = true, Name = "Players" })];
+        foreach (var thread in threads) thread.Start();
+
+        using var pause = new ManualResetEventSlim();
+        var watch = Stopwatch.StartNew();
+        while (watch.Elapsed < _options.Span && !AllRace(early)) pause.Wait(100);
+        watch.Restart();
+        var (before, second) = (_server.Hub.Load.Total, _server.Now);
+        for (var i = 0; i < crowd.Length; i++) crowd[i].Rests = second + (double)i / crowd.Length;
+        while (watch.Elapsed < _options.Span && !AllRace(_players)) pause.Wait(100);
+        tell?.Invoke($"{_server.Hub.MatchCount} matches after {watch.Elapsed.TotalSeconds:0} s");
+        // Looking at the memory holds everybody up, so no frame counts meanwhile.
+        var (entered, memory) = (_server.Hub.Load.Total, Memory());
+        pause.Wait(500);
+
+        // Measured while everybody races.
+        var (cpu, load, from, traffic) = (CpuOfMatches(), _server.Hub.Load.Total, watch.Elapsed, Traffic());
+        var (matches, looks) = (0, 0);
+        for (var next = 60; watch.Elapsed < _options.Span; looks++)
         {
-            lock (faults) faults.Add(text);
+            pause.Wait(1000);
+            matches += _server.Hub.MatchCount;
+            if (watch.Elapsed.TotalSeconds < next) continue;
+            next += 60;
+            tell?.Invoke($"{watch.Elapsed.TotalMinutes:0} min: {_server.Hub.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_lost} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
+        }
+        var seconds = (watch.Elapsed - from).TotalSeconds;
+        var (cpuEnd, loadEnd, trafficEnd, memoryEnd) = (CpuOfMatches(), _server.Hub.Load.Total, Traffic(), Memory());
+        _isOver = true;
+        foreach (var thread in threads) thread.Join();
+        _enemy?.Dispose();
+        foreach (var player in _players) player.Guest?.Dispose();
+        _server.Dispose();
+
+        foreach (var player in _players) Check(player);
+        _logins.Sort();
+        return new(_players.Sum(player => player.Races), _lost, [.. _faults.Distinct().Take(20)])
+        {
+            CoreShare = looks == 0 || matches == 0 ? 0 : (cpuEnd - cpu) / seconds / ((double)matches / looks),
+            BytesPerSecond = (trafficEnd.Bytes - traffic.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficEnd.Packets - traffic.Packets) / seconds / _players.Length,
+            LongestDatagram = _longest, LateFrames = Late(load, loadEnd), LateWhileEntering = Late(before, entered),
+            Login = _logins.Count == 0 ? default : (_logins[_logins.Count / 2], _logins[(int)(_logins.Count * 0.99)]),
+            LastOnGrid = _grids.DefaultIfEmpty().Max(), Memory = (memory, memoryEnd),
+        };
+    }
+
+    private static bool AllRace(Player[] players) => Array.TrueForAll(players, player => player.Races > 0 || player.Before == MatchGuest.Stage.Racing);
+
+    private static double Late((long Frames, long Late, double) from, (long Frames, long Late, double) to) => (to.Late - from.Late) / Math.Max(1.0, to.Frames - from.Frames);
+
+    private (long Bytes, long Packets) Traffic() =>
+        (_players.Sum(player => player.Bytes + (player.Guest?.BytesIn ?? 0)), _players.Sum(player => player.Packets + (player.Guest?.PacketsIn ?? 0)));
+
+    private void Check(Player player)
+    {
+        var races = _backend.Change(player.Id, call => call.Player.Statistics["Races"]);
+        if (races != player.Races) Fault($"Player {player.Number} was paid for {races} races and drove {player.Races}.");
+        if (!IsFree(player)) Fault($"Player {player.Number} is still in a match.");
+    }
+
+    private void Fault(string text)
+    {
+        lock (_faults) _faults.Add(text);
+    }
+
+    // ---- The players ----
+
+    private void Register(Player player)
+    {
+        var (reply, error) = _backend.Handle(new LoginRequest($"crowd-{player.Number:00000}", IsSeasoned: true), ref player.Ticket);
+        player.Id = ((LoginReply)(reply ?? throw new InvalidOperationException($"{error}"))).PlayerId;
+        if (!_options.HasRooms) Pay(player);
+    }
+
+    private bool IsFree(Player player) => _backend.Change(player.Id, call => !call.Player.Has(MatchDesk.MatchKey));
+
+    private bool Pay(Player player)
+    {
+        var answer = Json.Read<PayForRaceResult>(Call(player, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })));
+        if (answer.RaceStillOn > 0) return false;
+        Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        return true;
+    }
+
+    private string Call(Player player, Action<IServerFunctions> function)
+    {
+        var call = FunctionCall.Of(function).AsRequest();
+        var (done, failure) = _backend.Handle(call, ref player.Ticket);
+        var text = ((FunctionReply?)done)?.FunctionResult ?? "{}";
+        if (failure != null || text.Contains("errorDetails")) Fault($"{call.Function}: {failure?.Message}{text}");
+        return text;
+    }
+
+    private void Drive(int share)
+    {
+        using var wait = new ManualResetEventSlim();
+        Player[] own = [.. _players.Where(player => player.Number % Drivers == share)];
+        for (var look = 0; !_isOver; look++)
+        {
+            var now = _server.Now;
+            // Whoever waits at the door listens all the time, or the login would seem to take longer than it does.
+            foreach (var player in own)
+                if (look % 10 == 0 || player.Guest is { At: MatchGuest.Stage.Greeting or MatchGuest.Stage.LoggingIn }) Live(player, now);
+            wait.Wait(2);
         }
     }
+
+    private void Live(Player player, double now)
+    {
+        if (player.Guest is not { } guest)
+        {
+            if (now < player.Rests || !IsReady(player, now)) return;
+            guest = player.Guest = new(_server.Address, _server.Certificate, player.Id, player.Ticket!,
+                _options.HasRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, _options.Line, player.Number + player.Races * 1000);
+            (player.Entered, player.HasStopped) = (now, false);
+        }
+        guest.Update(now);
+        if (guest.At != player.Before) Note(player, guest, now);
+        if (guest.At == MatchGuest.Stage.InRoom && now >= player.Rests) Meet(player, guest, now);
+        if (guest is { At: MatchGuest.Stage.Racing, News: { } news } && !player.HasStopped && news.carStates[2 * guest.Team] is { currentLap: > 0 })
+        {
+            player.HasStopped = true;
+            guest.Say(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)(2 * guest.Team), changeTyre = true, tyreOption = 2 });
+        }
+    }
+
+    /// <summary>Opens a room or comes into it, says that he is ready, and starts once everybody is.</summary>
+    private void Meet(Player player, MatchGuest guest, double now)
+    {
+        player.Rests = now + 1;
+        var host = _players[player.Number - player.Number % RoomSize];
+        if (guest.Room is not { Id: > 0, Data: { } room })
+        {
+            if (host.Code.Length > 0) guest.Say(now, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = host.Code });
+            else if (player == host) guest.Say(now, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
+            return;
+        }
+        if (guest.Room.Code.Length > 0) player.Code = guest.Room.Code;
+        if (room.state != GroupState.Lobby) return;
+        if (player != host) guest.Say(now, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = guest.Room.Id, isPlayerReady = true });
+        else if (room.slots.Count(slot => slot is { status: GroupSlotStatus.Player, isReady: true }) == RoomSize)
+            guest.Say(now, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = guest.Room.Id });
+    }
+
+    /// <summary>From the flag to the prizes, and into the next race.</summary>
+    private bool IsReady(Player player, double now)
+    {
+        player.Rests = now + 1;
+        if ((player.HasToPay || _options.HasRooms) && !IsFree(player)) return false;
+        if (player.IsHome)
+        {
+            Call(player, server => server.PostRace_ProcessResults());
+            player.Races++;
+            player.IsHome = false;
+        }
+        if (!player.HasToPay) return true;
+        player.HasToPay = !Pay(player);
+        return false;
+    }
+
+    private void Note(Player player, MatchGuest guest, double now)
+    {
+        lock (_logins)
+        {
+            if (guest.At == MatchGuest.Stage.LoggingIn) player.Greeted = _server.Now;
+            else if (guest.At is MatchGuest.Stage.Joining or MatchGuest.Stage.InRoom) _logins.Add((_server.Now - player.Greeted) * 1000);
+            else if (guest.At == MatchGuest.Stage.Setup) _grids.Add(now - player.Entered);
+            _longest = Math.Max(_longest, guest.LongestDatagram);
+        }
+        player.Before = guest.At;
+        if (guest.At is not (MatchGuest.Stage.Home or MatchGuest.Stage.Lost)) return;
+        (player.Bytes, player.Packets) = (player.Bytes + guest.BytesIn, player.Packets + guest.PacketsIn);
+        if (guest.At == MatchGuest.Stage.Lost) Interlocked.Increment(ref _lost);
+        guest.Dispose();
+        (player.Guest, player.IsHome, player.HasToPay) = (null, guest.At == MatchGuest.Stage.Home, !_options.HasRooms);
+    }
+
+    // ---- The machine ----
 
     private static long Memory() => GC.GetTotalMemory(forceFullCollection: true);
 
