@@ -3,7 +3,12 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>Where the wheels of a class sit, and how large they are.</summary>
-public readonly record struct WheelPlan(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int Spokes);
+public readonly record struct WheelPlan(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int Spokes)
+{
+    /// <summary>No spokes are seen.</summary>
+    public bool IsCovered => Spokes == 0;
+    public float SpokeWidth => Spokes > 8 ? 0.026f : 0.05f;
+}
 
 /// <summary>The bodies of all classes, built once and shared by every car that wears them.</summary>
 public static class CarShapes
@@ -238,7 +243,7 @@ public static class CarShapes
     public static Mesh Trim(string body, bool front) => Trims.GetOrAdd((body, front), key => new(() =>
     {
         var plan = Wheels(key.Item1);
-        var (w, rim) = ((key.Item2 ? plan.FrontWidth : plan.RearWidth) / 2, plan.Radius * (plan.Spokes == 0 ? 0.66f : 0.72f));
+        var (w, rim) = ((key.Item2 ? plan.FrontWidth : plan.RearWidth) / 2, plan.Radius * (plan.IsCovered ? 0.66f : 0.72f));
         var ring = new MeshBuilder { Color = SKColors.White, Gloss = 0.5f };
         ring.Lathe(default, [new(rim * 1.01f, w * 0.985f), new(rim * 0.93f, w * 0.975f)], 40);
         ring.Lathe(default, [new(rim * 0.93f, -w * 0.975f), new(rim * 1.01f, -w * 0.985f)], 40);
@@ -259,28 +264,23 @@ public static class CarShapes
 
     /// <summary>Its axle is x. The side wall wears the colour of the compound, none in the studio.</summary>
     /// <param name="level">0 near, 1 middle, 2 far; <see cref="Blurred"/> is near and so fast that no spoke can be told from the next.</param>
-    public static Mesh Wheel(string body, bool front, Compound? compound, int level) => Tyres.GetOrAdd((body, front, compound, level), key => new(() =>
+    public static Mesh Wheel(string body, bool front, Compound? compound, int level) =>
+        Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(Wheels(body), front, compound, level))).Value;
+
+    private static Mesh BuildWheel(WheelPlan plan, bool front, Compound? compound, int level)
     {
-        var plan = Wheels(key.Item1);
-        var (radius, width) = (plan.Radius, key.Item2 ? plan.FrontWidth : plan.RearWidth);
-        var sides = key.Item4 switch { 0 or Blurred => 40, 1 => 14, _ => 7 };
-        var isNear = key.Item4 is 0 or Blurred;
-        var covered = plan.Spokes == 0;
-        var (w, rim, band) = (width / 2, radius * (covered ? 0.66f : 0.72f), radius * (0.9f - Band(key.Item3)));
+        var (radius, w) = (plan.Radius, (front ? plan.FrontWidth : plan.RearWidth) / 2);
+        var isNear = level is 0 or Blurred;
+        var sides = isNear ? 40 : level == 1 ? 14 : 7;
+        var (rim, band) = (radius * (plan.IsCovered ? 0.66f : 0.72f), radius * (0.9f - Band(compound)));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
         b.Lathe(default, isNear
             ? [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)]
             : [new(radius * 0.91f, -w), new(radius, -w * 0.8f), new(radius, w * 0.8f), new(radius * 0.91f, w)], sides);
         foreach (var side in new[] { -1f, 1 })
         {
-            void Ring(SKColor colour, float outer, float inner, float from, float to)
-            {
-                b.Color = colour;
-                if (side > 0) b.Lathe(default, [new(outer, from), new(inner, to)], sides);
-                else b.Lathe(default, [new(inner, -to), new(outer, -from)], sides);
-            }
-            if (key.Item3 != null) b.Kind = SurfaceKind.Sign;
-            Ring(key.Item3 is { } known ? Theme.Tyres[(int)known] : new SKColor(200, 204, 212), radius * 0.9f, band, w, w * 1.005f);
+            if (compound != null) b.Kind = SurfaceKind.Sign;
+            Ring(compound is { } known ? Theme.Tyres[(int)known] : new SKColor(200, 204, 212), radius * 0.9f, band, w, w * 1.005f);
             b.Kind = SurfaceKind.Plain;
             if (!isNear)
             {
@@ -289,7 +289,7 @@ public static class CarShapes
             }
             Ring(new SKColor(30, 30, 34), band, rim, w * 1.005f, w * 0.97f);
             Ring(new SKColor(150, 154, 162), rim, rim * 0.95f, w * 0.97f, w * 0.86f);
-            if (covered)
+            if (plan.IsCovered)
             {
                 // A dished cover, with the nut in the middle.
                 (b.Kind, b.Gloss) = (SurfaceKind.Metal, 0.5f);
@@ -298,28 +298,44 @@ public static class CarShapes
                 Ring(new SKColor(214, 186, 96), rim * 0.2f, 0, w * 0.9f, w * 0.92f);
                 (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0.22f);
             }
-            else Ring(new SKColor(22, 23, 27), rim * 0.95f, 0, w * 0.82f, w * 0.7f);
-            if (key.Item4 == Blurred && !covered)
+            else
             {
-                // As bright as the spokes are on average: more towards the hub, where they stand close.
-                var share = plan.Spokes * (plan.Spokes > 8 ? 0.026f : 0.05f) / MathF.PI;
-                byte Shade(float at) => (byte)(24 + 120 * Math.Clamp(share / (2 * rim * at), 0, 1));
-                foreach (var (outer, inner) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) })
-                    Ring(new SKColor(Shade(outer), Shade(outer), Shade(outer)), rim * outer, rim * inner, w * 0.84f, w * 0.84f);
+                Ring(new SKColor(22, 23, 27), rim * 0.95f, 0, w * 0.82f, w * 0.7f);
+                if (level == Blurred)
+                    foreach (var (outer, inner) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) }) Ring(BlurredSpokes(plan, rim * outer), rim * outer, rim * inner, w * 0.84f, w * 0.84f);
             }
-            if (key.Item4 > 0) continue;
-            var spokes = covered ? 10 : plan.Spokes;
-            for (var i = 0; i < spokes; i++)
+            if (level == 0) AddSpokes(b, plan, rim, side * w);
+
+            void Ring(SKColor colour, float outer, float inner, float from, float to)
             {
-                var spoke = new MeshBuilder { Color = covered ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Kind = SurfaceKind.Metal, Gloss = 0.6f };
-                if (covered) spoke.Box(new(rim * 0.72f, side * w * 0.925f, 0), new(rim * 0.34f, 0.012f, 0.014f));
-                else spoke.Box(new(rim * 0.46f, side * w * 0.84f, 0), new(rim * 0.96f, 0.03f, spokes > 8 ? 0.026f : 0.05f));
-                b.Add(spoke, Matrix4x4.CreateRotationY(MathF.Tau * i / spokes));
+                b.Color = colour;
+                if (side > 0) b.Lathe(default, [new(outer, from), new(inner, to)], sides);
+                else b.Lathe(default, [new(inner, -to), new(outer, -from)], sides);
             }
         }
         b.Smooth(35);
         var turned = new MeshBuilder();
         turned.Add(b, Matrix4x4.CreateRotationZ(MathF.PI / 2));
         return turned.Build("wheel");
-    })).Value;
+    }
+
+    /// <summary>As bright as the spokes are on average: more towards the hub, where they stand close.</summary>
+    private static SKColor BlurredSpokes(WheelPlan plan, float radius)
+    {
+        var share = plan.Spokes * plan.SpokeWidth / MathF.PI;
+        var shade = (byte)(24 + 120 * Math.Clamp(share / (2 * radius), 0, 1));
+        return new(shade, shade, shade);
+    }
+
+    private static void AddSpokes(MeshBuilder b, WheelPlan plan, float rim, float at)
+    {
+        var spokes = plan.IsCovered ? 10 : plan.Spokes;
+        for (var i = 0; i < spokes; i++)
+        {
+            var spoke = new MeshBuilder { Color = plan.IsCovered ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Kind = SurfaceKind.Metal, Gloss = 0.6f };
+            if (plan.IsCovered) spoke.Box(new(rim * 0.72f, at * 0.925f, 0), new(rim * 0.34f, 0.012f, 0.014f));
+            else spoke.Box(new(rim * 0.46f, at * 0.84f, 0), new(rim * 0.96f, 0.03f, plan.SpokeWidth));
+            b.Add(spoke, Matrix4x4.CreateRotationY(MathF.Tau * i / spokes));
+        }
+    }
 }

@@ -119,10 +119,6 @@ public sealed partial class CircuitModel
     {
         const int size = 2048;
         var pixels = new byte[size * size * 4];
-        var streets = _scenery.RunOff == Scenery.RunOffKind.Walls;
-        var paved = _scenery.RunOff != Scenery.RunOffKind.Gravel;
-        var pits = Venue.Pits;
-        var town = _scenery.Kind is Scenery.Setting.City or Scenery.Setting.Harbour or Scenery.Setting.Airfield;
         // In squares: which pieces of the track can be the nearest is the same for all of a square.
         const int square = 32;
         var scale = area / size;
@@ -137,46 +133,16 @@ public sealed partial class CircuitModel
             {
                 var (x, y) = (left + pixelInSquare % square, top + pixelInSquare / square);
                 var at = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
-                var (distance, i) = Track.Nearest(at, near);
-                var on2 = (at - middle) / (2 * half) + new Vector2(0.5f);
-                var waves = float.Lerp(float.Lerp(w00, w10, on2.X), float.Lerp(w01, w11, on2.X), on2.Y);
-                var (gravel, asphalt, light, shade) = (-8f, -8f, 0.25f + 0.5f * waves, 1f);
-                if (i >= 0 && distance < 60)
-                {
-                    var right = Vector2.Dot(at - Track.Middle[i], Track.Right[i]);
-                    var side = right < 0 ? 0 : 1;
-                    // Between two pieces, or the edges of the gravel would be steps. Outside of a bend they lie further apart.
-                    var on = Vector2.Dot(at - Track.Middle[i], Track.Forward[i]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curve[i] * right));
-                    var next = Track.Wrap(on < 0 ? i - 1 : i + 1);
-                    on = Math.Min(MathF.Abs(on), 1);
-                    var (off, wall, run) = (MathF.Abs(right), float.Lerp(Track.Wall[side][i], Track.Wall[side][next], on), float.Lerp(Track.RunOff[side][i], Track.RunOff[side][next], on));
-                    asphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - off;
-                    if (streets) asphalt = wall + 1 - off;
-                    else if (run > 0.05f && wall > 15)
-                    {
-                        // Asphalt begins under the road's own edge, or a strip of grass too narrow for this picture breaks into dashes.
-                        // It widens in a straight line up to the wall, as it is laid; gravel lies in rounded beds.
-                        if (paved) asphalt = Math.Max(asphalt, Math.Min(off - 7, 7 + (wall - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - off));
-                        else gravel = Math.Min(off - 11.2f, wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
-                    }
-                    if ((side == 1 ? 1 : -1) == (int)pits.Sign && Track.PitLaneAt(i) is { } lane)
-                        asphalt = Math.Max(asphalt, lane > PitLane.LaneOffset - 0.2f ? 36 - off : 4 - MathF.Abs(off - lane));
-                    // Mown in bands along the road.
-                    if (off < wall) light = (int)MathF.Floor(off / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
-                    else if (town && off < wall + 14) asphalt = Math.Max(asphalt, Math.Min(off - wall, wall + 14 - off));
-                }
-                if (HasStreets && (i < 0 || distance >= 60 || distance > Track.Wall[Vector2.Dot(at - Track.Middle[i], Track.Right[i]) < 0 ? 0 : 1][i] + 14))
-                {
-                    // Yards are paved lighter or darker.
-                    var block = InBlocks(at);
-                    var yard = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
-                    (light, asphalt) = (0.3f + (yard - MathF.Floor(yard)) * 0.65f, Math.Max(asphalt, Street(at)));
-                }
-                if (IsFloodlit) shade = 1 - (1 - InTheDark) * Fade(20, 58, i < 0 ? 60 : distance);
+                var (distance, nearest) = Track.Nearest(at, near);
+                var on = (at - middle) / (2 * half) + new Vector2(0.5f);
+                var ground = new Ground(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(w00, w10, on.X), float.Lerp(w01, w11, on.X), on.Y));
+                if (nearest >= 0 && distance < 60) ground = BesideRoad(ground, at, nearest);
+                if (HasStreets && (nearest < 0 || distance >= 60 || distance > Track.Wall[SideOf(at, nearest)][nearest] + 14)) ground = InTown(ground, at);
+                var shade = IsFloodlit ? 1 - (1 - InTheDark) * Fade(20, 58, nearest < 0 ? 60 : distance) : 1;
                 var pixel = (y * size + x) * 4;
-                pixels[pixel] = Encode(gravel);
-                pixels[pixel + 1] = Encode(asphalt);
-                pixels[pixel + 2] = (byte)(Math.Clamp(light, 0, 1) * 255);
+                pixels[pixel] = Encode(ground.Gravel);
+                pixels[pixel + 1] = Encode(ground.Asphalt);
+                pixels[pixel + 2] = (byte)(Math.Clamp(ground.Light, 0, 1) * 255);
                 pixels[pixel + 3] = (byte)(shade * 255);
             }
         });
@@ -186,6 +152,49 @@ public sealed partial class CircuitModel
         return Texture.FromBytes(size, size, pixels);
 
         static byte Encode(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);
+    }
+
+    /// <summary>What a place is covered with.</summary>
+    /// <param name="Gravel">So many metres the place lies inside it, or outside below 0.</param>
+    /// <param name="Asphalt">The same.</param>
+    /// <param name="Light">How light grass is here, from 0 to 1.</param>
+    private readonly record struct Ground(float Gravel, float Asphalt, float Light);
+
+    private int SideOf(Vector2 at, int nearest) => Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]) < 0 ? 0 : 1;
+
+    private Ground BesideRoad(Ground ground, Vector2 at, int nearest)
+    {
+        var (gravel, asphalt, light) = ground;
+        var right = Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]);
+        var side = right < 0 ? 0 : 1;
+        // Between two pieces, or the edges of the gravel would be steps. Outside of a bend they lie further apart.
+        var on = Vector2.Dot(at - Track.Middle[nearest], Track.Forward[nearest]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curve[nearest] * right));
+        var next = Track.Wrap(on < 0 ? nearest - 1 : nearest + 1);
+        on = Math.Min(MathF.Abs(on), 1);
+        var (off, wall, run) = (MathF.Abs(right), float.Lerp(Track.Wall[side][nearest], Track.Wall[side][next], on), float.Lerp(Track.RunOff[side][nearest], Track.RunOff[side][next], on));
+        asphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - off;
+        if (IsWalledIn) asphalt = wall + 1 - off;
+        else if (run > 0.05f && wall > 15)
+        {
+            // Asphalt begins under the road's own edge, or a strip of grass too narrow for this picture breaks into dashes.
+            // It widens in a straight line up to the wall, as it is laid; gravel lies in rounded beds.
+            if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) asphalt = Math.Max(asphalt, Math.Min(off - 7, 7 + (wall - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - off));
+            else gravel = Math.Min(off - 11.2f, wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
+        }
+        if (SignOf(side) == (int)Venue.Pits.Sign && Track.PitLaneAt(nearest) is { } lane)
+            asphalt = Math.Max(asphalt, lane > PitLane.LaneOffset - 0.2f ? 36 - off : 4 - MathF.Abs(off - lane));
+        // Mown in bands along the road.
+        if (off < wall) light = (int)MathF.Floor(off / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
+        else if ((HasStreets || _scenery.Kind == Scenery.Setting.Airfield) && off < wall + 14) asphalt = Math.Max(asphalt, Math.Min(off - wall, wall + 14 - off));
+        return new(gravel, asphalt, light);
+    }
+
+    private Ground InTown(Ground ground, Vector2 at)
+    {
+        // Yards are paved lighter or darker.
+        var block = InBlocks(at);
+        var yard = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
+        return ground with { Light = 0.3f + (yard - MathF.Floor(yard)) * 0.65f, Asphalt = Math.Max(ground.Asphalt, Street(at)) };
     }
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _shade;

@@ -63,17 +63,26 @@ public sealed class TrackProfile
     private void PlaceSide(int side)
     {
         var sign = side == 0 ? -1 : 1;
-        var streets = Venue.Scenery.RunOff == Scenery.RunOffKind.Walls;
+        RunOff[side] = PlaceRunOff(sign);
+        Wall[side] = PlaceWall(sign, RunOff[side]);
+        Kerb[side] = PlaceKerbs(sign);
+    }
 
-        // Cars slide to the outside of a bend, and further the more they braked for it.
+    /// <summary>Cars slide to the outside of a bend, and further the more they braked for it.</summary>
+    private float[] PlaceRunOff(int sign)
+    {
         var outside = new float[Count];
         for (var i = 0; i < Count; i++) outside[i] = Curve[i] * sign < -0.0035f ? Math.Clamp(MathF.Abs(Curve[i]) / 0.013f, 0.25f, 1) : 0;
-        RunOff[side] = Smooth(Spread(outside, before: 24, after: 56), 6);
+        return Smooth(Spread(outside, before: 24, after: 56), 6);
+    }
 
+    private float[] PlaceWall(int sign, float[] runOff)
+    {
+        var streets = Venue.Scenery.RunOff == Scenery.RunOffKind.Walls;
         var wall = new float[Count];
         for (var i = 0; i < Count; i++)
         {
-            wall[i] = streets ? 9.6f + RunOff[side][i] * 7 : 13 + RunOff[side][i] * 25;
+            wall[i] = streets ? 9.6f + runOff[i] * 7 : 13 + runOff[i] * 25;
             if (Curve[i] * sign > 0.002f) wall[i] = Math.Min(wall[i], Math.Max(9.4f, 0.55f / MathF.Abs(Curve[i])));
         }
         wall = Smooth(wall, 8);
@@ -86,19 +95,20 @@ public sealed class TrackProfile
                 var before = round == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
                 wall[i] = Math.Min(wall[i], wall[before] + 1.1f);
             }
-        var pits = Venue.Pits;
-        if (pits.Sign == sign)
+        if (Venue.Pits.Sign == sign)
             for (var i = 0; i < Count; i++)
                 if (PitLaneAt(i) is { } lane) wall[i] = lane > PitLane.LaneOffset - 0.1f ? 27 : Math.Max(wall[i], lane + 5);
-        Wall[side] = wall;
+        return wall;
+    }
 
+    private bool[] PlaceKerbs(int sign)
+    {
         var kerb = new bool[Count];
         for (var i = 0; i < Count; i++)
         {
             var ahead = Curve[(i + 2) % Count];
             var exit = Curve[(i + Count - 9) % Count];
-            kerb[i] = ahead * sign > 0.0035f || exit * sign < -0.008f && MathF.Abs(Curve[i]) < 0.008f;
-            if (pits.Sign == sign && PitLaneAt(i) is { }) kerb[i] = false;
+            kerb[i] = (ahead * sign > 0.0035f || exit * sign < -0.008f && MathF.Abs(Curve[i]) < 0.008f) && !(Venue.Pits.Sign == sign && PitLaneAt(i) != null);
         }
         const int shortest = 8;
         for (var i = 0; i < Count; i++)
@@ -108,7 +118,7 @@ public sealed class TrackProfile
             while (length < Count && kerb[(i + length) % Count]) length++;
             if (length < shortest) for (var k = 0; k < length; k++) kerb[(i + k) % Count] = false;
         }
-        Kerb[side] = kerb;
+        return kerb;
     }
 
     /// <summary>How far one can go from the road before another piece of it is nearer.</summary>
