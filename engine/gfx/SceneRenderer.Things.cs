@@ -179,8 +179,6 @@ internal sealed unsafe partial class SceneRenderer
         var reach = Quality.Reach;
         // Things far from the camera can't hide what it follows.
         var sight = many.GivesWay && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
-        var sightLength = sight.LengthSquared();
-        const float extent = 2.4f;
         for (var i = 0; i < many.Instances.Length; i++)
         {
             ref readonly var instance = ref many.Instances[i];
@@ -190,18 +188,7 @@ internal sealed unsafe partial class SceneRenderer
             if (!Sees(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
             var level = _rehearses ? i % levels.Length : Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
             if (level < 0) continue;
-            if (sightLength > 0)
-            {
-                var centre = instance.Transform(mesh.Centre) - _eye;
-                var way = Math.Clamp(Vector3.Dot(centre, sight) / sightLength, 0, 0.92f);
-                var nearest = centre - sight * way;
-                var room = mesh.Radius * scale;
-                // What is looked at has an extent: a mast before one end of a car hides it too.
-                var beside = extent * way;
-                // A crown right before the lens hides everything, wherever the car is.
-                if (centre.LengthSquared() < (room + 5) * (room + 5) && room < 9) continue;
-                if (nearest.LengthSquared() < (room + beside) * (room + beside) && instance.IsCrossed(mesh, _eye, _eye + sight * 0.92f, beside)) continue;
-            }
+            if (sight != default && IsInTheWay(instance, mesh, sight)) continue;
             chosen[i] = (sbyte)level;
             counts[level]++;
             shaded[level] = shaded[level] || IsShaded(position + mesh.Centre * scale, mesh.Radius * scale);
@@ -226,6 +213,20 @@ internal sealed unsafe partial class SceneRenderer
                     First = starts[level] - counts[level], Count = counts[level],
                 });
             }
+    }
+
+    /// <param name="sight">From the camera to what it follows.</param>
+    private bool IsInTheWay(in Instance instance, Mesh mesh, Vector3 sight)
+    {
+        // What is looked at has an extent: a mast before one end of a car hides it too.
+        const float extent = 2.4f;
+        var room = mesh.Radius * instance.Scale;
+        var centre = instance.Transform(mesh.Centre) - _eye;
+        // A crown right before the lens hides everything, wherever the car is.
+        if (centre.LengthSquared() < (room + 5) * (room + 5) && room < 9) return true;
+        var way = Math.Clamp(Vector3.Dot(centre, sight) / sight.LengthSquared(), 0, 0.92f);
+        var beside = extent * way;
+        return (centre - sight * way).LengthSquared() < (room + beside) * (room + beside) && instance.IsCrossed(mesh, _eye, _eye + sight * 0.92f, beside);
     }
 
     private sbyte[] _chosen = new sbyte[1024];

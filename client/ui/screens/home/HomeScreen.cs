@@ -214,8 +214,7 @@ public partial class HomeScreen : UIScreen
         TournamentButton.SetActive(rules.TournamentShown);
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
         tournamentDoor.Refresh();
-        var waitsForEvent = rules.WaitsFor(GameModes.Event);
-        ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition) || waitsForEvent);
+        ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition) || rules.WaitsFor(GameModes.Event));
         LobbyActive.SetActive(rules.Lobby);
         GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby);
         TournamentRaceCountdown.SetActive(rules.WaitsFor(GameModes.Tournament));
@@ -241,19 +240,27 @@ public partial class HomeScreen : UIScreen
         _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.FriendsRow, 2);
         _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, 2);
         ShowEvent(rules.Newcomer);
+        ShowRaceKinds(rules);
+        ShowCareer();
+    }
+
+    private void ShowRaceKinds(HomeEntries rules)
+    {
         // It leads to all races, as on the days without a tournament.
         if (rules.WaitsFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         else TournamentButton.Node.Get<RaceKindWords>()?.Say("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
-        if (waitsForEvent) ExhibitionButton.Node.Get<RaceKindWords>()?.Say("star", Theme.Hex("FFC65E"), Live.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Texts.YourRaceStarts);
+        if (rules.WaitsFor(GameModes.Event)) ExhibitionButton.Node.Get<RaceKindWords>()?.Say("star", Theme.Hex("FFC65E"), Live.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Texts.YourRaceStarts);
         else ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
-        if (Place.currentChampionship is { } championship)
-        {
-            if (championship.IsTutorialChampionship()) _career.Say(championship.Name);
-            else if (Live.playerRank.PointsToNextRank is { } rise) _career.Say(Texts.PointsToPromotion, rise);
-            else if (Live.playerRank.IsInEndGame()) _career.Say(Texts.EndGameTitle);
-            else _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
-        }
+    }
+
+    private void ShowCareer()
+    {
         if (Place.wasPromoted || Place.wasTierPromoted) _career.Say(Texts.PromotedTitle);
+        else if (Place.currentChampionship is not { } championship) return;
+        else if (championship.IsTutorialChampionship()) _career.Say(championship.Name);
+        else if (Live.playerRank.PointsToNextRank is { } rise) _career.Say(Texts.PointsToPromotion, rise);
+        else if (Live.playerRank.IsInEndGame()) _career.Say(Texts.EndGameTitle);
+        else _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>The way to this week's event stays open beside a tournament, whose entry takes the place of all other races.</summary>

@@ -140,6 +140,8 @@ public class UIPurchaseButton : UIElement
         ShowAmounts(cost);
     }
 
+    private static readonly string[] Packs = [UIConstants.BRONZE_PACK_ICON, UIConstants.SILVER_PACK_ICON, UIConstants.GOLD_PACK_ICON];
+
     private void ShowMaterials(int[] needed)
     {
         mCanAffordDevelopmentItems = true;
@@ -147,31 +149,28 @@ public class UIPurchaseButton : UIElement
         for (var kind = 0; kind < needed.Length; kind++)
         {
             if (needed[kind] <= 0) continue;
-            var owned = Game.userDataManager.GetAmountOfDevelopmentItem(kind);
-            mCanAffordDevelopmentItems &= owned >= needed[kind];
-            if (next == developmentItems.Length) continue;
             // As much of each material of a rarity: one sign and one number stand for all three.
-            if (kind % 3 == 0 && kind + 2 < needed.Length && needed[kind] == needed[kind + 1] && needed[kind] == needed[kind + 2])
+            var isWhole = kind % 3 == 0 && kind + 2 < needed.Length && needed[kind] == needed[kind + 1] && needed[kind] == needed[kind + 2];
+            var owned = Enumerable.Range(kind, isWhole ? 3 : 1).Min(Game.userDataManager.GetAmountOfDevelopmentItem);
+            mCanAffordDevelopmentItems &= owned >= needed[kind];
+            if (next < developmentItems.Length)
             {
-                var all = Enumerable.Range(kind, 3).ToArray();
-                var enough = Array.TrueForAll(all, each => Game.userDataManager.GetAmountOfDevelopmentItem(each) >= needed[kind]);
-                mCanAffordDevelopmentItems &= enough;
-                developmentItems[next].SetActive(true);
-                developmentItems[next].Style = Cut.NameS;
-                var sign = (kind / 3) switch { 0 => UIConstants.BRONZE_PACK_ICON, 1 => UIConstants.SILVER_PACK_ICON, _ => UIConstants.GOLD_PACK_ICON };
-                var least = all.Min(each => Game.userDataManager.GetAmountOfDevelopmentItem(each));
-                Write(developmentItems[next++], showDevItemsOutOf ? $"{sign} {Owned(least, enough)}/{needed[kind]}" : $"{sign} {needed[kind]}", enough || showDevItemsOutOf);
-                kind += 2;
-                continue;
+                if (isWhole) developmentItems[next].Style = Cut.NameS;
+                ShowMaterial(developmentItems[next++], isWhole ? Packs[kind / 3] : DevelopmentItem.DevIcon[kind], owned, needed[kind]);
             }
-            var label = developmentItems[next++];
-            label.SetActive(true);
-            if (!showDevItemsOutOf) Write(label, $"{DevelopmentItem.DevIcon[kind]} {needed[kind]}", owned >= needed[kind]);
-            else Write(label, $"{DevelopmentItem.DevIcon[kind]} {Owned(owned, owned >= needed[kind])}/{needed[kind]}", true);
+            if (isWhole) kind += 2;
         }
         // Four materials and the name of what they buy share one row.
         if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (Theme.Gap - 2, 12, 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
+    }
+
+    private void ShowMaterial(Label label, string sign, int owned, int needed)
+    {
+        label.SetActive(true);
+        var isEnough = owned >= needed;
+        if (showDevItemsOutOf) Write(label, $"{sign} {Owned(owned, isEnough)}/{needed}", true);
+        else Write(label, $"{sign} {needed}", isEnough);
     }
 
     /// <summary>Too few are red, where that could be helped.</summary>
