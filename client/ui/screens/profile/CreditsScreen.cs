@@ -3,7 +3,8 @@ public class CreditsScreen : UIScreen
 {
     private static readonly (string Name, string Licence)[] Libraries =
     [
-        (".NET", "MIT"), ("raylib, Raylib-cs", "zlib"), ("SkiaSharp, HarfBuzz", "MIT"), ("SQLite", "Public domain"), ("Roboto", "SIL OFL 1.1"),
+        (".NET", "MIT"), ("raylib, Raylib-cs", "zlib"), ("SkiaSharp, HarfBuzz", "MIT"), ("SQLite", "Public domain"), ("SQLitePCLRaw", "Apache 2.0"),
+        ("Npgsql", "PostgreSQL"), ("Tmds.DBus", "MIT"), ("Roboto", "SIL OFL 1.1"),
     ];
 
     protected override void Layout(Ui ui) => ui.Form(page =>
