@@ -1,5 +1,4 @@
 using System.Numerics;
-using SkiaSharp;
 
 /// <summary>What each venue is known by: seen from afar and from above, no two circuits look alike.</summary>
 public sealed partial class CircuitModel

@@ -1,5 +1,3 @@
-using Career;
-using Engine;
 using Tests.Interface;
 
 namespace Tests.CareerPages;
