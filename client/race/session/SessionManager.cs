@@ -106,7 +106,7 @@ public sealed partial class SessionManager
     public void ClearReferences()
     {
         NullAllActions();
-        (mCircuit, mChampionship, mEventDetails, mGateInfo, raceOrders) = (null, null, null, null, null);
+        (mCircuit, mChampionship, mEventDetails, mGateInfo, mView, raceOrders) = (null, null, null, null, null, null);
         mStandings.Clear();
         mFastestLapVehicle = null;
         eventResultsManager.Reset();

@@ -67,6 +67,9 @@ public sealed class CarIcons : Graphic
         Repaint();
     }
 
+    /// <summary>The next race has other cars.</summary>
+    public void Forget() => _plates.Clear();
+
     private static int Rank(VisualVehicle car) => car.vehicle is RacingVehicle racing ? 100 * (3 - car.layer) + racing.mStandingsPosition : -1;
 
     /// <summary>Where a car is on the canvas, and which way leads off the road there.</summary>

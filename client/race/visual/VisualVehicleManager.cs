@@ -48,7 +48,14 @@ public sealed class VisualVehicleManager
     {
         mVisualVehicles.Remove(inCar);
         inCar.Node.Destroy();
-        if (mVisualVehicles.Count == 0) mLiveries.Clear();
+        if (mVisualVehicles.Count == 0) ForgetCars();
+    }
+
+    private void ForgetCars()
+    {
+        mLiveries.Clear();
+        mIcons.Forget();
+        mEffects.Forget();
     }
 
     /// <summary>Also what others have put among the cars.</summary>
@@ -57,7 +64,7 @@ public sealed class VisualVehicleManager
         foreach (var child in mCarContainer.Children.ToArray())
             if (child != mIcons.Node && child != mEffects.Node) child.Destroy();
         mVisualVehicles.Clear();
-        mLiveries.Clear();
+        ForgetCars();
     }
 
     public void Destroy()

@@ -35,6 +35,9 @@ public abstract class CameraBehaviour : Component
     /// <summary>Another circuit.</summary>
     public virtual void Reset() { }
 
+    /// <summary>The race is over, and its cars go.</summary>
+    public virtual void ClearReferences() { }
+
     /// <summary>Comes right before the camera follows, so that it is never a frame late.</summary>
     public virtual void MoveCamera() { }
 

@@ -88,6 +88,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         CalculateCameraPosition();
     }
 
+    public override void ClearReferences()
+    {
+        (mFinishing, mFollowed) = (null, null);
+        mFight.Forget();
+    }
+
     private void FrameFight(float delta)
     {
         if (mCameraController.target != mFollowed)

@@ -170,7 +170,11 @@ public sealed class SessionCameraController : Component
         mIsTransitioning = false;
     }
 
-    public void ClearReferences() => (mVehicle, mTarget, mPreviousTarget) = (null, null, null);
+    public void ClearReferences()
+    {
+        (mVehicle, mTarget, mPreviousTarget, mFocusNode, mCurrentSettings) = (null, null, null, null, null);
+        foreach (var behaviour in mCameraBehaviour) behaviour.ClearReferences();
+    }
 
     // ---- The race ----
 

@@ -28,6 +28,13 @@ public sealed class RaceEffects : Component
         (_glows.Glows, _pools.Glows, _pools.Flat) = (true, true, true);
     }
 
+    /// <summary>The cars are gone.</summary>
+    public void Forget()
+    {
+        Cars.Clear();
+        _last.Clear();
+    }
+
     protected override void OnLateFrame()
     {
         _spray.Clear();

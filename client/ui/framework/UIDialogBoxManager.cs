@@ -50,6 +50,7 @@ public sealed class UIDialogBoxManager : UIElement
     {
         mIsReady = false;
         GameUtility.RemoveAllListeners(Node);
+        topBar.OnUnload();
         foreach (var widget in mWidgets) widget.OnUnload();
         foreach (var dialog in mDialogBoxes) dialog.OnUnload();
         tutorialHolder.ResetTutorialMasks();

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Career;
 using VLTShared;
 
@@ -132,5 +133,29 @@ public class NextRaceTests
         var shown = RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
         RaceRun.Session.CacheRacePoints(GameModes.Exhibition, null);
         Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), shown);
+    }
+
+    [Fact]
+    public void Of_the_race_before_last_neither_cars_nor_circuit_nor_pages_take_memory()
+    {
+        using var run = new RaceRun();
+        var things = Race(4);
+        Race(7);
+        for (var i = 0; i < 3; i++)
+        {
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+        }
+        Assert.Empty(things.Select(thing => thing.Target).OfType<object>());
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        WeakReference[] Race(int circuit)
+        {
+            run.Race(new(circuit, Laps: 2));
+            WeakReference[] seen = [new(RaceRun.Session.circuit), new(UIManager.instance.dialogBoxManager), new(UIManager.instance.currentScreen),
+                .. RaceRun.Session.standings.Select(car => new WeakReference(car.visualVehicle))];
+            Leave(run, Way.Menu);
+            return seen;
+        }
     }
 }

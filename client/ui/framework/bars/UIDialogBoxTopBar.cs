@@ -49,6 +49,12 @@ public sealed class UIDialogBoxTopBar : UIElement
         staffWidget.OnStart();
     }
 
+    public void OnUnload()
+    {
+        foreach (var widget in widgets) widget?.OnUnload();
+        staffWidget.OnUnload();
+    }
+
     public void Show(bool reloadFromWallet, bool hideBackground)
     {
         Node.SetActive(true);
