@@ -115,6 +115,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         statusManager.Stop();
         chatManager.Reset();
         actionManager.Stop();
+        reconnectManager.Stop(false);
         RemoveListener();
     }
 

@@ -51,4 +51,24 @@ public sealed class ConnectionTests : TestRun
         Status.CheckConnectionStatus();
         Assert.Equal([NetworkClientStatusType.Disconnected, NetworkClientStatusType.Connected], told);
     }
+
+    private sealed class Seeker : IPWFReconnectGroupHandler
+    {
+        public int Attempts;
+        public void OnClientLobbyReconnectSuccess(VLTShared.RSPJoinGroupStatus status) { }
+        public void OnClientReconnectAttemptStart() => Attempts++;
+        public void OnClientLobbyReconnectError(PlayWithFriendsError error) { }
+        public void OnClientLobbyReconnectCancelled() { }
+    }
+
+    [Fact]
+    public void A_room_that_the_player_has_left_is_looked_for_no_more()
+    {
+        var rooms = PlayWithFriends.instance;
+        var (first, next) = (new Seeker(), new Seeker());
+        rooms.lobbyManager.reconnectManager.Reconnect(first);
+        rooms.Reset();
+        rooms.lobbyManager.reconnectManager.Reconnect(next);
+        Assert.Equal((1, 1), (first.Attempts, next.Attempts));
+    }
 }
