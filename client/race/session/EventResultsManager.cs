@@ -58,7 +58,12 @@ public sealed class EventResultsManager
 
     public void Start() => Reset();
     public void ClearResults() => (mTeamResults, mDriverResults) = ([], []);
-    public void Reset() => (mTeamResults, mDriverResults, mQualifyingResults) = ([], [], new QualifyingResultsEntry?[Cars]);
+    public void Reset()
+    {
+        (mTeamResults, mDriverResults, mQualifyingResults) = ([], [], new QualifyingResultsEntry?[Cars]);
+        // Whoever comes too late to choose gets what the crew picks for this race.
+        playerCar1OptionIndex = playerCar2OptionIndex = (int)TyreOption.AutoPick;
+    }
 
     public int GetTyreOptionChoice(int inCarIndex) => inCarIndex == 0 ? playerCar1OptionIndex : playerCar2OptionIndex;
 

@@ -46,6 +46,7 @@ public class NextRaceTests
         var session = Game.sessionManager;
         Assert.Equal((null, SessionManager.Flag.None, 0, 0, null), (session.raceOrders, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
         Assert.Null(Services.Current.RaceStep);
+        Assert.Equal(0, session.eventResultsManager.GetTyreOptionChoice(0));
     }
 
     [Fact]
