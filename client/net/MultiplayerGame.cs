@@ -83,6 +83,7 @@ public sealed class MultiplayerGame
             // Packets overtake each other: what comes late brings back no flag and no lap.
             if (inServerTime >= instance.mNewest)
             {
+                MultiplayerTime.instance.OnNews(MultiplayerTime.instance.time - instance.mNewest);
                 var session = Game.instance.sessionManager;
                 session.UpdateSessionFlag((SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
                 session.UpdateSessionTime(message.lap, message.lapCount, message.normalizedSessionTime);

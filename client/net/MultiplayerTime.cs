@@ -6,7 +6,13 @@ public sealed class MultiplayerTime
 {
     private const double MostCaughtUp = 0.2, CatchUpPace = 0.05;
 
-    private double mBehind;
+    /// <summary>In seconds: what is waited for on a good line, what is kept in hand for the next loss, and from when on it is a silence.</summary>
+    private const double UsualWait = 0.4, InHand = 0.15, Silence = 1;
+
+    /// <summary>Both for each second that passes.</summary>
+    private const double ReservePace = 0.1, Forgets = 0.01;
+
+    private double mBehind, mLongestWait;
 
     public static MultiplayerTime instance => MultiplayerClient.instance.time;
 
@@ -15,9 +21,30 @@ public sealed class MultiplayerTime
     /// <summary>When the stages of the match begin.</summary>
     public MultiplayerTimeSync sync { get; } = new();
 
+    /// <summary>
+    /// So much later than on a good line a race is shown, in seconds: where news get lost, there are some from before and after the
+    /// moment shown all the same. It changes little by little, or all cars would leap at once.
+    /// </summary>
+    public double reserve { get; private set; }
+
+    /// <summary>News of the race have come.</summary>
+    /// <param name="inWait">So old the last ones were by then, in seconds.</param>
+    public void OnNews(double inWait)
+    {
+        if (inWait < Silence) mLongestWait = Math.Max(mLongestWait, inWait);
+    }
+
+    private void KeepReserve()
+    {
+        mLongestWait -= Clock.RealDelta * Forgets;
+        var most = Clock.RealDelta * ReservePace;
+        reserve += Math.Clamp(Math.Max(0, mLongestWait + InHand - UsualWait) - reserve, -most, most);
+    }
+
     /// <summary>Whole frames, also the long ones while something loads.</summary>
     public void OnUpdate()
     {
+        KeepReserve();
         var most = Clock.RealDelta * CatchUpPace;
         var caughtUp = Math.Clamp(mBehind, -most, most);
         mBehind -= caughtUp;

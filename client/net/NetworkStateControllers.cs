@@ -22,7 +22,7 @@ public abstract class NetworkStateController
     protected virtual double LongestGap => double.MaxValue;
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
 
-    public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - networkDelay;
+    public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - networkDelay - MultiplayerTime.instance.reserve;
     public void ClearAccumulatedStates() => mNetworkStates.Clear();
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
@@ -34,16 +34,16 @@ public abstract class NetworkStateController
             mNetworkStates.RemoveAt(0);
         }
 
-        // Packets overtake each other. What comes too late to be shown is dropped.
-        var place = mNetworkStates.FindIndex(known => known.serverTime > inEntry.serverTime);
+        // Packets overtake each other, and some come twice. What comes too late to be shown is dropped.
+        var place = mNetworkStates.FindIndex(known => known.serverTime >= inEntry.serverTime);
         if (place < 0) mNetworkStates.Add(inEntry);
-        else if (inEntry.serverTime > playbackTime) mNetworkStates.Insert(place, inEntry);
+        else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime) mNetworkStates.Insert(place, inEntry);
     }
 
     public void Update(Vehicle inVehicle)
     {
         if (mNetworkStates.Count == 0) return;
-        var playbackTime = GetCurrentClientTimeStamp();
+        var playbackTime = GetShownTime(inVehicle);
         var mostRecent = GetMostRecentState(playbackTime);
         if (GetPreviousMostRecentState(mostRecent) is not { } previous || !Game.instance.sessionManager.isSessionActive) SetState(inVehicle, mostRecent);
         else if (playbackTime > mostRecent.serverTime) Extrapolate(inVehicle, mostRecent, previous, playbackTime - mostRecent.serverTime);
@@ -56,6 +56,9 @@ public abstract class NetworkStateController
         else Interpolate(inVehicle, mostRecent, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecent.serverTime, previous.serverTime));
         SetStateData(inVehicle, mostRecent);
     }
+
+    /// <summary>The moment at which the car is shown.</summary>
+    protected virtual double GetShownTime(Vehicle inVehicle) => GetCurrentClientTimeStamp();
 
     /// <summary>The first news from after that time, or else the last there is.</summary>
     private NetworkStateEntry GetMostRecentState(double inPlaybackTime)
@@ -112,6 +115,13 @@ public sealed class FrequentStateController : NetworkStateController
     /// <summary>The moment that was shown last; not a number before the first.</summary>
     private double previousTimeStamp = double.NaN;
 
+    /// <summary>So far the car is ahead of the moment at which the others are shown, in seconds. It falls in with them little by little.</summary>
+    private double mAhead;
+    private const double FallsInAt = 0.5, MostAhead = 1;
+
+    /// <summary>That moment, and that of the newest news, as they were a frame ago.</summary>
+    private double mMoment, mNewest;
+
     protected override float networkDelay => 0.4f;
     protected override double LongestGap => LongSilence;
 
@@ -124,6 +134,48 @@ public sealed class FrequentStateController : NetworkStateController
         var state = Of(inEntry);
         Place(inVehicle, new(state.positionX, 0, state.positionZ), state.heading);
     }
+
+    /// <summary>
+    /// A car that was guessed wrong goes on from where it is seen, and drives faster or slower than the others until it is in time with them:
+    /// else it would shoot ahead or fly back.
+    /// </summary>
+    protected override double GetShownTime(Vehicle inVehicle)
+    {
+        var (moment, before) = (GetCurrentClientTimeStamp(), mAhead);
+        var most = Math.Max(0, moment - mMoment) * FallsInAt;
+        mMoment = moment;
+        var newest = networkStates[^1].serverTime;
+        if (mMode == Mode.Extrapolate && mSilence < LongSilence && newest > moment && newest != mNewest) mAhead = GetTimeAt(inVehicle, moment) - moment;
+        else mAhead -= Math.Clamp(mAhead, -most, most);
+        mNewest = newest;
+        if (Math.Abs(mAhead) > MostAhead) mAhead = 0;
+        previousTimeStamp += mAhead - before;
+        return moment + mAhead;
+    }
+
+    /// <summary>When the car is where it is shown, by what is known and guessed of its way.</summary>
+    private double GetTimeAt(Vehicle inVehicle, double inMoment)
+    {
+        const double guess = 0.1;
+        List<(double Time, SimVector3 Place)> way = [.. networkStates.Select(entry => (entry.serverTime, PlaceOf(entry)))];
+        var (time, pace) = (way[^1].Time, way.Count > 1 ? (way[^1].Place - way[^2].Place).magnitude / (float)(way[^1].Time - way[^2].Time) : 0);
+        for (var ahead = guess; ahead < MostAhead; ahead += guess) way.Add((time + ahead, mReckoning.Drive(inVehicle, Of(networkStates[^1]), pace, (float)ahead).Position));
+
+        var (found, nearest, place) = (inMoment, double.MaxValue, Flat(inVehicle.position));
+        for (var i = 1; i < way.Count; i++)
+        {
+            var (start, step, duration) = (way[i - 1].Place, way[i].Place - way[i - 1].Place, way[i].Time - way[i - 1].Time);
+            if (duration > LongestGap) continue;
+            var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(place - start, step) / (step.magnitude * step.magnitude), 0, 1) : 1;
+            // Where it stands still, the nearest in time.
+            var at = way[i - 1].Time + duration * t;
+            var off = (start + step * t - place).magnitude + Math.Abs(at - inMoment);
+            if (off < nearest) (found, nearest) = (at, off);
+        }
+        return found;
+    }
+
+    private static SimVector3 PlaceOf(NetworkStateEntry entry) => new(Of(entry).positionX, 0, Of(entry).positionZ);
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {

@@ -52,6 +52,51 @@ public class MatchRaceTests
     }
 
     [Theory]
+    [InlineData(0.05, 0, 6)]
+    [InlineData(0.2, 0, 6)]
+    [InlineData(0, 40, 12)]    // frames without any news, now and then
+    public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence, float most)
+    {
+        using var run = new RaceRun();
+        BadLine? line = null;
+        Services.Current.ArrangeMatches = options =>
+        {
+            line = new(options.Address);
+            return options with { Laps = 4, PublicName = line.Address.ToString() };
+        };
+        var frame = 0;
+        run.EachFrame = () =>
+        {
+            if (line == null) return;
+            line.Loss = (++frame + 200) % 400 < silence ? 1 : loss;
+            line.Step(Engine.Clock.RealDelta);
+        };
+        run.CareerRace(GameModes.Exhibition);
+        var cars = Enumerable.Range(0, 20).Select(car => (Place: default(SimVector3), Steps: new Queue<float>())).ToArray();
+        var (leap, back) = (0f, 0f);
+        run.Until(() =>
+        {
+            for (var i = 0; i < cars.Length; i++)
+            {
+                var (car, steps) = (Game.vehicleManager.GetVehicle(i)!, cars[i].Steps);
+                var (way, (sin, cos)) = (car.position - cars[i].Place, MathF.SinCos(car.heading01 * MathF.Tau));
+                cars[i].Place = car.position;
+                if (steps.Count == 5)
+                {
+                    leap = Math.Max(leap, way.magnitude - steps.Average());
+                    back = Math.Max(back, -way.x * sin - way.z * cos);
+                    steps.Dequeue();
+                }
+                steps.Enqueue(way.magnitude);
+            }
+            return RaceRun.Session.mLap == 4;
+        });
+        line!.Dispose();
+        Assert.InRange(leap, 1, most);
+        Assert.InRange(back, 0, 3);
+    }
+
+    [Theory]
     [InlineData(false)]
     [InlineData(true)]
     public void Whoever_leaves_is_home_at_once_without_his_fee(bool isConfirmationLost)

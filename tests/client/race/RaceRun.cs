@@ -14,6 +14,9 @@ public sealed class RaceRun : IDisposable
 
     private readonly bool _firstSteps;
 
+    /// <summary>While something is waited for.</summary>
+    public Action? EachFrame { get; set; }
+
     /// <param name="firstSteps">Stops where a newcomer chooses his car.</param>
     public RaceRun(int seed = 5, bool firstSteps = false)
     {
@@ -88,7 +91,7 @@ public sealed class RaceRun : IDisposable
         Game.raceQueueManager.GoToRace();
         foreach (var screen in new[] { "CircuitOverviewScreen", "TyreSelectScreen" })
         {
-            Assert.True(_run.Until(screen), Where);
+            Until(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen);
             if (screen == "TyreSelectScreen" && !choosesTyres) return;
             Game.stateManager.OnContinueButton();
         }
@@ -100,6 +103,7 @@ public sealed class RaceRun : IDisposable
         Assert.True(_run.World.Until(() =>
         {
             Repair();
+            EachFrame?.Invoke();
             return holds();
         }, frames), Where);
         Assert.Empty(_errors);
