@@ -160,8 +160,10 @@ public sealed class MatchTests : IDisposable
         _guests.Remove(restless);
         restless.Dispose();
         Until(() => IsTold(ChatMessage.Away), 20);
+        // While his game loads the computer drives on.
         restless = Invite(who);
         Until(() => IsTold(ChatMessage.Back), 20);
+        Assert.Equal(MatchGuest.Stage.Racing, restless.At);
         restless.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
         Until(() => IsTold(ChatMessage.Away), 5);
 

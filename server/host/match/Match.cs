@@ -298,8 +298,9 @@ public sealed class Match
             from.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
             return;
         }
-        place.Heard = _server.Now;
-        if (place.IsAway) Watch(place, place.Heard);
+        // Whoever still loads sees nothing of the race: until he does, the computer drives on.
+        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) place.Heard = _server.Now;
+        if (place.IsAway) Watch(place, _server.Now);
         try
         {
             Answer(place, from, packet);
