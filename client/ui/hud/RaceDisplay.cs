@@ -73,7 +73,7 @@ public static class RaceDisplay
     }
 
     /// <summary>Two places behind the point, always with a sign; what rounds to nothing has none.</summary>
-    public static string Signed(float laps) => laps is > -.01f and < 0 ? Decimal(0, "0.00") : Decimal(laps, "+0.00;-0.00");
+    public static string Signed(float laps) => laps is > -.01f and <= 0 ? Decimal(0, "0.00") : Decimal(laps, "+0.00;-0.00");
 }
 
 public sealed partial class Services
