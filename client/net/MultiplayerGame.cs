@@ -19,6 +19,8 @@ public sealed class MultiplayerGame
         var weather = game.championship.GetCurrentEventDetails().weather;
         weather.ResetWeather();
         weather.SelectWeatherCurve(inDetails.weatherCurve);
+        // Whoever races in one match sees one sky.
+        if (inDetails.matchID != 0) weather.GenerateCloudsForDrySession(new((int)inDetails.matchID));
         LoadDataForCircuit(circuit, inDetails.raceLength, inDetails.rulesetID);
         if (App.IsActive()) App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
     }

@@ -108,15 +108,17 @@ public class SessionWeatherDetails
         mCurrentCloud = mNextCloudChange = CloudType.Clear;
     }
 
-    public void GenerateCloudsForDrySession()
+    public void GenerateCloudsForDrySession() => GenerateCloudsForDrySession(SimRandomUtility.globalRandomInstance);
+
+    public void GenerateCloudsForDrySession(Random inRandom)
     {
-        for (var i = 0; i < CLOUDS_COUNT; i++) mCloudsForDrySession[i] = GetRandomCloudTypeForDryWeather();
+        for (var i = 0; i < CLOUDS_COUNT; i++) mCloudsForDrySession[i] = GetRandomCloudTypeForDryWeather(inRandom);
     }
 
     protected void SetCloudsForDrySession(CloudType inClouds) => Array.Fill(mCloudsForDrySession, inClouds);
 
-    public static CloudType GetRandomCloudTypeForDryWeather() =>
-        SimRandomUtility.GetRandom01() < 0.65f ? CloudType.Clear : CloudType.Overcast;
+    public static CloudType GetRandomCloudTypeForDryWeather(Random inRandom) =>
+        SimRandomUtility.GetRandom01(inRandom) < 0.65f ? CloudType.Clear : CloudType.Overcast;
 
     public void Setup()
     {

@@ -57,7 +57,8 @@ public class FriendsRaceTests
                 game.Until(() => IsIn(EGameState.MultiplayerPostRaceState));
                 Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceRun.View.Standings.Select(car => car.Position));
                 TellsFriendFromOwn();
-                seen.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceRun.Session.standings.Select(car => car.id))}");
+                seen.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceRun.Session.standings.Select(car => car.id))}"
+                    + $" under {string.Concat(Enumerable.Range(0, 20).Select(part => (int)RaceRun.View.GetCloudAt(part / 20f)))}");
                 game.Until(() =>
                 {
                     GoOn();
