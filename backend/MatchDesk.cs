@@ -109,18 +109,31 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     private IEnumerable<MatchServerReport> Living(ISession session) => _here.Where(own => !HasGone(own.Key)).Select(own => own.Value.Report)
         .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
 
-    /// <summary>Remote configuration names the server that has the player's match, or else the emptiest.</summary>
+    /// <summary>Remote configuration names the server that has the player's match, or else one for the race that he wants.</summary>
     public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
     {
         data = NameRooms(session, data);
         if (!data.TryGetValue(VersionKey, out var text)) return data;
         var match = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
         var servers = Living(session).ToArray();
-        if ((Array.Find(servers, known => known.Instance == match?.Server) ?? servers.MinBy(known => (double)known.Players / known.Capacity)) is not { } chosen) return data;
+        if ((Array.Find(servers, known => known.Instance == match?.Server) ?? Choose(session, player, servers)) is not { } chosen) return data;
         var versions = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in versions.Values)
             if (version != null) (version.ServerDns, version.ServerCertificate) = (chosen.Address, chosen.Certificate);
         return new(data) { [VersionKey] = Json.Write(versions) };
+    }
+
+    /// <summary>
+    /// Whoever has paid for the same race is sent to the same server, or they would never meet. Each race prefers another one, so they share
+    /// the work; a full one is passed over. Everybody else goes to the emptiest.
+    /// </summary>
+    private MatchServerReport? Choose(ISession session, string player, MatchServerReport[] servers)
+    {
+        var open = Array.FindAll(servers, known => known.Players < known.Capacity);
+        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntry.FeeKey))
+            return servers.MinBy(known => (double)known.Players / known.Capacity);
+        var race = $"{own.Get<PaidFee>(RaceEntry.FeeKey).Mode} {own.Get<PlayerChampionshipData>("ChampionshipData").Series}";
+        return open.MinBy(known => Dice.Hash($"{race} {known.Instance}"));
     }
 
     // ---- Players ----

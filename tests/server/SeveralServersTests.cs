@@ -19,7 +19,7 @@ public sealed class SeveralServersTests : IDisposable
     private readonly List<MatchGuest> _guests = [];
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
-    private void Start()
+    private void Start(int capacity = 100)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         // Nobody sets the clocks of three machines alike.
@@ -27,7 +27,7 @@ public sealed class SeveralServersTests : IDisposable
         for (var number = 1; number <= 3; number++)
         {
             var backend = new GameServer(new(Path.Combine(_folder, $"{number}")) { Clock = number == 3 ? _fast : _clock, Log = _notes.Add, Storage = () => new PostgresStorage(_postgres!.Address, _clock) });
-            _machines.Add(new(backend, new(new(OwnAddress.Choose(), backend.Matches, _clock) { IsStepped = true, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
+            _machines.Add(new(backend, new(new(OwnAddress.Choose(), backend.Matches, _clock) { IsStepped = true, Capacity = capacity, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
         _running.AddRange(_machines);
     }
@@ -86,9 +86,9 @@ public sealed class SeveralServersTests : IDisposable
     public void When_one_of_three_dies_its_players_get_their_fees_back_and_new_ones_go_elsewhere()
     {
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
-        Start();
+        Start(capacity: 1);
         var people = new List<Person>();
-        // Each is sent to the emptiest, as soon as that one has said how many it has.
+        // Each is sent to one that has room, as soon as the others have said that they have none.
         for (var i = 0; i < 3; i++)
         {
             people.Add(Enter(_machines[i].Backend, $"early-{i}"));
@@ -114,6 +114,23 @@ public sealed class SeveralServersTests : IDisposable
         Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
         Until(() => _guests.Count(guest => guest.At == MatchGuest.Stage.Home) == 3);
         Assert.Empty(_notes);
+    }
+
+    [Fact]
+    public void Whoever_wants_the_same_race_meets_there_also_from_different_machines()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start();
+        new Person("device-2").LogIn(_machines[2].Backend);
+        for (var i = 0; i < 3; i++)
+        {
+            Enter(_machines[i].Backend, $"{i}");
+            // Until then its server has said that it isn't empty any more.
+            var entered = _clock.UtcNow;
+            Until(() => _clock.UtcNow - entered > TimeSpan.FromSeconds(6));
+        }
+        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Racing));
+        Assert.Single(_guests.Select(guest => guest.Match!.matchUuid).Distinct());
     }
 
     [Fact]
