@@ -320,16 +320,16 @@ public sealed class Boards(GameServer server)
             };
         }
         var player = id == call.Player.Id ? call.Player : call.Find(id);
-        var deck = player.Get<TeamSerialized>("Team");
+        var deck = player.Deck;
         return new()
         {
             PlayfabID = id, Wins = player.Statistics["Wins"], Races = player.Statistics["Races"],
             Podiums = player.Statistics["Podiums"],
             TotalPlacements = player.Statistics["TotalPlacements"], TournamentsWon = player.Statistics["TournamentsWon"],
             TournamentsBestPlacement = player.Statistics["TournamentsBestPlacement"],
-            Tier = player.Get<PlayerChampionshipData>("ChampionshipData").Series,
+            Tier = player.Place.Series,
             LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery),
-            Cosmetics = player.Get<Dictionary<string, string>>("CosmeticSelection"),
+            Cosmetics = player.Looks,
             Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
             TournamentPts = [.. player.Get<TournamentPlayerData>("TournamentData").RacesResults
                 .Select(day => new LeaderboardPlayerInfo.TournamentDay

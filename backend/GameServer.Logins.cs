@@ -142,7 +142,7 @@ public sealed partial class GameServer
         if (RecoveryKeys.Read(typed) is not { } key || OwnerOf(session, IdentityHash(RecoveryKeys.Identity(key))) is not { } owner)
             throw new BackendFailure(BackendErrorCode.AccountNotFound, "That key opens no career.");
         var found = Find(session, owner);
-        return new() { PlayerId = found.Id, Team = found.Name, Series = found.Get<PlayerChampionshipData>("ChampionshipData").Series, LastPlayed = found.LastLogin };
+        return new() { PlayerId = found.Id, Team = found.Name, Series = found.Place.Series, LastPlayed = found.LastLogin };
     }
 
     // ---- sessions ----

@@ -43,13 +43,13 @@ public static class Housekeeping
             var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
             free.nextCollectTimeUTCMS = Sooner(free.nextCollectTimeUTCMS, 30);
         }
-        var store = call.Player.Get<StoreData>("StoreData");
+        var store = call.Player.Store;
         store.RankEndTime = Sooner(store.RankEndTime, 48 * 60);
         foreach (var (slot, deal) in store.DealEndTimes.ToArray())
             if (deal.End > call.Now.AddDays(LongestDeal)) store.DealEndTimes.Remove(slot);
         foreach (var mood in call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
             mood.ET = Math.Min(mood.ET, call.InMinutes(MoodMinutes(call, mood.ID)) / 1000);
-        if (call.Player.Has("CustomEngine") && call.Player.Get<CustomEngine>("CustomEngine").Data.Building is { } engine)
+        if (call.Player.OwnEngine?.Data.Building is { } engine)
             engine.EndTime = Sooner(engine.EndTime, 24 * 60);
 
         long Sooner(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));

@@ -132,7 +132,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var open = Array.FindAll(servers, known => known.Players < known.Capacity);
         if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntry.FeeKey))
             return servers.MinBy(known => (double)known.Players / known.Capacity);
-        var race = $"{own.Get<PaidFee>(RaceEntry.FeeKey).Mode} {own.Get<PlayerChampionshipData>("ChampionshipData").Series}";
+        var race = $"{own.Get<PaidFee>(RaceEntry.FeeKey).Mode} {own.Place.Series}";
         return open.MinBy(known => Dice.Hash($"{race} {known.Instance}"));
     }
 

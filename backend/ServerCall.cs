@@ -28,16 +28,16 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     /// <summary>Another player's record, to look at.</summary>
     public PlayerRecord Find(string id) => server.Find(Session, id);
 
-    // The parts of the record that most functions work with.
-    public PlayerChampionshipData Place => player.Get<PlayerChampionshipData>("ChampionshipData");
-    public PartsData Parts => player.Get<PartsData>("Parts");
-    public HeadquartersData Headquarters => player.Get<HeadquartersData>("Headquarters");
-    public DevelopmentCurency Materials => player.Get<DevelopmentCurency>("DevelopmentCurrency");
-    public TeamSerialized Deck => player.Get<TeamSerialized>("Team");
-    public SponsorPlayerData Sponsor => player.Get<SponsorPlayerData>("PlayerSponsorData");
-    public VehicleOwnership Garage => player.Get<VehicleOwnership>("LiveriesOwned");
-    public List<DriverCooldownData> Cooldowns => player.Get<List<DriverCooldownData>>("DriverContractCooldown");
-    public DilemmaState Questions => player.Get<DilemmaState>("$dilemma");
+    // What most functions work with.
+    public PlayerChampionshipData Place => player.Place;
+    public PartsData Parts => player.Parts;
+    public HeadquartersData Headquarters => player.Headquarters;
+    public DevelopmentCurency Materials => player.Materials;
+    public TeamSerialized Deck => player.Deck;
+    public SponsorPlayerData Sponsor => player.Sponsor;
+    public VehicleOwnership Garage => player.Garage;
+    public List<DriverCooldownData> Cooldowns => player.Cooldowns;
+    public DilemmaState Questions => player.Questions;
     public FrontendBonuses Bonuses => new(Headquarters);
     public SeriesData Series => Content.Series(Place.Series)!;
 

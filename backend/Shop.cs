@@ -51,7 +51,7 @@ public sealed class Shop
     /// <summary>What is bought stays in its place until the deal ends, so that nothing else can be had there.</summary>
     public List<StoreDeal> Deals(ServerCall call)
     {
-        var bought = call.Player.Get<StoreData>("StoreData").DealEndTimes;
+        var bought = call.Player.Store.DealEndTimes;
         var deals = new List<StoreDeal>();
         Add(ShopRules.DailySlot, 1, OfDay(call));
         foreach (var (slot, section, days) in Turns)
@@ -100,7 +100,7 @@ public sealed class Shop
         if (store == DealsStore) CloseDeal(call, item);
         if (!BringsAll(call, item)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "It holds something that you have already or can't use.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
-            && call.Player.Get<StoreData>("StoreData").RankEndTime < call.NowMs)
+            && call.Player.Store.RankEndTime < call.NowMs)
             throw new BackendFailure(BackendErrorCode.ItemNotFound, "That offer is over.");
 
         var currency = (CurrencyType)Array.IndexOf(Currencies.CurrencyID, request.VirtualCurrency);
@@ -120,7 +120,7 @@ public sealed class Shop
     {
         var deal = Deals(call).Find(deal => deal.ItemID == item.ItemId)
             ?? throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't today's deal.");
-        var bought = call.Player.Get<StoreData>("StoreData").DealEndTimes;
+        var bought = call.Player.Store.DealEndTimes;
         if (bought.TryGetValue(deal.SlotID, out var had) && had.End > call.Now)
             throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have had that deal.");
         bought[deal.SlotID] = new()

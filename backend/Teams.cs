@@ -10,9 +10,9 @@ public static class Teams
     public static RaceTeam OfPlayer(ServerCall call, PlayerRecord player, TeamSerialized? lent = null)
     {
         var content = call.Content;
-        var deck = lent ?? player.Get<TeamSerialized>("Team");
+        var deck = lent ?? player.Deck;
         var parts = player.Get("Parts", () => PartsRules.Basic(content));
-        var headquarters = player.Get<HeadquartersData>("Headquarters");
+        var headquarters = player.Headquarters;
         var bonuses = new FrontendBonuses(headquarters);
         var pitTime = content.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
         var calendar = call.Server.TitleData.Published<Dictionary<string, List<RealWorldTemporaryTrait>>>("RealWorldTraits");
@@ -25,8 +25,7 @@ public static class Teams
             var car = PlayerDeck.Car(content, index, content.Driver(driver)!, (lent == null ? player.Driver(driver)?.State : null) ?? new(),
                 content.Strategy(deck.Strategies[index].ItemId)!,
                 content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now, calendar?.GetValueOrDefault(driver));
-            if (car.Engine.IsCustom && player.Has("CustomEngine"))
-                PlayerDeck.UseCustomEngine(car, index, player.Get<CustomEngine>("CustomEngine").Data);
+            if (car.Engine.IsCustom && player.OwnEngine is { } own) PlayerDeck.UseCustomEngine(car, index, own.Data);
             return car;
         }
     }
@@ -40,7 +39,7 @@ public static class Teams
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
             return new ComputerTeams(call.Content).Build(data, series, rival, call.Week,
                 ComputerTeams.TournamentTeamOf(id) is >= 0 and var team ? TournamentTeams.Milder(team) : Milder(call, championship),
-                [.. call.Player.Get<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId)]);
+                [.. call.Deck.Drivers.Select(driver => driver.ItemId)]);
         }
         return OfPlayer(call, call.Find(id));
     }

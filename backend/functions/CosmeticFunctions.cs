@@ -16,7 +16,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
     public void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request)
     {
         if (request.cosmeticID.Length != request.cosmeticType.Length) throw new Refusal("That isn't a selection.");
-        var selection = call.Player.Get<Dictionary<string, string>>("CosmeticSelection");
+        var selection = call.Player.Looks;
         foreach (var (type, id) in request.cosmeticType.Zip(request.cosmeticID))
         {
             // The editor sends all kinds, also those that aren't chosen in it.

@@ -13,8 +13,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     };
 
     public static int FreeStaff(ServerCall call) => StaffRules.GetFree(call.Content, call.Headquarters, call.Parts,
-        call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.Has("CustomEngine")
-            ? call.Player.Get<CustomEngine>("CustomEngine") : null);
+        call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
 
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {

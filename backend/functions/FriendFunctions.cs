@@ -15,8 +15,8 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         .Select(known => PlayerRecord.Find(call.Session, known.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
         {
             PlayfabID = friend.Id, DisplayName = friend.Name, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
-            Series = friend.Get<PlayerChampionshipData>("ChampionshipData").Series, LastLogin = LastSeen(friend), FacebookID = friend.Id,
-            Cosmetics = friend.Get<Dictionary<string, string>>("CosmeticSelection"),
+            Series = friend.Place.Series, LastLogin = LastSeen(friend), FacebookID = friend.Id,
+            Cosmetics = friend.Looks,
         })];
 
     private static DateTime LastSeen(PlayerRecord player)
@@ -51,7 +51,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
                 {
                     GroupUniqueCode = invitation.Code, GameVersion = TitleData.ShortVersion(call.Server.ClientVersion), SenderPlayfabID = sender.Id,
                     SenderDisplayName = sender.Name, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
-                    Cosmetics = sender.Get<Dictionary<string, string>>("CosmeticSelection"),
+                    Cosmetics = sender.Looks,
                 });
             else invitations.Remove(invitation);
         return open;

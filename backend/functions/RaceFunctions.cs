@@ -129,7 +129,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
                 return opponent;
             }
             var player = call.Find(id);
-            opponent.TeamData.Team = (request.isEvent ? EventRaces.LentTeam(player) : null) ?? player.Get<TeamSerialized>("Team");
+            opponent.TeamData.Team = (request.isEvent ? EventRaces.LentTeam(player) : null) ?? player.Deck;
             opponent.UserData = new()
             {
                 PlayFabId = id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl,
@@ -138,7 +138,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
             opponent.ProfileInfo = new()
             {
                 PlayFabId = id, LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery),
-                ProfileSelectionData = player.Get<Dictionary<string, string>>("CosmeticSelection"),
+                ProfileSelectionData = player.Looks,
             };
             (opponent.Reported, opponent.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
             return opponent;

@@ -63,7 +63,7 @@ public static class Paddock
 
             void Ask()
             {
-                Change(call => call.Player.Get<DilemmaState>("$dilemma").Races = 0);
+                Change(call => call.Questions.Races = 0);
                 Game.instance.userDataManager.dilemmaManager.ShowDilemma();
                 Answer(UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!);
             }

@@ -13,7 +13,7 @@ public class OwnEngineTests
         career.Restart();
         career.Arrange(call =>
         {
-            var place = call.Player.Get<PlayerChampionshipData>("ChampionshipData");
+            var place = call.Place;
             (place.Series, place.Championship) = (6, 64);
             call.Player[CurrencyType.Money] = 1_000_000;
             call.Player[CurrencyType.InstantResearchTokens] = 9;

@@ -40,7 +40,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         Rich(career, 6);
-        career.Arrange(call => call.Player.Get<StoreData>("StoreData").RankEndTime = call.In(TimeSpan.FromDays(9)));
+        career.Arrange(call => call.Player.Store.RankEndTime = call.In(TimeSpan.FromDays(9)));
         Buy(career, "promotion_6");
         Refused(() => Buy(career, "promotion_6"));
 

@@ -1,0 +1,23 @@
+using Career;
+
+namespace Backend;
+
+// What many functions look up, of the player himself and of others.
+public sealed partial class PlayerRecord
+{
+    /// <summary>His series, his championship, and how far he is in it.</summary>
+    public PlayerChampionshipData Place => Get<PlayerChampionshipData>("ChampionshipData");
+    public TeamSerialized Deck => Get<TeamSerialized>("Team");
+    public PartsData Parts => Get<PartsData>("Parts");
+    public HeadquartersData Headquarters => Get<HeadquartersData>("Headquarters");
+    public DevelopmentCurency Materials => Get<DevelopmentCurency>("DevelopmentCurrency");
+    public SponsorPlayerData Sponsor => Get<SponsorPlayerData>("PlayerSponsorData");
+    public VehicleOwnership Garage => Get<VehicleOwnership>("LiveriesOwned");
+    public Dictionary<string, string> Looks => Get<Dictionary<string, string>>("CosmeticSelection");
+    public List<DriverCooldownData> Cooldowns => Get<List<DriverCooldownData>>("DriverContractCooldown");
+    public StoreData Store => Get<StoreData>("StoreData");
+    public DilemmaState Questions => Get<DilemmaState>("$dilemma");
+
+    /// <summary>The engine that he builds himself, once he does.</summary>
+    public CustomEngine? OwnEngine => Has("CustomEngine") ? Get<CustomEngine>("CustomEngine") : null;
+}
