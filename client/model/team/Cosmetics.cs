@@ -39,19 +39,18 @@ public sealed class PlayerCareerRewards
     public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) => mBalanceData?.StatAchievementsRewards.Find(ladder => ladder.statType == inStat);
     public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) => mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
 
-    /// <param name="inAction">Told whether anything could be collected, also when the call failed.</param>
-    public void CollectAllAchievements(Action<bool>? inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
+    /// <param name="inAction">Gets the tokens that came in place of looks that he had; nothing when the call failed.</param>
+    public void CollectAllAchievements(Action<Payout?> inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
     {
         var user = Game.instance.userDataManager;
         user.achievementLevels = collected.levels;
-        Game.instance.financeManager.ParsePlayerRewardResult(new() { PT = collected.PT });
         foreach (var reward in collected.rewards)
         {
             user.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
             Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
         }
-        inAction?.Invoke(true);
-    }, () => inAction?.Invoke(false));
+        inAction(Payout.Take(new PlayerRewardResult { PT = collected.PT }));
+    }, () => inAction(null));
 }
 
 /// <summary>Looks that have come since the game was started, in their order; whoever shows them marks them as new.</summary>

@@ -88,12 +88,16 @@ public class PlayerScreen : UIScreen
             return;
         }
         TalkingToPlayfabDialogBox.ShowModal();
-        Game.instance.player.careerRewards.CollectAllAchievements(collected =>
+        Game.instance.player.careerRewards.CollectAllAchievements(payout =>
         {
             TalkingToPlayfabDialogBox.HideModal();
-            if (!collected) return;
+            if (payout == null) return;
             Refresh();
-            UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
+            payout.Fly(editBanner.Node, () =>
+            {
+                // Whoever has gone elsewhere meanwhile stays there.
+                if (Node.Active) UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
+            });
         });
     }
 }
