@@ -145,7 +145,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         _player.Set(ClassRacesKey, _player.GetNumber(ClassRacesKey) + 1);
 
         if (_content.Series(race.Series)!.EndGame) ScoreRank();
-        else if (!place.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
+        // A race of the class before may be settled after the next one was joined, and leads no further.
+        else if (place.Championship == championship.ID && !place.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
     }
 
     private void Promote(ChampionshipData championship)

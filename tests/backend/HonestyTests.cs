@@ -103,6 +103,19 @@ public class HonestyTests
         }
     }
 
+    [Fact]
+    public void A_race_of_the_class_before_leads_past_no_other_class()
+    {
+        using var career = new TestCareer();
+        while (!career.Race(1, 2).RewardsResult.Promoted) { }
+        career.Clock.Move(TimeSpan.FromMinutes(2));
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
+        career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
+        career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }));
+        Assert.False(career.Call(server => server.PostRace_ProcessResults()).RewardsResult.Promoted);
+    }
+
     /// <summary>Otherwise questions, which pay, could be had for nothing.</summary>
     [Theory]
     [InlineData(GameModes.PlayWithFriends, 60, 0)]
