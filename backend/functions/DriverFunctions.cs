@@ -265,7 +265,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     private static void CheckPoints(int[] points, int sum)
     {
-        if (points.Length != 6 || points.Any(value => value < 0) || points.Sum() != sum)
+        if (points.Length != 6 || points.Any(value => value < 0 || value > sum) || points.Sum() != sum)
             throw new Refusal($"There are {sum} points to give.");
     }
 

@@ -197,8 +197,12 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.Arrange(call => call.Player.Driver("DC18")!.State.XP = 300);
         var card = career.Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == "DC18")!.ItemInstanceId;
-        var upgrade = new RequestUpgradeDriver { cardID = card, stats = [3, 3, 1, 0, 0, 0] };
-        Assert.Contains("6 points", career.Refused(server => server.Driver_UpgradeDriver(upgrade)));
+        var upgrade = new RequestUpgradeDriver { cardID = card };
+        foreach (var stats in new int[][] { [3, 3, 1, 0, 0, 0], [int.MaxValue, int.MaxValue, 8, 0, 0, 0] })
+        {
+            upgrade.stats = stats;
+            Assert.Contains("6 points", career.Refused(server => server.Driver_UpgradeDriver(upgrade)));
+        }
 
         upgrade.stats = [3, 3, 0, 0, 0, 0];
         var level = career.Call(server => server.Driver_UpgradeDriver(upgrade));
