@@ -1,5 +1,4 @@
 using Career;
-using VLTShared;
 
 namespace Backend;
 
@@ -12,7 +11,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         var dilemma = call.Questions;
         return new()
         {
-            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = call.Player.Has(RaceEntry.FeeKey) && call.Player.Get<PaidFee>(RaceEntry.FeeKey).Mode != GameModes.PlayWithFriends,
+            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntry.HasPaid(call),
             HasLostRace = call.Player.Has(MatchDesk.LostKey),
             State = call.Player.GetNumber(RaceSettlement.StateKey),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),

@@ -78,6 +78,9 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         return WithBalances(result);
     }
 
+    /// <summary>A race of friends that was called off leaves a fee of nothing.</summary>
+    public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
+
     /// <summary>Whether both drivers race for the team. Some events lend theirs.</summary>
     public static bool HasDrivers(ServerCall call, GameModes mode) => mode == GameModes.Event && EventRaces.Running(call.Server)?.hasTeamSelect == true
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));

@@ -20,7 +20,9 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             // Drivers get there with their signature.
             if (card is DriverBalanceData) throw new Refusal("He hasn't signed for you.");
             if (!call.Place.IsUnlocked(call.Content, card)) throw new Refusal("That card isn't open to you yet.");
-            if (card is StrategyBalanceData && (banned ??= GoverningBody.Banned(call, call.Place.Series)).Contains(id)) throw new Refusal("That strategy is banned this week.");
+            // Among friends everything is allowed. Any other race takes no fee for it, and later it comes onto no car.
+            if (card is StrategyBalanceData && RaceEntry.HasPaid(call) && (banned ??= GoverningBody.Banned(call, call.Place.Series)).Contains(id))
+                throw new Refusal("That strategy is banned this week.");
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new Refusal("That isn't a strategy.");
         Store(call, request.Drivers, request.Strategies, request.Engines);

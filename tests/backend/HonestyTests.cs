@@ -163,8 +163,13 @@ public class HonestyTests
             banned = GoverningBody.Banned(call, 2).First();
             call.GiveCard(banned);
         });
-        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [banned, "MC20"], Engines = ["EC0", "EC0"] };
+        // Friends may race with it, also after a race of theirs was called off.
+        career.Arrange(call => call.Player.Set(RaceEntry.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
+        career.Call(server => server.Team_SubmitTeam(deck));
+        Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
+        career.Call(server => server.Team_SubmitTeam(new() { Drivers = deck.Drivers, Strategies = ["MC4", "MC20"], Engines = deck.Engines }));
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Contains("banned", career.Refused(server => server.Team_SubmitTeam(deck)));
 
         // One that was on the car before the ban goes on until the next fee is due.

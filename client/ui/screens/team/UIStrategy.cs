@@ -143,8 +143,7 @@ public class UIStrategyOption : UIStrategy
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
         // The next race would be refused with it, unless friends race among themselves. One on a car says so on its face.
-        var isAmongFriends = Game.instance.raceQueueManager.waitsFor == GameModes.PlayWithFriends;
-        bannedButtonObject.SetActive(!mBanState && !isAmongFriends && open && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsOnACar(item.ID));
+        bannedButtonObject.SetActive(!mBanState && !PlayWithFriends.IsPlayerInLobby() && open && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsOnACar(item.ID));
         Setup(item, mBanState);
         mTeam ??= Game.instance.player.team;
         Refresh();
