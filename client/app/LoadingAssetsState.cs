@@ -32,6 +32,8 @@ public sealed class LoadingAssetsState : AppState
     {
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
+        // A game that starts anew brings the player's own team along.
+        if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
         var toRace = mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 });
@@ -87,7 +89,8 @@ public sealed class LoadingAssetsState : AppState
             // The team of an event race gives way to the player's own.
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             mWaitForEventTeamReset = true;
-            Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset);
+            // The login says what is wrong, and tries again.
+            Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
         }
         if (UI is not { isScreenFadeActive: false, isLoadingScreens: false } ui || mWaitForEventTeamReset) return;
 

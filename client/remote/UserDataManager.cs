@@ -122,7 +122,8 @@ public sealed partial class UserDataManager : RemoteCache
     private T OrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
 
     /// <summary>Reads the stored team again and puts it on the cars.</summary>
-    public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback)
+    /// <param name="failed">There is no answer; none tells the player.</param>
+    public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback, Action? failed = null)
     {
         mOnRefreshTeamData = inCallback;
         PlayFabUtils.Ask(new GetReadOnlyDataRequest([isEvent ? EVENT_DECK_NAME : DECK_NAME]), reply =>
@@ -134,7 +135,7 @@ public sealed partial class UserDataManager : RemoteCache
                 Game.instance.player.team.Setup(deck, isEvent);
             }
             mOnRefreshTeamData?.Invoke(deck);
-        });
+        }, failed == null ? null : _ => failed());
     }
 
     // ---- Deals and events ----

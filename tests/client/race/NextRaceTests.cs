@@ -116,6 +116,22 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void Whoever_comes_out_of_an_event_while_the_service_is_away_is_home_as_soon_as_it_is_back()
+    {
+        using var run = new RaceRun();
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
+        Outage.Begin();
+        MultiplayerManager.GoToFrontend();
+        for (var frame = 0; frame < 300; frame++) run.Frame();
+        Outage.End();
+        run.Until(() =>
+        {
+            UIManager.instance.dialogBoxManager?.openDialogs.FirstOrDefault()?.OnContinueButton();
+            return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
+        }, 3000);
+    }
+
+    [Fact]
     public void Orders_and_points_are_those_of_the_race_in_hand()
     {
         using var run = new RaceRun();
