@@ -38,6 +38,11 @@ public sealed record RunOptions
 
     public static string UsualProfile => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "undercut");
+
+    /// <summary>Somebody has played here before.</summary>
+    public static bool HasCareer => Directory.Exists(CareerIn(UsualProfile));
+
+    public static string CareerIn(string profile) => Path.Combine(profile, "career");
 }
 
 /// <summary>The whole game, with its own backend in the same process. It needs no window.</summary>
@@ -67,7 +72,7 @@ public sealed class GameRun : IDisposable
         {
             { Neighbour: { } neighbour } => new NeighbourBackend(neighbour, !options.HasWindow),
             { Backend: { } address } => new HttpBackend(address, !options.HasWindow),
-            _ => new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
+            _ => new EmbeddedBackend(new BackendOptions(RunOptions.CareerIn(profile))
             {
                 Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
                 PublishedFolder = options.Published,

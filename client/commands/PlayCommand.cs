@@ -11,6 +11,8 @@ public sealed class PlayCommand : ICommand
     public int? Run(Options options)
     {
         if (options.Words is not ([] or [_]) || !options.Words.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
+        // Who tries a race before anything else has the first steps of his career still before him.
+        if (options.Race != null && !RunOptions.HasCareer) options.LeaveCareerAlone();
         return InWindow(options, () => options.StartGame(hasWindow: true), run => run.World, run =>
         {
             foreach (var link in options.Words) DeeplinkListener.instance?.OnDeeplink(link);
