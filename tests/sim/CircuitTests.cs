@@ -4,13 +4,14 @@ namespace Tests;
 
 public class CircuitTests
 {
-    public static TheoryData<Circuit.ECircuit> Venues =>
-        [.. Enum.GetValues<Circuit.ECircuit>().Where(circuit => circuit != Circuit.ECircuit.Count)];
+    public static TheoryData<string> Venues =>
+        [.. Directory.GetFiles(ContentFolder.Path("circuits")).Select(Path.GetFileNameWithoutExtension).OfType<string>()];
 
     [Theory]
     [MemberData(nameof(Venues))]
-    public void Every_venue_can_be_raced_on(Circuit.ECircuit circuit)
+    public void Every_venue_can_be_raced_on(string name)
     {
+        Assert.True(Enum.TryParse<Circuit.ECircuit>(name, out var circuit), $"{name} is missing in ECircuit.");
         var venue = CircuitBuilder.Venue(circuit);
         Assert.Empty(CircuitCheck.FindFaults(venue));
         Assert.All(venue.Layouts, layout => Assert.InRange(layout.LapTimeSeconds, 50, 90));

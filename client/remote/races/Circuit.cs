@@ -4,7 +4,6 @@ using Career;
 public class Circuit : CircuitEntry, ICircuitSubject
 {
     public enum TrackLayout { TrackA, TrackB, TrackC, TrackD, TrackE, TrackF, A = 0, B, C, D, E, F }
-    public enum ClimateType { Moderate, Cool, Warm, Dry, Tropical, Desert }
 
     public Compound firstTyreOption => (Compound)T1;
     public Compound secondTyreOption => (Compound)T2;

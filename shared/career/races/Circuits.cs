@@ -15,7 +15,7 @@ public class CircuitEntry
 {
     public int ID;
     public string Name = "";
-    public int Country = 211, CircuitEnum = 24, Layout;
+    public int Country = 211, CircuitEnum = (int)VLTShared.Circuit.ECircuit.Count, Layout;
     public float Length, LapTime;
     public int NumCorners;
     public int T1 = 10, T2 = 10, T3 = 10;

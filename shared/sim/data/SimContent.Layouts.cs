@@ -3,8 +3,6 @@ namespace VLTShared;
 // The documents of the circuit layouts.
 public static partial class SimContent
 {
-    private static readonly Lazy<Dictionary<string, LayoutBalance[]>> Layouts =
-        new(() => Read<Dictionary<string, LayoutBalance[]>>("Layouts.json"));
     private static readonly Lazy<Dictionary<string, TyreLife>> Tyres =
         new(() => Read<Dictionary<string, TyreLife>>("Tyres.json"));
     private static readonly Lazy<DesignData[]> Sessions = new(() => [.. SessionLengthFiles.Select(ReadSession)]);
@@ -32,15 +30,10 @@ public static partial class SimContent
         return lapTime > 0 ? lapTime : 90;
     }
 
-    private static LayoutBalance GetBalance(Circuit.ECircuit circuit, int layout) =>
-        Layouts.Value.GetValueOrDefault(circuit.ToString()) is { Length: > 0 } rows
-            ? rows[layout < rows.Length ? layout : 0]
-            : throw new InvalidDataException($"{PathOf("Layouts.json")} has no entry for {circuit}.");
-
-    /// <summary>Layouts can share a row and are written side by side, so the row itself stays as it was read.</summary>
+    /// <summary>Layouts can share a balance and are written side by side, so it stays as it was read.</summary>
     internal static byte[] WriteLayout(Circuit.ECircuit circuit, int layout)
     {
-        var balance = GetBalance(circuit, layout);
+        var balance = CircuitBuilder.Venue(circuit).BalanceOf(layout);
         var track = balance.ToTrackData();
         track.lapTimeSeconds = GetLapTime(circuit, layout);
         track.trackTyreCompoundOptions = new()
@@ -73,7 +66,7 @@ public static partial class SimContent
         TrackTyreData Table(RaceSessionLength length)
         {
             var raceLaps = laps ?? GetLapCount(circuit, layout, length);
-            var lasting = GetBalance(circuit, layout).tyreLife;
+            var lasting = CircuitBuilder.Venue(circuit).BalanceOf(layout).tyreLife;
             return new()
             {
                 softTyres = Tyre(nameof(TrackTyreData.softTyres), raceLaps, lasting),
@@ -102,15 +95,6 @@ public static partial class SimContent
             mediumPerformanceTimeCost = tyre.TimeCosts[1],
             lowPerformanceTimeCost = tyre.TimeCosts[2],
         };
-    }
-
-    private sealed class LayoutBalance : TrackData
-    {
-        public float tyreLife = 1;
-        public TyreSet.Compound softestTyre = TyreSet.Compound.Soft;
-
-        /// <summary>Without what only this file knows.</summary>
-        public TrackData ToTrackData() => Json.Read<TrackData>(Json.Write<TrackData>(this));
     }
 
     private sealed record TyreLife(float Life, float[] Phases, float[] TimeCosts);

@@ -11,6 +11,7 @@ public class TrackLayoutDesignData
 
 public class TrackData
 {
+    /// <summary>TT1 marks street circuits, TT2 ovals.</summary>
     [XmlElement("TraitID")] public string? traitID;
     [XmlElement("TrackLength")] public float trackLength;
     /// <summary>A driven lap; 0 or less when it is not known.</summary>

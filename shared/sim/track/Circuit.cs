@@ -10,6 +10,8 @@ public class Circuit
         Count,
     }
 
+    public enum ClimateType { Moderate, Cool, Warm, Dry, Tropical, Desert }
+
     public enum TrackLayout { TrackA, TrackB, TrackC, TrackD, TrackE, TrackF }
 
     public ECircuit circuit;

@@ -6,12 +6,15 @@ namespace VLTShared;
 /// A venue as its author drew it, one short file each. Lengths are metres. The drawing lies so that the cars cross the
 /// start line at (0, 0) and drive along +x, with +y on their left; <see cref="Heading"/> turns it on the map.
 /// </summary>
+[JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class Venue
 {
     [JsonIgnore] public Circuit.ECircuit Circuit;
 
     /// <summary>What makes the place different, for whoever draws on.</summary>
     public string Character = "";
+
+    public Place Place = new();
 
     /// <summary>Compass direction of the main straight in degrees.</summary>
     public float Heading;
@@ -21,6 +24,22 @@ public sealed class Venue
     public Scenery Scenery = new();
     public Daylight Light = new();
     public VenueLayout[] Layouts = [];
+
+    /// <summary>A layout that says nothing of its own feels like the first one.</summary>
+    public LayoutBalance BalanceOf(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
+}
+
+/// <summary>Where on the map it lies.</summary>
+[JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
+public sealed class Place
+{
+    /// <summary>As its flag is called.</summary>
+    public string Country = "";
+
+    [JsonConverter(typeof(JsonStringEnumConverter<Circuit.ClimateType>))]
+    public Circuit.ClimateType Climate;
+
+    public float Longitude, Latitude;
 }
 
 [JsonConverter(typeof(JsonStringEnumConverter<Side>))]
@@ -30,6 +49,7 @@ public enum Side { Left, Right }
 /// The pit lane runs beside the main straight, with a garage for each team and one for the safety car. Its measures are
 /// the same everywhere: distances from the centre line of the track, and lengths along it.
 /// </summary>
+[JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class PitLane
 {
     public const int Garages = 11;
@@ -53,6 +73,7 @@ public sealed class PitLane
     [JsonIgnore] public float Sign => Side == Side.Right ? 1 : -1;
 }
 
+[JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class VenueLayout
 {
     /// <summary>
@@ -66,9 +87,27 @@ public sealed class VenueLayout
 
     /// <summary>The corner, counted from 1, on whose outside cars arm their attack mode; 0 takes the tightest.</summary>
     public int AttackCorner;
+
+    public LayoutBalance? Balance;
+}
+
+/// <summary>How a race feels on a layout.</summary>
+[JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
+public sealed class LayoutBalance : TrackData
+{
+    /// <summary>Stretches every tyre's life.</summary>
+    public float tyreLife = 1;
+
+    /// <summary>On offer beside medium and hard.</summary>
+    [JsonConverter(typeof(JsonStringEnumConverter<TyreSet.Compound>))]
+    public TyreSet.Compound softestTyre = TyreSet.Compound.Soft;
+
+    /// <summary>Without what only the venue's file knows.</summary>
+    public TrackData ToTrackData() => Json.Read<TrackData>(Json.Write<TrackData>(this));
 }
 
 /// <summary>What stands around the track.</summary>
+[JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class Scenery
 {
     [JsonConverter(typeof(JsonStringEnumConverter<Setting>))]
@@ -111,6 +150,7 @@ public sealed class Scenery
     public int Seed;
 }
 
+[JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class Daylight
 {
     [JsonConverter(typeof(JsonStringEnumConverter<TimeOfDay>))]

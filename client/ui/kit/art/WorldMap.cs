@@ -19,18 +19,12 @@ public sealed class WorldMap : Graphic
         [(-75, -66), (168, 171)], [(-75, -69)],
     ];
 
-    private static readonly Dictionary<ECircuit, Vector2> Places = new()
-    {
-        [ECircuit.Ardennes] = new(6, 50.4f), [ECircuit.Bahrain] = new(50.5f, 26), [ECircuit.Beijing] = new(116, 40), [ECircuit.CapeTown] = new(18.5f, -34),
-        [ECircuit.Doha] = new(51.5f, 25), [ECircuit.Dubai] = new(55, 25), [ECircuit.Guildford] = new(-.5f, 51), [ECircuit.Mexico] = new(-99, 19.5f),
-        [ECircuit.Milan] = new(9, 45.5f), [ECircuit.Monaco] = new(7.5f, 43.7f), [ECircuit.Munich] = new(11.5f, 48), [ECircuit.Noordwijk] = new(4.5f, 52),
-        [ECircuit.Paris] = new(2.3f, 49), [ECircuit.Phoenix] = new(-112, 33.5f), [ECircuit.RioDeJaneiro] = new(-43, -23), [ECircuit.Rome] = new(12.5f, 42),
-        [ECircuit.Singapore] = new(104, 1.3f), [ECircuit.Sochi] = new(39.7f, 43.6f), [ECircuit.StewartIsland] = new(168, -47), [ECircuit.Sydney] = new(151, -34),
-        [ECircuit.Tempelhof] = new(13.4f, 52.5f), [ECircuit.Tondela] = new(-8, 40.5f), [ECircuit.Vancouver] = new(-123, 49), [ECircuit.Yokohama] = new(139.6f, 35.4f),
-    };
-
     /// <summary>As a share of the map's width and height.</summary>
-    public static Vector2 PlaceOf(ECircuit circuit) => ShareOf(Places.GetValueOrDefault(circuit));
+    public static Vector2 PlaceOf(ECircuit circuit)
+    {
+        var place = CircuitBuilder.Venue(circuit).Place;
+        return ShareOf(new(place.Longitude, place.Latitude));
+    }
 
     private static Vector2 ShareOf(Vector2 place) => new((place.X + 180) / 360, (North - place.Y) / (North - South));
 
