@@ -121,20 +121,23 @@ public partial class HomeScreen
 
     private static Placed Row(Ui ui, out Button button, out Label text, string icon, string colour, string name)
     {
-        Label about = null!;
+        (Icon sign, Label title, Label about) = (null!, null!, null!);
         var row = ui.Press(out button, press => press.Row(line =>
         {
-            line.Icon(out var sign, icon, 26);
-            sign.Color = Theme.Hex(colour);
+            line.Icon(out sign, icon, 26);
             line.Space(10);
             line.Column(words =>
             {
-                words.Name(name);
+                words.Name(out title, name);
                 words.Small(out about);
             }, -2).Grow();
             line.Icon("forward", 14, Ink.Soft).Named("Arrow");
         }, 6).Fill());
-        row.Node.Get<ButtonFace>()!.Bleed = 12;
+        var face = row.Node.Get<ButtonFace>()!;
+        face.Bleed = 12;
+        // What can't be entered now looks like it.
+        face.Writes(sign, Theme.Hex(colour));
+        face.Writes(title, Theme.Bone);
         text = about;
         return row;
     }
