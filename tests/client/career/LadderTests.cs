@@ -36,6 +36,11 @@ public class LadderTests
         run.Press(next!.joinButton);
         run.Press(UI.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()!.continueButton!);
         run.Until(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
+        // A new car can be had here, too.
+        var garage = (GarageScreen)UI.currentScreen!;
+        run.Until(() => garage.vehicleWidgets.Exists(car => car.toggle.On));
+        garage.vehicleWidgets.Find(car => car.State == GarageVehicleWidget.States.Buy)!.toggle.On = true;
+        run.Until(() => Engine.World.Current.CanClick(garage.buyButton.Node));
         run.PressOn(() => UI.currentScreen is LeagueIntroScreen);
         run.Until(() => UI.currentScreen is HomeScreen && !UI.isChangingScreen);
         Assert.False(Place.wasPromoted);

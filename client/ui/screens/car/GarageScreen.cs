@@ -208,12 +208,14 @@ public class GarageScreen : UIScreen
             GarageVehicleWidget.States.AvailableInStore => Texts.SoldInShop,
             _ => Texts.NotAllowedHere,
         };
-        useButton.SetActive(action.Length > 0 && mMode == Mode.Frontend && widget.livery?.ID != PlayerLivery);
+        // On the way into a championship the page's own button takes the car; this one gets it first.
+        var joining = mMode == Mode.SeriesSelect;
+        useButton.SetActive(action.Length > 0 && widget.livery?.ID != PlayerLivery && !(joining && state == GarageVehicleWidget.States.Open));
         useButton.Node.FirstBelow<Label>()!.Say(action);
         useButton.Interactable = state is GarageVehicleWidget.States.Open or GarageVehicleWidget.States.Collect or GarageVehicleWidget.States.AvailableInStore;
         // Beginners finish their first races before they spend anything.
         var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        if (state == GarageVehicleWidget.States.AvailableInStore) useButton.Interactable = !beginner;
+        if (state == GarageVehicleWidget.States.AvailableInStore) useButton.Interactable = !beginner && !joining;
         buyButton.SetActive(action.Length == 0);
         if (state == GarageVehicleWidget.States.Buy)
         {
@@ -222,8 +224,9 @@ public class GarageScreen : UIScreen
         }
         if (buyButton.Node.ActiveSelf) buyButton.title.Say(Texts.Buy);
 
+        foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.BottomRight(24, joining ? 88 : 16, button.Rect.Width, 56);
         // The row runs on to the edge where no button stands beside it.
-        new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
+        new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
         playerRacePoints.SetActive(state == GarageVehicleWidget.States.Buy);
         StringVariableParser.intValue2 = Game.instance.playerRank.points;
         playerRacePoints.Say(Texts.FreeAtCareerPoints, vehicle.racePoints);
