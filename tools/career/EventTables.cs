@@ -1,4 +1,6 @@
 using Career;
+using static VLTShared.Circuit.ECircuit;
+using Circuit = VLTShared.Circuit;
 
 namespace CareerTool;
 
@@ -57,23 +59,23 @@ public static class EventTables
             LadderRewards = [Steps(RainFestival, 33, 230), Steps(KnockoutCup, 32, 229), Steps(StreetWeek, 35, 234)],
         };
 
-        Hold(KnockoutCup, "Knockout Cup", "warning", [(3, 1), (5, 1), (7, 0), (0, 1), (14, 1), (8, 1)], Ladder.EliminationRules, EventRewardStructureType.Ladder,
+        Hold(KnockoutCup, "Knockout Cup", "warning", [(Guildford, 1), (Milan, 1), (Munich, 0), (Ardennes, 1), (Yokohama, 1), (Phoenix, 1)], Ladder.EliminationRules, EventRewardStructureType.Ladder,
             "Knockout Cup|Coupe éliminatoire|Coppa a eliminazione|K.-o.-Pokal|Copa eliminatoria|Copa eliminatória|Кубок на выбывание",
             "Lap by lap the cars at the back have to leave the race. Nobody waits for the last stint here.|Tour après tour, les dernières voitures quittent la course. Ici, personne n’attend le dernier relais.|Giro dopo giro le ultime auto lasciano la gara. Qui nessuno aspetta l’ultimo stint.|Runde für Runde müssen die Letzten das Rennen verlassen. Auf den letzten Stint wartet hier keiner.|Vuelta a vuelta, los últimos coches dejan la carrera. Aquí nadie espera al último relevo.|Volta a volta, os últimos carros deixam a corrida. Aqui ninguém espera o último stint.|Круг за кругом последние машины покидают гонку. Ждать последнего отрезка здесь некогда.",
             "Only five cars start the last lap|Cinq voitures seulement au dernier tour|Solo cinque auto all’ultimo giro|Nur fünf Autos fahren die letzte Runde|Solo cinco coches en la última vuelta|Só cinco carros na última volta|На последний круг выйдут пять машин",
             "A warning sign marks who is in danger|Un signal montre qui est en danger|Un segnale mostra chi rischia|Ein Warnzeichen zeigt, wer in Gefahr ist|Una señal marca quién corre peligro|Um sinal mostra quem corre perigo|Знак покажет, кто под угрозой", AnotherCircuit, PointsPay);
-        Hold(RainFestival, "Rain Festival", "rain", [(0, 0), (20, 0), (12, 0), (17, 0), (14, 0), (2, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Ladder,
+        Hold(RainFestival, "Rain Festival", "rain", [(Ardennes, 0), (StewartIsland, 0), (Singapore, 0), (Noordwijk, 0), (Yokohama, 0), (Vancouver, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Ladder,
             "Rain Festival|Festival de la pluie|Festival della pioggia|Regenfest|Festival de la lluvia|Festival da chuva|Фестиваль дождя",
             "Six days on which no race stays dry. Whoever changes tyres at the right moment wins.|Six jours sans course au sec. Qui change de pneus au bon moment gagne.|Sei giorni senza una gara asciutta. Vince chi cambia gomme al momento giusto.|Sechs Tage, an denen kein Rennen trocken bleibt. Wer im richtigen Moment die Reifen wechselt, gewinnt.|Seis días sin una carrera en seco. Gana quien cambia de neumáticos a tiempo.|Seis dias sem corrida no seco. Vence quem troca os pneus na hora certa.|Шесть дней без сухих гонок. Выиграет тот, кто вовремя сменит шины.",
             "Rain in every race|De la pluie à chaque course|Pioggia in ogni gara|Regen in jedem Rennen|Lluvia en cada carrera|Chuva em toda corrida|Дождь в каждой гонке",
             "The forecast tells when it comes|Les prévisions disent quand|Le previsioni dicono quando|Die Vorhersage sagt, wann er kommt|La previsión dice cuándo llega|A previsão diz quando ela vem|Прогноз скажет, когда он начнётся", AnotherCircuit, PointsPay).isWet = true;
-        var electric = Hold(ElectricSeries, "Electric Series", "instant", [(23, 1), (22, 0), (2, 0), (11, 0), (7, 0), (16, 0)], Ladder.ElectricRules, EventRewardStructureType.Store,
+        var electric = Hold(ElectricSeries, "Electric Series", "instant", [(Tempelhof, 1), (Paris, 0), (Vancouver, 0), (Sochi, 0), (Munich, 0), (Monaco, 0)], Ladder.ElectricRules, EventRewardStructureType.Store,
             "Electric Series|Série électrique|Serie elettrica|Elektroserie|Serie eléctrica|Série elétrica|Электросерия",
             "Electric cars, and nobody stops. Two boosts decide when you pass.|Des voitures électriques, sans arrêt. Deux boosts décident du dépassement.|Auto elettriche, senza soste. Due spinte decidono quando passi.|Elektroautos, und keiner hält an. Zwei Schübe entscheiden, wann du vorbeikommst.|Coches eléctricos y sin paradas. Dos impulsos deciden cuándo adelantas.|Carros elétricos, sem paradas. Dois impulsos decidem a ultrapassagem.|Электромобили без пит-стопов. Два ускорения решают, когда обгонять.",
             "Attack mode: leave the line once, then go faster|Mode attaque : sortez de la trajectoire, puis accélérez|Modalità attacco: esci di traiettoria, poi vai più forte|Angriffsmodus: einmal von der Linie, dann schneller|Modo ataque: sal de la trazada y luego ve más rápido|Modo ataque: saia do traçado e depois acelere|Режим атаки: сойдите с траектории — и быстрее",
             "Fan boost: once, from lap 3 on|Boost des fans : une fois, dès le tour 3|Spinta dei tifosi: una volta, dal giro 3|Fanboost: einmal, ab Runde 3|Impulso de la afición: una vez, desde la vuelta 3|Impulso dos fãs: uma vez, a partir da volta 3|Ускорение от фанатов: один раз, с 3-го круга", AnotherCircuit, PointsAreStars);
         (electric.carType, electric.rewardID) = ("FormulaE", 1);
-        var guests = Hold(GuestSeats, "Guest Seats", "crown", [(5, 0), (16, 0), (20, 0), (4, 0), (13, 0), (18, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Leaderboard,
+        var guests = Hold(GuestSeats, "Guest Seats", "crown", [(Milan, 0), (Monaco, 0), (StewartIsland, 0), (Tondela, 0), (Sydney, 0), (Bahrain, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Leaderboard,
             "Guest Seats|Volants d’invités|Piloti ospiti|Gaststart|Pilotos invitados|Volantes convidados|Гостевые места",
             "Three famous crews lend you their drivers and their colours.|Trois écuries célèbres vous prêtent leurs pilotes et leurs couleurs.|Tre team famosi ti prestano piloti e colori.|Drei berühmte Teams leihen dir ihre Fahrer und Farben.|Tres equipos famosos te prestan sus pilotos y colores.|Três equipes famosas emprestam seus pilotos e cores.|Три знаменитые команды одолжат вам пилотов и цвета.",
             "Choose one of three teams|Choisissez une écurie sur trois|Scegli uno di tre team|Wähle eines von drei Teams|Elige uno de tres equipos|Escolha uma de três equipes|Выберите одну из трёх команд",
@@ -81,25 +83,25 @@ public static class EventTables
             "Your place pays at the end|Votre place rapporte à la fin|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Sua posição paga no fim|За место заплатят в конце");
         // Stars win nearly every race, so a place pays little and only the board pays much.
         (guests.perRacePayment, guests.hasTeamSelect, guests.teamIds) = ("Exhibition0", true, [.. Guests.Select(team => team.teamID)]);
-        var reversed = Hold(BackToFront, "Back to Front", "back", [(5, 0), (1, 0), (19, 0), (18, 0), (4, 0), (9, 0)], Ladder.ThreeCompoundsReverse, EventRewardStructureType.Store,
+        var reversed = Hold(BackToFront, "Back to Front", "back", [(Milan, 0), (Beijing, 0), (Mexico, 0), (Bahrain, 0), (Tondela, 0), (Doha, 0)], Ladder.ThreeCompoundsReverse, EventRewardStructureType.Store,
             "Back to Front|Le monde à l’envers|Tutto al contrario|Verkehrte Welt|El mundo al revés|Mundo invertido|Всё наоборот",
             "The slowest start from the front, the fastest from the back. There is a lot to pass.|Les plus lents partent devant, les plus rapides derrière. Il y a du monde à doubler.|I più lenti partono davanti, i più veloci dietro. C’è molto da sorpassare.|Die Langsamsten starten vorn, die Schnellsten hinten. Es gibt viel zu überholen.|Los más lentos salen delante, los más rápidos detrás. Hay mucho que adelantar.|Os mais lentos largam na frente, os mais rápidos atrás. Há muito a ultrapassar.|Самые медленные стартуют первыми, самые быстрые — последними. Обгонять придётся многих.",
             "The grid is turned round|La grille est inversée|La griglia è invertita|Die Startaufstellung ist umgedreht|La parrilla está invertida|O grid é invertido|Решётка перевёрнута",
             "Each day’s first race is free|Première course du jour gratuite|La prima gara del giorno è gratis|Täglich ist das erste Rennen frei|La primera del día es gratis|A primeira do dia é grátis|Первая гонка дня бесплатна", AnotherCircuit, PointsAreStars);
         (reversed.isEventCurrencyPayment, reversed.feeTokens, reversed.rewardID) = (true, 10, 1);
-        Hold(StreetWeek, "Street Week", "flag", [(16, 0), (12, 0), (22, 0), (21, 0), (11, 0), (23, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Ladder,
+        Hold(StreetWeek, "Street Week", "flag", [(Monaco, 0), (Singapore, 0), (Paris, 0), (Rome, 0), (Sochi, 0), (Tempelhof, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Ladder,
             "Street Week|Semaine en ville|Settimana in città|Stadtwoche|Semana urbana|Semana nas ruas|Городская неделя",
             "Six cities close their streets for you. Between walls a good place on the grid is worth most.|Six villes ferment leurs rues pour vous. Entre les murs, la place sur la grille compte avant tout.|Sei città chiudono le strade per te. Tra i muri conta soprattutto il posto in griglia.|Sechs Städte sperren ihre Straßen für dich. Zwischen Mauern zählt vor allem der Startplatz.|Seis ciudades cierran sus calles para ti. Entre muros, lo que más vale es la parrilla.|Seis cidades fecham as ruas para você. Entre muros, o que mais vale é o lugar no grid.|Шесть городов перекроют для вас улицы. Между стенами важнее всего место на решётке.",
             "Street circuits only|Des circuits urbains seulement|Solo circuiti cittadini|Nur Stadtkurse|Solo circuitos urbanos|Só circuitos de rua|Только городские трассы",
             "Passing is hard between the walls|Doubler est difficile entre les murs|Tra i muri sorpassare è difficile|Zwischen Mauern überholt es sich schwer|Entre muros cuesta adelantar|Entre muros é difícil ultrapassar|Между стенами трудно обгонять", AnotherCircuit, PointsPay);
         return asset;
 
-        EventChampionshipData Hold(int id, string name, string sign, (int Circuit, int Layout)[] circuits, int rules, EventRewardStructureType rewards, string title, string about, params string[] features)
+        EventChampionshipData Hold(int id, string name, string sign, (Circuit.ECircuit Circuit, int Layout)[] circuits, int rules, EventRewardStructureType rewards, string title, string about, params string[] features)
         {
             var championship = new EventChampionshipData
             {
                 id = id, name = name, carType = "Mixed", pointDist = GameEnums.PointsDistribution.All, feeTokens = 2, rewardStructure = rewards, rewardID = id,
-                races = [.. circuits.Select(race => new ChampionshipData.CircuitAndLayout { circuit = race.Circuit, layout = race.Layout })],
+                races = [.. circuits.Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)race.Circuit, layout = race.Layout })],
                 raceRotation = EventRaceRotationType.Daily, ruleset = rules, waitTime = 120,
             };
             asset.EventsData = [.. asset.EventsData, new()

@@ -1,5 +1,6 @@
 using Career;
 using static CareerTool.Economy;
+using static VLTShared.Circuit.ECircuit;
 
 namespace CareerTool;
 
@@ -211,7 +212,7 @@ public static class Ladder
         PointsForPromotion = int.MaxValue, PerformanceMin = 190, PerformanceMax = 202, DriverOVRMin = 41, DriverOVRMax = 51,
         EngineerMin = 39, EngineerMax = 47, StaffMin = 10, StaffMax = 30, RaceLength = 3, WaitTime = 30,
         Ruleset = TwoCompounds, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
-        Races = [new() { circuit = 0 }, new() { circuit = 6 }, new() { circuit = 4 }],
+        Races = [new() { circuit = (int)Ardennes }, new() { circuit = (int)CapeTown }, new() { circuit = (int)Tondela }],
     };
 
     private static List<int> Prizes(int win) => [.. PrizeShares.Select(share => Round2(win * share))];

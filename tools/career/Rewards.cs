@@ -1,6 +1,8 @@
 using Career;
 using static Career.GlobalPlayerReward;
 using static CareerTool.Economy;
+using static VLTShared.Circuit.ECircuit;
+using Circuit = VLTShared.Circuit;
 
 namespace CareerTool;
 
@@ -179,10 +181,16 @@ public static class Rewards
 
     public static TournamentRosterData[] Rosters()
     {
-        int[][] weeks = [[4, 0, 6, 3, 13], [10, 18, 12, 5, 7], [14, 8, 2, 17, 16], [19, 9, 1, 21, 11]];
+        Circuit.ECircuit[][] weeks =
+        [
+            [Tondela, Ardennes, CapeTown, Guildford, Sydney],
+            [RioDeJaneiro, Bahrain, Singapore, Milan, Munich],
+            [Yokohama, Phoenix, Vancouver, Noordwijk, Monaco],
+            [Mexico, Doha, Beijing, Rome, Sochi],
+        ];
         return [.. weeks.Select((venues, id) => new TournamentRosterData
         {
-            id = id, customEngineID = id, races = [.. venues.Select(venue => new ChampionshipData.CircuitAndLayout { circuit = venue })],
+            id = id, customEngineID = id, races = [.. venues.Select(venue => new ChampionshipData.CircuitAndLayout { circuit = (int)venue })],
             ruleset = Ladder.TournamentRules, pointsDistribution = (int)GameEnums.PointsDistribution.All,
         })];
     }
