@@ -14,7 +14,7 @@ public sealed partial class ContentLint(string root)
     private sealed record Value(string Text, string File, int Line);
     private sealed record Leaf(string Entry, string Path, string Name, string Text, int Line);
 
-    private const string Cards = "bundles/cardbalancedata/", Title = "titledata/";
+    private const string Cards = "bundles/cardbalancedata/", Title = "titledata/", Events = "bundles/eventdata/EventData ";
 
     private readonly Dictionary<string, List<Leaf>> _files = [];
 
@@ -46,19 +46,22 @@ public sealed partial class ContentLint(string root)
             .. Check("trait", traits, $"{Cards}BalanceData Drivers[].TraitIds[]", $"{Cards}BalanceData Strategies[].TraitID",
                 $"{Cards}BalanceData Engines[].Traits[]", $"{Title}CustomEngineBonuses [].Trait"),
             .. Check("strategy", strategies, $"{Title}GMAVotesList [].StratIds[]", $"{Title}TutorialSimTeams [].team.Strategies[].ItemId",
-                $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Strategy", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Strategy"),
-            .. Check("driver", drivers, $"{Title}TutorialSimTeams [].team.Drivers[].ItemId", $"{Title}RemovedDrivers [].DriverIds[]"),
+                $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Strategy", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Strategy",
+                $"{Events}EventsTeamsData[].strategyCar1", $"{Events}EventsTeamsData[].strategyCar2"),
+            .. Check("driver", drivers, $"{Title}TutorialSimTeams [].team.Drivers[].ItemId", $"{Title}RemovedDrivers [].DriverIds[]",
+                $"{Events}EventsTeamsData[].driversCar1[]", $"{Events}EventsTeamsData[].driversCar2[]"),
             .. Check("engine", engines, $"{Title}TutorialSimTeams [].team.Engines[].ItemId",
                 $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Engine", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Engine"),
             .. Check("card", [.. drivers, .. strategies, .. engines], $"{Cards}SeriesAndChampionshipData SeriesAwards[].Items[]",
                 $"{Title}TutorialData Data[].itemIds[]", $"{Title}TutorialData Data[].optionData[].itemIds[]"),
             .. Check("livery", liveries, $"{Cards}SeriesAndChampionshipData Series[].Liveries[]",
-                "bundles/vehicledata/VehicleAndLiveryData vehicleData[].defaultLiveryID", "store/* [].Details.B.Li[]",
+                "bundles/vehicledata/VehicleAndLiveryData vehicleData[].defaultLiveryID", "store/* [].Details.B.Li[]", $"{Events}EventsTeamsData[].liveryID",
                 $"{Title}TournamentShortStore [].liveryID", $"{Title}TournamentLongStore [].liveryID"),
             .. Check("car", vehicles, "bundles/vehicledata/VehicleAndLiveryData liveryData[].VehicleID",
                 "bundles/vehicledata/VehicleAndLiveryData championshipFilters[].vehiclesIDs[]", "store/* [].Details.B.Ve[]"),
             .. Check("layout", venues, $"{Cards}SeriesAndChampionshipData Championships[].Races[].circuit+layout",
-                $"{Title}TournamentRoster [].races[].circuit+layout", "bundles/circuitdata/CircuitData PWFCircuits[].circuit+layout"),
+                $"{Title}TournamentRoster [].races[].circuit+layout", "bundles/circuitdata/CircuitData PWFCircuits[].circuit+layout",
+                $"{Events}EventsChampionshipData[].races[].circuit+layout"),
             .. Check("championship", championships, $"{Cards}SeriesAndChampionshipData Series[].Championships[]",
                 $"{Cards}SeriesAndChampionshipData Series[].PromotionChampionship", $"{Title}TutorialSimTeams [].championshipID"),
             .. Check("payment", payments, $"{Cards}SeriesAndChampionshipData Championships[].PerRacePaymentID",
@@ -66,9 +69,14 @@ public sealed partial class ContentLint(string root)
             .. Check("table of points", points, $"{Cards}SeriesAndChampionshipData Championships[].PointsDist",
                 $"{Cards}SeriesAndChampionshipData Series[].ExPointsDist", $"{Title}TournamentRoster [].pointsDistribution"),
             .. Check("set of rules", rules, $"{Cards}SeriesAndChampionshipData Championships[].Ruleset",
-                $"{Cards}SeriesAndChampionshipData Series[].Ruleset", $"{Title}TournamentRoster [].ruleset"),
+                $"{Cards}SeriesAndChampionshipData Series[].Ruleset", $"{Title}TournamentRoster [].ruleset", $"{Events}EventsChampionshipData[].ruleset"),
             .. Check("car type", Names("bundles/vehicledata/VehicleAndLiveryData championshipFilters[].name"),
-                $"{Cards}SeriesAndChampionshipData Championships[].CarType"),
+                $"{Cards}SeriesAndChampionshipData Championships[].CarType", $"{Events}EventsChampionshipData[].carType", $"{Events}EventsTeamsData[].carType"),
+            .. Check("event team", Names($"{Events}EventsTeamsData[].teamID"), $"{Events}EventsChampionshipData[].teamIds[]"),
+            .. Check("table of event prizes", EventTables(), $"{Events}EventsChampionshipData[].rewardStructure+rewardID"),
+            .. Check("event prize", [.. Of(EventRewardType.Motto, mottos), .. Of(EventRewardType.Livery, liveries), ""],
+                prize => prize.StartsWith($"{(int)EventRewardType.PaddockTokens}+") ? "" : prize,
+                $"{Events}LadderRewards[].levels[].rewardType+value", $"{Events}LeaderboardRewards[].brackets[].rewards[].type+value"),
             .. Check("logo", logos, $"{Cards}SeriesAndChampionshipData Series[].Logos[]", "store/* [].Details.B.Lo[]"),
             .. Check("background", grounds, $"{Cards}SeriesAndChampionshipData Series[].LogoBackgrounds[]", "store/* [].Details.B.Bg[]"),
             .. Check("banner", banners, $"{Cards}SeriesAndChampionshipData Series[].Banners[]", "store/* [].Details.B.Ba[]"),
@@ -79,10 +87,20 @@ public sealed partial class ContentLint(string root)
             .. Check("tournament offer", offers, $"{Title}TournamentShortStore [].cosmeticIDs[]", $"{Title}TournamentLongStore [].cosmeticIDs[]"),
             .. Check("project", projects, $"{Cards}ProjectData Projects[].parent"),
             .. Check("icon", icons, Picture, $"{Cards}statsTraitsData [].I", $"{Cards}raceTraitsData [].I", $"{Cards}TrackTraits *.I",
-                $"{Cards}ProjectData Projects[].icon", $"{Cards}EngineerBalanceData bonuses[].icon"),
+                $"{Cards}ProjectData Projects[].icon", $"{Cards}EngineerBalanceData bonuses[].icon", $"{Events}EventsLocalData[].logo"),
             .. DeadTexts(),
         ];
     }
+
+    private static IEnumerable<string> Of<T>(T kind, IEnumerable<string> ids) where T : struct, Enum => ids.Select(id => $"{kind:D}+{id}");
+
+    /// <summary>What an event pays follows a table of its kind.</summary>
+    private HashSet<string> EventTables() =>
+    [
+        .. Of(EventRewardStructureType.Ladder, Names($"{Events}LadderRewards[].id")),
+        .. Of(EventRewardStructureType.Leaderboard, Names($"{Events}LeaderboardRewards[].id")),
+        .. Of(EventRewardStructureType.Store, Names($"{Events}StoreRewards[].id")),
+    ];
 
     private const int OwnTexts = 20_000_000;
 
@@ -125,7 +143,7 @@ public sealed partial class ContentLint(string root)
         void Add(GlobalPlayerReward.RewardType type, HashSet<string> ids)
         {
             all.Remove($"{(int)type}+");
-            all.UnionWith(ids.Select(id => $"{(int)type}+{id}"));
+            all.UnionWith(Of(type, ids));
         }
     }
 
