@@ -24,7 +24,8 @@ public static class UIScenes
         foreach (var type in Pages)
         {
             var name = type.ToString();
-            Scenes.Register(name, _ => BuildScreen(name, ScreenClasses[name]));
+            if (!ScreenClasses.TryGetValue(name, out var screen)) throw new InvalidOperationException($"UIScreenType names {name}, but no page is called so.");
+            Scenes.Register(name, _ => BuildScreen(name, screen));
         }
         FactoryScene.Register();
         TutorialScene.Register();
