@@ -93,7 +93,7 @@ public sealed class Boards(GameServer server)
         var (a, b) = GoverningBody.Votes(version);
         // The computer teams' followers vote evenly through the week.
         var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
-        return (int)((board == "GMAOptionA" ? a : b) * gone) + GoverningBody.Followers * CountVotes(session, board, version);
+        return (int)((board == PlayerStatistics.VoteForA ? a : b) * gone) + GoverningBody.Followers * CountVotes(session, board, version);
     }
 
     /// <summary>The votes are summed up as they are cast: there may be more of them than anybody wants to read.</summary>

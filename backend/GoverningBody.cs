@@ -35,8 +35,8 @@ public static class GoverningBody
         };
         // What holds this week was voted on last week.
         var votes = Votes(week - 1);
-        votes.A += Followers * Boards.CountVotes(session, "GMAOptionA", week - 1);
-        votes.B += Followers * Boards.CountVotes(session, "GMAOptionB", week - 1);
+        votes.A += Followers * Boards.CountVotes(session, PlayerStatistics.VoteForA, week - 1);
+        votes.B += Followers * Boards.CountVotes(session, PlayerStatistics.VoteForB, week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
         ban.BannedPublicStratId = Ballot(server, week - 1).StratIds[winner];
         ban.BannedPublicStratOptionIndex = winner;

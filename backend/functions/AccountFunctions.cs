@@ -88,15 +88,18 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void NewUser_SetNewUserFlag(RequestUpdateNewUserFlag request) =>
         call.Player.Set("NewUserFlag", request.NewUser);
 
-    /// <summary>The account's own, which no career has earned.</summary>
-    private static readonly string[] OfTheAccount = [GameServer.RecoveryKeyHash, DeletionTime, MatchDesk.FriendsKey];
+    private const string ReportedKey = "$reported";
+
+    /// <summary>The account's own, which no career has earned, and what concerns other players.</summary>
+    private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchDesk.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey
+        || GroupFunctions.IsOfGroups(key);
 
     /// <summary>A new career on the same account. Memberships stay: they were paid for.</summary>
     public void ResetProgress()
     {
         foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item)).ToArray())
             call.Player.Revoke(item);
-        call.Player.Clear(OfTheAccount);
+        call.Player.Clear(IsOfTheAccount);
         NewAccount.Fill(call);
     }
 
@@ -126,13 +129,13 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     public void Player_ReportName(RequestReportPlayerName request)
     {
-        var reported = call.Player.Get<List<string>>("$reported");
+        var reported = call.Player.Get<List<string>>(ReportedKey);
         if (request.ReportedPlayfabID == call.Player.Id || reported.Contains(request.ReportedPlayfabID)) return;
         call.Session.Lock(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
         reported.Add(other.Id);
-        other.Statistics.Add("NameReports", 1);
-        other.Tag("SANITISE_NAME", other.Statistics["NameReports"] >= ReportsUntilHidden);
+        other.Statistics.Add(PlayerStatistics.NameReports, 1);
+        other.Tag("SANITISE_NAME", other.Statistics[PlayerStatistics.NameReports] >= ReportsUntilHidden);
         other.Save();
     }
 

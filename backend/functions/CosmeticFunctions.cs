@@ -59,6 +59,6 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
 
     private int Value(CareerStat stat) => call.Player.Statistics[stat switch
     {
-        CareerStat.PolePositions => "Pole Positions", CareerStat.MoneySpent => "Money Spent", _ => stat.ToString(),
+        CareerStat.PolePositions => "Pole Positions", CareerStat.MoneySpent => PlayerStatistics.MoneySpent, _ => stat.ToString(),
     }];
 }

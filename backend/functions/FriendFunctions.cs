@@ -5,7 +5,8 @@ namespace Backend;
 /// <summary>Friends are those who have raced in one room. They see each other, and invite each other to the next race.</summary>
 public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
 {
-    private const string InvitationsKey = "$invitations", ReferrerKey = "$referrer";
+    public const string ReferrerKey = "$referrer";
+    private const string InvitationsKey = "$invitations";
     private const int MostInvitations = 20;
 
     /// <summary>One that waits for its answer as long as the friend sits in that room.</summary>

@@ -9,8 +9,8 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
     {
         if (request.ChoiceIndex is not (0 or 1)) throw new Refusal("There are two choices.");
         if (call.Now < Calendar.WeekStart(call.Week).AddDays(1)) throw new Refusal("Voting hasn't opened yet.");
-        if (call.Player.Statistics["GMAOptionA"] + call.Player.Statistics["GMAOptionB"] > 0) return;
-        var option = request.ChoiceIndex == 0 ? "GMAOptionA" : "GMAOptionB";
+        if (call.Player.Statistics[PlayerStatistics.VoteForA] + call.Player.Statistics[PlayerStatistics.VoteForB] > 0) return;
+        var option = request.ChoiceIndex == 0 ? PlayerStatistics.VoteForA : PlayerStatistics.VoteForB;
         call.Player.Statistics.Set(option, 1);
         call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
     }

@@ -11,7 +11,10 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     private const string MemberKey = "$memberOf", InvitationsKey = "$groupInvitations";
     private const int MostInvitations = 20;
 
-    private static string KeyOf(string id) => "$group:" + id;
+    private const string KeptPrefix = "$group:";
+    private static string KeyOf(string id) => KeptPrefix + id;
+
+    public static bool IsOfGroups(string key) => key is MemberKey or InvitationsKey || key.StartsWith(KeptPrefix);
 
     private sealed record Kept(PlayerRecord Keeper, GroupWithRoles Data)
     {

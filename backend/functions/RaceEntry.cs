@@ -130,7 +130,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         call.Player.Earn(CurrencyType.Money, fee.MN);
         call.Player.Earn(CurrencyType.Tokens, fee.PT);
         call.Player.Earn(CurrencyType.EventCurrency, fee.EC);
-        call.Player.Statistics.Add("Money Spent", -fee.MN);
+        call.Player.Statistics.Add(PlayerStatistics.MoneySpent, -fee.MN);
         call.Player.Remove(FeeKey);
         return !fee.WasFree();
     }

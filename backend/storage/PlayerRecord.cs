@@ -157,7 +157,7 @@ public sealed partial class PlayerRecord
         if (price < 0) throw new Refusal("A price below nothing.");
         if (this[currency] < price) throw new Refusal($"That costs {price} and there are {this[currency]}.");
         this[currency] -= price;
-        if (currency == CurrencyType.Money && price > 0) Statistics.Add("Money Spent", price);
+        if (currency == CurrencyType.Money && price > 0) Statistics.Add(PlayerStatistics.MoneySpent, price);
     }
 
     public Dictionary<string, int> Balances() =>
@@ -222,13 +222,12 @@ public sealed partial class PlayerRecord
     }
 
     /// <summary>Back to an empty account that keeps its id, name and devices.</summary>
-    /// <param name="kept">Keys that stay as they are.</param>
-    public void Clear(IEnumerable<string> kept)
+    /// <param name="isKept">Whether a key stays as it is.</param>
+    public void Clear(Predicate<string> isKept)
     {
-        foreach (var key in Data.Keys.Except(kept).ToArray()) Remove(key);
-        _database.Execute("DELETE FROM statistics WHERE player = $1", Id);
+        foreach (var key in Data.Keys.Where(key => !isKept(key)).ToArray()) Remove(key);
+        Statistics.Clear();
         _values.Clear();
-        _statistics = null;
         Array.Clear(_balances);
         _rowChanged = true;
     }

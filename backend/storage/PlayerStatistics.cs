@@ -8,9 +8,11 @@ namespace Backend;
 /// </summary>
 public sealed class PlayerStatistics(ISession session, string player, DateTime now)
 {
+    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteForA = "GMAOptionA", VoteForB = "GMAOptionB";
+
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
-            "GMAOptionA", "GMAOptionB"];
+            VoteForA, VoteForB];
 
     public int VersionOf(string name) => VersionOf(name, now);
 
@@ -40,6 +42,13 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
         Values[(name, version)] = value;
         session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, $4) ON CONFLICT (player, name, version) DO UPDATE SET value = excluded.value",
             player, name, version, value);
+    }
+
+    /// <summary>Begins a new career. What others have said of the player stays, and so does his vote, which is counted.</summary>
+    public void Clear()
+    {
+        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, NameReports, VoteForA, VoteForB);
+        _values = null;
     }
 
     public List<Statistic> Current() => [.. Values.Where(entry => entry.Key.Version == VersionOf(entry.Key.Name))

@@ -90,6 +90,24 @@ public class AccountTests
     }
 
     [Fact]
+    public void A_new_beginning_gives_no_second_vote_and_no_second_complaint_and_ends_nobodys_group()
+    {
+        using var career = new TestCareer();
+        string? ticket = null;
+        var other = ((LoginReply)career.Server.Handle(new LoginRequest("device-of-another"), ref ticket).Reply!).PlayerId;
+        var group = career.Call(server => server.Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
+        for (var i = 0; i < 2; i++)
+        {
+            career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = i }));
+            career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
+            career.Call(server => server.ResetProgress());
+        }
+        Assert.Equal(1, career.Query("SELECT sum(value) FROM tallies"));
+        Assert.Equal(1, career.Server.Change(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
+        Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
+    }
+
+    [Fact]
     public void A_new_beginning_keeps_friends_and_the_wish_to_be_forgotten()
     {
         using var career = new TestCareer();
