@@ -30,9 +30,13 @@ public sealed class Boards(GameServer server)
 
     private readonly Headcount _counts = new();
 
+    /// <summary>What one has spent, how he votes and who complains of him is nobody else's business. Votes are only counted.</summary>
+    private static bool IsSecret(string board) => board is PlayerStatistics.VoteForA or PlayerStatistics.VoteForB or PlayerStatistics.NameReports or PlayerStatistics.MoneySpent;
+
     public LeaderboardReply Top(ISession session, GetLeaderboardRequest request, string player)
     {
         var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
+        if (IsSecret(board)) return Reply(board, version, []);
         var (start, count) = (Math.Clamp(request.StartPosition, 0, LastPlace), Math.Clamp(request.MaxResultsCount, 1, 100));
         return Reply(board, version, request.FriendsOnly
             ? Describe(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : Rows(session, board, version, Teams(session, board, version, player), start, count));
@@ -44,6 +48,7 @@ public sealed class Boards(GameServer server)
         var id = request.PlayerId ?? player;
         if (id == BoardConventions.CountId)
             return Reply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
+        if (IsSecret(board)) return Reply(board, version, []);
 
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         if (request.FriendsOnly)

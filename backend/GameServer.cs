@@ -257,9 +257,10 @@ public sealed partial class GameServer : IDisposable
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
     {
-        PlayerId = player.Id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl, Tags = [.. player.Tags],
+        PlayerId = player.Id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl,
+        Tags = own ? [.. player.Tags] : player.Tags.FindAll(tag => tag != AccountFunctions.DeletionTag),
         Created = player.Created,
-        LastLogin = player.LastLogin, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryKeyHash),
+        LastLogin = own ? player.LastLogin : null, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryKeyHash),
     };
 
     private static string Rename(PlayerRecord player, string name)

@@ -151,16 +151,17 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     public void GDPR_DeleteAccount()
     {
-        call.Player.Tag("GDPR_DELETE", true);
+        call.Player.Tag(DeletionTag, true);
         if (!call.Player.Has(DeletionTime)) call.Player.Set(DeletionTime, call.In(TimeToReconsider));
     }
 
     public void GDPR_RemoveDeletionRequest()
     {
-        call.Player.Tag("GDPR_DELETE", false);
+        call.Player.Tag(DeletionTag, false);
         call.Player.Remove(DeletionTime);
     }
 
+    public const string DeletionTag = "GDPR_DELETE";
     private const string DeletionTime = "$deletion";
     private static readonly TimeSpan TimeToReconsider = TimeSpan.FromDays(30);
 

@@ -105,6 +105,13 @@ public class AccountTests
         Assert.Equal(1, career.Query("SELECT sum(value) FROM tallies"));
         Assert.Equal(1, career.Server.Change(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
+
+        // Nor do others learn of either.
+        foreach (var secret in new[] { PlayerStatistics.VoteForA, PlayerStatistics.NameReports })
+        {
+            Assert.Empty(career.Ask(new GetLeaderboardRequest(secret)).Leaderboard);
+            Assert.Empty(career.Ask(new GetLeaderboardAroundPlayerRequest(secret, PlayerId: other)).Leaderboard);
+        }
     }
 
     [Fact]
