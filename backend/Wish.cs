@@ -27,9 +27,12 @@ public static class Wish
         {
             throw new Refusal("That can't be read.");
         }
-        Check(wish, null, type.Name);
+        Check(wish);
         return wish;
     }
+
+    /// <exception cref="Refusal">Something is missing in it.</exception>
+    public static void Check(object wish) => Check(wish, null, wish.GetType().Name);
 
     private static void Check(object? value, NullabilityInfo? allowed, string name)
     {

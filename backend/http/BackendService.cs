@@ -182,8 +182,10 @@ public sealed class BackendService : IDisposable
         try
         {
             wish = await JsonSerializer.DeserializeAsync(request.Body, type, Whole, gone) ?? throw new JsonException();
+            // The reader looks at single values, not into lists.
+            Wish.Check(wish);
         }
-        catch (JsonException)
+        catch (Exception error) when (error is JsonException or Refusal)
         {
             return (400, "{}", null);
         }

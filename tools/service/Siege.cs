@@ -156,6 +156,7 @@ public static class Siege
             await enemies.Ask(new UpdateAvatarUrlRequest("https://x/" + word), ticket);
             await enemies.Ask(new GetLeaderboardRequest(word, int.MaxValue, int.MinValue, luck.Next(9) - 4), ticket);
             await enemies.Ask(new GetPlayerProfileRequest(word), ticket);
+            await enemies.Ask(new GetTitleDataRequest([null!]), ticket);
             var function = luck.Pick([.. FunctionTable.All.Values]);
             var argument = luck.Pick(["null", "[]", "{", new('[', 5000), "{\"players\":[null,null]}", "{\"PlayFabIds\":null}",
                 .. function.Request?.GetFields().Select(field => $"{{\"{field.Name}\":{luck.Pick(["null", "[null]", "1e99", Json.Write(word)])}}}") ?? []]);
