@@ -28,20 +28,8 @@ public sealed class Canvas : Component
     /// <summary>A canvas below another is part of it, unless it stands in an order of its own.</summary>
     public bool OwnOrder { get; set; }
 
-    public Vector2 Reference { get; set; } = new(1280, 720);
-
-    /// <summary>0 follows the width, 1 the height.</summary>
-    public float Match { get; set; } = 0.5f;
-
-    /// <summary>Pixels per unit.</summary>
-    public float Scale
-    {
-        get
-        {
-            var world = World.Current;
-            return MathF.Pow(world.Width / Reference.X, 1 - Match) * MathF.Pow(world.Height / Reference.Y, Match);
-        }
-    }
+    /// <summary>Pixels per unit. Pages are drawn for 1280 by 720 of them, and a window of any shape has room for those.</summary>
+    public float Scale => Math.Min(World.Current.Width / 1280f, World.Current.Height / 720f);
 
     /// <summary>The screen in units.</summary>
     public Vector2 Size => new Vector2(World.Current.Width, World.Current.Height) / Scale;

@@ -66,10 +66,11 @@ public class LayoutTests : IDisposable
         Assert.False(label.Truncated);
     }
 
-    /// <summary>The reference matches half to width and half to height.</summary>
+    /// <summary>Whatever its shape, 1280 by 720 units have room in it.</summary>
     [Theory]
     [InlineData(1920, 1080, 1280, 720)]
-    [InlineData(2340, 1080, 1413, 652)]
+    [InlineData(2560, 1080, 1707, 720)]
+    [InlineData(1024, 768, 1280, 960)]
     [InlineData(960, 540, 1280, 720)]
     public void The_canvas_stretches_with_the_window(int width, int height, float unitsWide, float unitsHigh)
     {

@@ -6,13 +6,13 @@ namespace Tests.Interface;
 public class PageTests : InterfaceTest
 {
     [Theory]
-    [InlineData(1280, 720, "English")]
-    [InlineData(1280, 720, "German")]
-    [InlineData(2340, 1080, "Russian")]
-    public void Every_page_is_complete_and_its_texts_fit(int width, int height, string language)
+    [InlineData("English")]
+    [InlineData("German")]
+    [InlineData("Russian")]
+    public void Every_page_is_complete_and_its_texts_fit(string language)
     {
         Run.Dispose();
-        using var run = new InterfaceRun(width, height, language);
+        using var run = new InterfaceRun(language: language);
         Assert.Empty(ContactSheet.Open(run).SelectMany(page => page.Complaints));
     }
 
