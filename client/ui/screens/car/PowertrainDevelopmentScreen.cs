@@ -52,6 +52,8 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         var today = CustomEngineManager.Today;
         (mCurrentDay, mLastSecond) = (today.GlobalIndex, -1);
+        customEngine.SetActive(Engines.customEngine != null);
+        upgradeDialog.SetActive(Engines.customEngine != null);
         if (Engines.customEngine is not { } engine || Engines.GetCurrentTechTree() is not { } data) return;
         customEngine.Setup(engine);
         tree.Colour = CustomEngineManager.GetColour(engine.Colour1);
