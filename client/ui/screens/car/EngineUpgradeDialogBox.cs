@@ -12,7 +12,8 @@ public class EngineUpgradeDialogBox : UIDialogBox
         (picture.Yaw, picture.Swing) = (46, 12);
         dialog.Content.Space(250);
         dialog.Content.Text(out engineUpgradingName, "", Cut.NameL, Ink.Soft, Align.Centre);
-        dialog.Title(out titleText, Texts.UpgradeFinished, centred: true);
+        dialog.Title(out titleText, Texts.UpgradeFinished, centred: true).Shrinks(20);
+        titleText.Wrap = false;
         dialog.Content.Text(out statName, "", Cut.NameL, align: Align.Centre);
         dialog.Content.Text(out upgradeAmount, "", Cut.Title, Ink.Good, Align.Centre).Shrinks(18);
         dialog.Content.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Shrinks(14);

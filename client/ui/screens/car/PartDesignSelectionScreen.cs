@@ -22,6 +22,11 @@ public class PartDesignSelectionScreen : UIScreen
             tabs.Tab(out gearboxToggle, Texts.Gearbox, "gearbox");
             tabs.Tab(out suspensionToggle, Texts.Suspension, "suspension");
         }).At(24, 88, 464, 40).Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle })
+        {
+            new Placed(tab.Node).Shares();
+            new Placed(tab.Node.FirstBelow<Label>()!.Node).Giving().Shrinks(11);
+        }
         toggleInfo = new UIPartToggleInfo[(int)PartType.Count];
         for (var part = PartType.Brakes; part < PartType.Count; part++) new Ui(TabOf(part).Node).Add(out toggleInfo[(int)part]).Loose().Right(5, 3, 14, 14);
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
