@@ -28,6 +28,7 @@ public sealed class ShownRace : IDisposable
     private static SessionCameraController Controller => App.instance.sessionCameraManager.cameraController;
     private static TrackProfile Track => Game.instance.sessionManager.circuit!.road!;
     private static VisualVehicle Followed => Controller.vehicle!.visualVehicle!;
+    private static RaceEffects Effects => Game.instance.vehicleManager.GetVisualVehicleManager!.effects;
 
     /// <summary>What is prepared on other cores gets its time.</summary>
     private void Pass(Func<bool> until)
@@ -45,7 +46,8 @@ public sealed class ShownRace : IDisposable
     public void GoTo(string moment)
     {
         if (_own != null) _own.Enabled = false;
-        Controller.GetCamera().Enabled = true;
+        Effects.Camera = Controller.GetCamera();
+        Effects.Camera.Enabled = true;
         switch (moment)
         {
             case "grid":
@@ -113,7 +115,7 @@ public sealed class ShownRace : IDisposable
         _own.Node.Transform.Position = from;
         _own.Node.Transform.LookAt(to);
         (_own.Focus, _own.Near) = (Vector3.Lerp(from, to, .6f), .3f);
-        Game.instance.vehicleManager.GetVisualVehicleManager!.effects.Camera = _own;
+        Effects.Camera = _own;
     }
 
     public void Save(string file)
