@@ -384,7 +384,11 @@ public sealed partial class CircuitModel
         {
             var vertex = b.Vertices[i];
             var light = kind == Scenery.TreeKind.Palm ? 0.95f : Math.Clamp((vertex.Position.Y - 0.5f) / 7, 0.25f, 1);
-            b.Vertices[i] = vertex with { Occlusion = light };
+            // Leaves end raggedly, trunks and the fans of palms don't. A fir's branches end where its cones are widest.
+            var isThin = new Vector2(vertex.Position.X, vertex.Position.Z).Length() < 0.31f;
+            var hangs = kind == Scenery.TreeKind.Palm || isThin && vertex.Position.Y <= 3 ? 0 : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
+            var end = kind != Scenery.TreeKind.Fir ? 1 : vertex.Normal.Y < -0.3f ? 0 : isThin ? 1 : 0.1f;
+            b.Vertices[i] = vertex with { Occlusion = light, Uv = new(hangs, end) };
         }
         return b.Build("tree");
     }

@@ -3,7 +3,7 @@
 // BLENDED: the texture's and the colour's opacity count. LIT_FROM_INSIDE: the texture glows with the lamps.
 // LIT_WINDOWS: only what is warm in it does.
 // SIGNS: some of it keeps its colour in any light.
-// LEAVES: in bunches, with shade between them. STIRS: a crowd in eight rows of 56, of whom now one and now another jumps up. SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
+// LEAVES: in bunches, with shade between them and ragged ends; uv: how freely they hang, and how far they are from a branch's end. STIRS: a crowd in eight rows of 56, of whom now one and now another jumps up. SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
 #include common
 #ifdef TEXTURED
 uniform sampler2D _MainTex;
@@ -17,19 +17,24 @@ out vec4 haze;
 out vec2 uv;
 out float opacity;
 #ifdef LEAVES
-out vec2 leaf;
+out vec3 leaf, side;
+out float dense;
 #endif
 
 void main()
 {
     vec3 at = worldAt();
 #ifdef LEAVES
-    leaf = vec2(at.x + 0.7 * at.z, at.y + 0.4 * at.z - 0.3 * at.x) * 0.045;
+    leaf = at * 0.062;
 #endif
 #ifdef SWAYS
     at.xz += vertexAt.y * vertexAt.y * (0.0005 + 0.00025 * _WindStrength) * sin(seconds * 1.7 + at.x * 0.4 + vec2(0.0, 1.3));
 #endif
     vec3 n = worldNormal();
+#ifdef LEAVES
+    side = abs(n);
+    dense = mix(1.0, min(abs(dot(n, normalize(at - eye))) * 1.3 - 0.16, vertexUv.y * 2.6), vertexUv.x);
+#endif
     vec3 albedo = vertexColor.rgb * vertexColor.rgb * tint.rgb * _Color.rgb;
     vec3 sky = skyLight(n) * occlusion() + pointLights(at, n);
     float k = kind();
@@ -71,7 +76,8 @@ in vec2 uv;
 in float opacity;
 out vec4 color;
 #ifdef LEAVES
-in vec2 leaf;
+in vec3 leaf, side;
+in float dense;
 #endif
 
 void main()
@@ -79,8 +85,11 @@ void main()
     vec3 c = ambient + sun * shadow(shadowAt);
 #ifdef LEAVES
     // Leaves in bunches: dark between them, light on top.
-    vec4 bunch = texture(noiseMap, leaf);
-    c *= 0.42 + 0.62 * bunch.g + 0.55 * bunch.b;
+    // Each is looked at from its own side, or they would be drawn out into strokes.
+    vec4 bunch = texture(noiseMap, side.y > max(side.x, side.z) ? leaf.xz : side.x > side.z ? leaf.zy : leaf.xy);
+    float leaves = 0.55 * bunch.b + 0.45 * bunch.a;
+    if (dense < leaves - 0.06) discard;
+    c *= (0.52 + 0.62 * bunch.g) * (0.70 + 0.52 * smoothstep(0.34, 0.64, leaves));
 #endif
     float a = 1.0;
 #ifdef BLENDED
