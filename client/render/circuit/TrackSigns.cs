@@ -84,15 +84,24 @@ public static class TrackSigns
     {
         var random = new Random(seed);
         canvas.Clear(new SKColor(236, 234, 230));
+        SKColor[] lit = [new(168, 140, 92), new(164, 122, 70), new(150, 134, 100), new(120, 98, 62)];
         using var paint = new SKPaint { IsAntialias = true };
         for (var y = 0; y < 8; y++)
             for (var x = 0; x < 8; x++)
             {
-                var shade = (byte)(70 + random.Next(50));
-                paint.Color = random.NextSingle() < 0.36f ? new SKColor(158, 134, 92) : new SKColor((byte)(shade * 0.72f), (byte)(shade * 0.86f), shade);
-                canvas.DrawRect(x * 64 + 10, y * 64 + 12, 44, 38, paint);
+                var pane = new SKRect(x * 64 + 10, y * 64 + 12, x * 64 + 54, y * 64 + 50);
+                var shade = 0.8f + random.NextSingle() * 0.5f;
+                if (random.NextSingle() < 0.36f) canvas.Fill(pane, lit[random.Next(lit.Length)]);
+                else canvas.Fill(pane, Shapes.Down(pane, Glass(96, 118, 142), Glass(44, 54, 70)));
                 paint.Color = new SKColor(205, 203, 200);
-                canvas.DrawRect(x * 64 + 10, y * 64 + 50, 44, 4, paint);
+                if (random.NextSingle() < 0.3f) canvas.DrawRect(pane.Left, pane.Top, pane.Width, 6 + random.Next(16), paint);
+                canvas.DrawRect(pane.MidX - 1.5f, pane.Top, 3, pane.Height, paint);
+                canvas.DrawRect(pane.Left, pane.Bottom, pane.Width, 4, paint);
+                // Every other pair shares a balcony.
+                paint.Color = new SKColor(142, 146, 156);
+                if (x % 4 is 1 or 2) canvas.DrawRect(x * 64, y * 64 + 42, 64, 15, paint);
+
+                SKColor Glass(int red, int green, int blue) => new((byte)(red * shade), (byte)(green * shade), (byte)(blue * shade));
             }
     }, repeats: true);
 

@@ -113,9 +113,14 @@ void main()
 #ifdef LIT_FROM_INSIDE
     c = max(c, vec3(lamps * 1.6));
 #endif
+#ifdef LIT_WINDOWS
+    float warm = clamp((t.r - t.b) * 7.0 - 0.7, 0.0, 1.0);
+    // By day all windows are dark glass.
+    t.rgb = mix(t.rgb, vec3(0.24, 0.30, 0.38), warm * (1.0 - lamps));
     // A wet road has no sharp pictures: single windows would lie on it like scraps of paper.
-#if defined(LIT_WINDOWS) && !defined(MIRROR)
-    c = max(c, vec3(lamps * 6.5 * clamp((t.r - t.b) * 7.0 - 0.7, 0.0, 1.0)));
+#ifndef MIRROR
+    c = max(c, vec3(lamps * 2.4 * warm));
+#endif
 #endif
     c *= t.rgb * t.rgb;
 #endif
