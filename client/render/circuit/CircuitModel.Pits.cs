@@ -31,6 +31,7 @@ public sealed partial class CircuitModel
 
         var walls = new MeshBuilder();
         var glass = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
+        var lounge = new MeshBuilder();
         var (crew, stands) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < PitLane.Garages; i++)
         {
@@ -49,6 +50,9 @@ public sealed partial class CircuitModel
             part = new MeshBuilder { Color = glass.Color, Kind = SurfaceKind.Glass, Gloss = 0.9f };
             part.Box(new(1.4f, 6.6f, 0), new(0.2f, 3, 26));
             glass.Add(part, place);
+            part = new MeshBuilder();
+            Sign(part, 1.28f, 8.1f, 5.12f, 13, sign);
+            lounge.Add(part, place);
 
             var ink = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
             var letters = new MeshBuilder { Occlusion = 0.95f };
@@ -80,6 +84,7 @@ public sealed partial class CircuitModel
         var perGarage = walls.Triangles / PitLane.Garages;
         foreach (var three in walls.Split(triangle => triangle / (perGarage * 3))) Add("Garages", three, concrete, true, true);
         Add("PitGlass", glass, Plain(4), false, true);
+        Add("Lounge", lounge, Pictured(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), mirrored: true);
         Add("PitMarks", marks, paint);
         // Command stands at the pit wall, each by itself, so that it gives way to whoever watches a stop.
         var desk = new MeshBuilder { Color = new SKColor(48, 54, 70) };

@@ -105,6 +105,36 @@ public static class TrackSigns
             }
     }, repeats: true);
 
+    /// <summary>Guests behind the panes over a garage, under warm lamps; the sky lies on the glass.</summary>
+    public static Texture PaintLounge() => Texture.Paint(1024, 128, canvas =>
+    {
+        const int panes = 12;
+        const float wide = 1024f / panes;
+        var random = new Random(29);
+        using var paint = new SKPaint { IsAntialias = true };
+        canvas.Fill(new SKRect(0, 0, 1024, 128), Shapes.Down(new SKRect(0, 0, 1024, 128), new(112, 130, 158), new(62, 56, 58)));
+        paint.Color = new SKColor(255, 214, 150);
+        for (var x = 20; x < 1024; x += 84) canvas.DrawRoundRect(x, 16, 44, 5, 2, 2, paint);
+        SKColor[] clothes = [new(188, 196, 210), new(140, 52, 58), new(44, 52, 74), new(196, 168, 92), new(70, 110, 120)];
+        for (var x = 12f; x < 1000; x += 18 + random.NextSingle() * 46)
+        {
+            var top = 58 + random.NextSingle() * 10;
+            paint.Color = clothes[random.Next(clothes.Length)];
+            canvas.DrawRoundRect(x, top + 15, 18, 60, 7, 7, paint);
+            paint.Color = new SKColor(176, 134, 108);
+            canvas.DrawCircle(x + 9, top + 7, 6.5f, paint);
+        }
+        for (var x = 40f; x < 1024; x += wide * 3)
+        {
+            using var shine = Shapes.Polygon((x, 0, 0), (x + 70, 0, 0), (x + 10, 128, 0), (x - 60, 128, 0));
+            canvas.Fill(shine, new SKColor(214, 226, 244, 38));
+        }
+        paint.Color = new SKColor(206, 211, 220);
+        for (var i = 0; i <= panes; i++) canvas.DrawRect(i * wide - 3, 0, 6, 128, paint);
+        canvas.DrawRect(0, 100, 1024, 4, paint);
+        canvas.DrawRect(0, 0, 1024, 5, paint);
+    });
+
     /// <summary>Wire mesh with its upper rail, transparent between.</summary>
     public static Texture PaintFence() => Texture.Paint(256, 256, canvas =>
     {
