@@ -77,7 +77,7 @@ public sealed partial class CircuitModel
             Scenery.GroundKind.DryGrass => (new Vector3(.085f, .105f, .030f), new Vector3(.215f, .215f, .075f), new Vector3(.50f, .42f, .30f)),
             Scenery.GroundKind.Sand => (new(.34f, .235f, .125f), new(.56f, .42f, .25f), new(.60f, .48f, .32f)),
             Scenery.GroundKind.Rock => (new(.105f, .088f, .070f), new(.27f, .22f, .17f), new(.42f, .37f, .31f)),
-            Scenery.GroundKind.Concrete => (new(.105f, .11f, .11f), new(.185f, .185f, .18f), new(.42f, .38f, .31f)),
+            Scenery.GroundKind.Concrete => (new(.105f, .11f, .11f), new(.185f, .185f, .18f), HasLawns ? new(.085f, .135f, .032f) : new(.42f, .38f, .31f)),
             _ => (new(.052f, .098f, .020f), new(.142f, .185f, .044f), new(.50f, .42f, .30f)),
         };
         ground.Set("_Dark", dark);
@@ -137,7 +137,8 @@ public sealed partial class CircuitModel
                 var on = (at - middle) / (2 * half) + new Vector2(0.5f);
                 var ground = new Ground(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(w00, w10, on.X), float.Lerp(w01, w11, on.X), on.Y));
                 if (nearest >= 0 && distance < 60) ground = BesideRoad(ground, at, nearest);
-                if (HasStreets && (nearest < 0 || distance >= 60 || distance > Track.Wall[SideOf(at, nearest)][nearest] + 14)) ground = InTown(ground, at);
+                var beyond = nearest < 0 || distance >= 60 ? 60 : distance - Track.Wall[SideOf(at, nearest)][nearest] - 14;
+                if (HasStreets && beyond > 0) ground = InTown(ground, at, beyond);
                 var shade = IsFloodlit ? 1 - (1 - InTheDark) * Fade(20, 58, nearest < 0 ? 60 : distance) : 1;
                 var pixel = (y * size + x) * 4;
                 pixels[pixel] = Encode(ground.Gravel);
@@ -185,16 +186,24 @@ public sealed partial class CircuitModel
             asphalt = Math.Max(asphalt, lane > PitLane.LaneOffset - 0.2f ? 36 - off : 4 - MathF.Abs(off - lane));
         // Mown in bands along the road.
         if (off < wall) light = (int)MathF.Floor(off / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
+        else if (HasLawns) gravel = Math.Min(off - wall - 2.5f, wall + 13 - off);
         else if ((HasStreets || _scenery.Kind == Scenery.Setting.Airfield) && off < wall + 14) asphalt = Math.Max(asphalt, Math.Min(off - wall, wall + 14 - off));
         return new(gravel, asphalt, light);
     }
 
-    private Ground InTown(Ground ground, Vector2 at)
+    /// <summary>Between walls there is no gravel: in a town of stone, lawns lie in its place.</summary>
+    private bool HasLawns => HasStreets && IsWalledIn && _scenery.Ground == Scenery.GroundKind.Concrete;
+
+    /// <param name="beyond">Metres from where the town begins.</param>
+    private Ground InTown(Ground ground, Vector2 at, float beyond)
     {
         // Yards are paved lighter or darker.
         var block = InBlocks(at);
         var yard = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
-        return ground with { Light = 0.3f + (yard - MathF.Floor(yard)) * 0.65f, Asphalt = Math.Max(ground.Asphalt, Street(at)) };
+        yard -= MathF.Floor(yard);
+        var (street, lawn) = (Street(at), ground.Gravel);
+        if (HasLawns) (lawn, street) = (yard > 0.4f ? Math.Min(-street, beyond) - 2.5f : -8, Math.Min(street, beyond - 1.5f));
+        return new(lawn, Math.Max(ground.Asphalt, street), 0.3f + yard * 0.65f);
     }
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _shade;
