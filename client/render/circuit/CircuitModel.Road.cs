@@ -11,7 +11,8 @@ public sealed partial class CircuitModel
         var flat = new Material("Road") { Order = 10 };
         flat.Keyword("FLAT_COLOR", true);
         var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 };
-        var tone = IsWalledIn ? new SKColor(76, 77, 82) : new SKColor(81, 82, 87);
+        var tone = IsWalledIn ? new SKColor(68, 69, 75) : new SKColor(73, 74, 79);
+        SKColor[] laid = [tone, Theme.Mix(tone, SKColors.Black, .055f), Theme.Mix(tone, SKColors.White, .03f)];
         var kerbColour = SKColor.Parse(_scenery.Kerbs);
 
         foreach (var (from, to) in Chunks())
@@ -21,6 +22,8 @@ public sealed partial class CircuitModel
             for (var i = from; i < to; i++)
             {
                 var next = Track.Wrap(i + 1);
+                // Stretches were laid in other years, and each has its own grey.
+                tone = laid[(i / 29 * 7 + i / 47 * 5 + _scenery.Seed) % laid.Length];
                 var (a, d) = (RoadPoint(i, -TrackProfile.HalfRoad), RoadPoint(i, TrackProfile.HalfRoad));
                 var (b, c) = (RoadPoint(next, -TrackProfile.HalfRoad, i + 1), RoadPoint(next, TrackProfile.HalfRoad, i + 1));
                 road.Quad(a, b, c, d);
