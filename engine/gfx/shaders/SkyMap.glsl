@@ -41,8 +41,8 @@ void main()
     p = p * vec2(0.036, 0.052) + bend * 0.07 + drift;
     float body = layers(p);
     float sunny = layers(p + normalize(sunDir.xz + 1e-4) * 0.011);
-    float edge = 0.60 - 0.28 * clouds;
-    float cover = smoothstep(edge, edge + 0.16, body) * min(1.0, 0.72 + 0.5 * clouds);
+    float edge = 0.59 - 0.215 * clouds * clouds * clouds;
+    float cover = smoothstep(edge, edge + 0.13, body) * min(1.0, 0.72 + 0.5 * clouds);
     float lit = clamp(0.55 + (body - sunny) * 6.0 - (body - edge) * 0.9, 0.0, 1.0);
     vec3 cloud = mix(cloudDark, cloudLit, lit) * (1.0 + 0.6 * pow(towards, 8.0) * min(1.0, bright));
     c = mix(c, cloud, cover * smoothstep(0.0, 0.14, d.y));
