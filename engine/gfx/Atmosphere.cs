@@ -86,9 +86,9 @@ public sealed record Atmosphere
 
     public static readonly Atmosphere Night = new()
     {
-        SunAzimuth = 150, SunHeight = 55, Sun = new(1.15f, 1.08f, .94f), Zenith = new(.02f, .034f, .08f), Horizon = new(.06f, .075f, .125f),
-        Ground = new(.05f, .05f, .055f), SkyLight = 1.3f, Haze = new(.03f, .04f, .07f), HazeSun = new(.04f, .05f, .08f),
-        HazeDensity = .001f, Exposure = 1.25f, Lamps = 1, CloudLit = new(.10f, .11f, .15f), CloudDark = new(.02f, .025f, .045f), Clouds = .40f,
+        SunAzimuth = 150, SunHeight = 55, Sun = new(1.62f, 1.50f, 1.26f), Zenith = new(.0025f, .0055f, .018f), Horizon = new(.030f, .029f, .044f),
+        Ground = new(.02f, .02f, .023f), SkyLight = 3.2f, Haze = new(.030f, .027f, .038f), HazeSun = new(.036f, .031f, .040f),
+        HazeDensity = .001f, Exposure = 1.25f, Lamps = 1, CloudLit = new(.034f, .031f, .043f), CloudDark = new(.007f, .009f, .018f), Clouds = .34f,
         // Many lamps light the ground: where one doesn't reach, others do.
         Shadows = .6f,
     };

@@ -7,7 +7,7 @@ internal sealed unsafe partial class SceneRenderer
 {
     private void DrawSky(in Matrix4x4 projection, Camera camera)
     {
-        if (Start("Sky", _air.Studio ? "STUDIO" : "") is not { } program) return;
+        if (Start("Sky", _air.Studio ? "STUDIO" : _air.Zenith.Y < .02f ? "STARS" : "") is not { } program) return;
         var unit = 0;
         World.Current.MaterialGlobals.Apply(program, ref unit);
         Gl.DepthMask(false);

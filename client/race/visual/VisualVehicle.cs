@@ -201,6 +201,7 @@ public sealed class VisualVehicle : Component
             var beyond = MathF.Abs(mFromMiddle) - free;
             if (beyond > 0) wanted = MathF.Sign(mFromMiddle) * (room * (1 - MathF.Exp(-beyond / soft)) - beyond);
         }
+        mFigure?.Light(along is { } way ? track.Floodlight((int)(way / track.Spacing)) : 1);
         mKept += (wanted - mKept) * pace;
         Node.Transform.Position = mPlaced = place + right * mKept;
     }

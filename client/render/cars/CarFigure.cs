@@ -82,6 +82,16 @@ public sealed class CarFigure
         _trim.Set("_Color", new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1));
     }
 
+    /// <summary>How much of the scene's light reaches it: at night it drives from lamp to lamp.</summary>
+    public void Light(float share)
+    {
+        if (MathF.Abs(share - _light) < 0.02f) return;
+        _light = share;
+        _near.Set("_Lit", share);
+        _far.Set("_Lit", share);
+    }
+
+    private float _light = 1;
     private Material? _trim;
 
     /// <summary>The picture that the car wears now.</summary>

@@ -139,7 +139,7 @@ public sealed partial class CircuitModel
                 if (nearest >= 0 && distance < 60) ground = BesideRoad(ground, at, nearest);
                 var beyond = nearest < 0 || distance >= 60 ? 60 : distance - Track.Wall[SideOf(at, nearest)][nearest] - 14;
                 if (HasStreets && beyond > 0) ground = InTown(ground, at, beyond);
-                var shade = IsFloodlit ? 1 - (1 - InTheDark) * Fade(20, 58, nearest < 0 ? 60 : distance) : 1;
+                var shade = IsFloodlit ? (1 - (1 - InTheDark) * Fade(16, 48, nearest < 0 ? 60 : distance)) * (nearest < 0 ? 1 : Track.Floodlight(nearest)) : 1;
                 var pixel = (y * size + x) * 4;
                 pixels[pixel] = Encode(ground.Gravel);
                 pixels[pixel + 1] = Encode(ground.Asphalt);

@@ -35,7 +35,7 @@ public sealed partial class CircuitModel
 
             int RoadPoint(int index, float right, int? along = null)
             {
-                road.Color = tone.WithAlpha((byte)(Track.Heat[index] * 255));
+                (road.Color, road.Occlusion) = (tone.WithAlpha((byte)(Track.Heat[index] * 255)), Track.Floodlight(index));
                 return road.Point(Track.At(index, right), new(right - Track.Racing[index], (along ?? index) * Track.Spacing), Vector3.UnitY);
             }
         }
@@ -49,7 +49,7 @@ public sealed partial class CircuitModel
                 for (var i = from; i < to; i++)
                     for (var half = 0; half < 2; half++)
                     {
-                        kerbs.Color = ((i * 2 + half) & 1) == 0 ? kerbColour : White;
+                        (kerbs.Color, kerbs.Occlusion) = (((i * 2 + half) & 1) == 0 ? kerbColour : White, Track.Floodlight(i));
                         var (start, end) = ((i + half * 0.5f) * Track.Spacing, (i + half * 0.5f + 0.5f) * Track.Spacing);
                         Slab(kerbs, start, end, sign * 7.45f, 0.012f, sign * 8.9f, 0.07f);
                         Slab(kerbs, start, end, sign * 8.9f, 0.07f, sign * 9.05f, -0.14f);
@@ -75,7 +75,7 @@ public sealed partial class CircuitModel
     private void Line(MeshBuilder builder, int index, float right, float half)
     {
         const float margin = 0.45f;
-        builder.Color = White;
+        builder.Color = Theme.Mix(SKColors.Black, White, MathF.Sqrt(Track.Floodlight(index)));
         var first = builder.Count;
         foreach (var (at, across) in (ReadOnlySpan<(int, float)>)[(index, -half - margin), (index + 1, -half - margin), (index + 1, half + margin), (index, half + margin)])
         {

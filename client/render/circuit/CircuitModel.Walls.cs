@@ -110,9 +110,9 @@ public sealed partial class CircuitModel
     private void BuildMarshals(Material material)
     {
         var (masts, huts, marshals) = (new List<Instance>(), new List<Instance>(), new List<(Vector3, SKColor)>());
-        for (var i = 10; i < Track.Count; i += 42)
+        for (var i = TrackProfile.FirstMast; i < Track.Count; i += TrackProfile.MastSpacing)
         {
-            var side = i / 42 % 2;
+            var side = i / TrackProfile.MastSpacing % 2;
             if (Track.PitLaneAt(i) != null && (Venue.Pits.Sign > 0 ? 1 : 0) == side) side = 1 - side;
             var sign = SignOf(side);
             var off = WallAt(side, i) + 5;

@@ -143,6 +143,22 @@ public sealed class TrackProfile
         return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(ramp, 0, 1) * MathF.PI)) / 2;
     }
 
+    /// <summary>Masts stand at every so many pieces, one side after the other.</summary>
+    public const int FirstMast = 10, MastSpacing = 42;
+
+    /// <summary>At night the road leads through pools of light, one below each mast. By day there is light everywhere.</summary>
+    public float Floodlight(int index)
+    {
+        const float between = 0.4f;
+        if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
+        // Counted from the first mast; after the last one comes the first again, nearer or further than the others.
+        var (at, last) = (Wrap(index - FirstMast), (Count - 1 - FirstMast) / MastSpacing * MastSpacing);
+        var passed = Math.Min(at / MastSpacing * MastSpacing, last);
+        var away = Math.Min(at - passed, (passed == last ? Count : passed + MastSpacing) - at);
+        var near = Math.Clamp(1 - away * 2f / MastSpacing, 0, 1);
+        return between + (1 - between) * near * near * (3 - 2 * near);
+    }
+
     public int Wrap(int index) => (index % Count + Count) % Count;
 
     public Vector3 At(int index, float right, float height = 0)

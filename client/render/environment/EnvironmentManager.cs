@@ -31,6 +31,8 @@ public sealed class EnvironmentManager : Component
     protected override void OnActivate()
     {
         Material.GlobalKeyword(NIGHT_KEYWORD, isNight);
+        // Cars in a race have their own; cups and cars elsewhere stand in full light.
+        Material.Globals.Set("_Lit", 1f);
         SetWeatherAtSessionStart();
     }
 

@@ -8,6 +8,9 @@
 uniform vec4 _PrimaryColor, _SecondaryColor, _TertiaryColor;
 uniform float _Roughness, _Metallic;
 
+// How much of the scene's light gets there.
+uniform float _Lit = 1.0;
+
 #ifdef SWEPT
 uniform vec2 _Sweep;
 uniform vec3 _Glow;
@@ -45,7 +48,8 @@ void main()
     float facing = 1.0 - max(-dot(normal, v), 0.0);
     facing *= facing;
     ambient = kind() == 2.0 ? vec3(0.5 + 7.0 * lamps) : skyLight(normal) * occlusion() + pointLights(world, normal);
-    sun = kind() == 2.0 ? vec3(0.0) : sunColor * max(dot(normal, sunDir), 0.0);
+    if (kind() != 2.0) ambient *= _Lit;
+    sun = kind() == 2.0 ? vec3(0.0) : sunColor * (_Lit * max(dot(normal, sunDir), 0.0));
     shine = plainSky(reflect(v, normal)) * ((0.035 + 0.9 * facing * facing * facing) * gloss() * occlusion());
 #else
     at = world;
@@ -137,14 +141,14 @@ void main()
     if (surface.y == 1.0) f = 0.35 + 0.6 * f;
     f = mix(f, 0.55 + 0.45 * f, metal);
     vec3 light = skyLight(normal) * surface.x + pointLights(at, normal) + sunColor * (max(dot(normal, sunDir), 0.0) * lit);
-    if (surface.y == 2.0) light = vec3(0.5 + 7.0 * lamps);
+    light = surface.y == 2.0 ? vec3(0.5 + 7.0 * lamps) : light * _Lit;
     // Where the surface turns round within a pixel, at the cockpit's rim, it mirrors a piece of the sky and not one bright spot.
     vec3 right = dFdx(normal), up = dFdy(normal);
     float turns = min(dot(right, right) + dot(up, up), 0.5);
     float below = smoothstep(-0.25, 0.05, r.y);
     vec3 around = mix(groundLight * 0.6, skyAt(r, max((1.0 - smoothness) * 7.0, 8.5 + 0.5 * log2(turns + 1e-6))), below);
     float power = 1.0 / (exp2(-10.0 * smoothness - 1.0) + 0.5 * turns);
-    vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * (f + 0.05) * 4.0);
+    vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * _Lit * (f + 0.05) * 4.0);
 #ifdef _OVERRIDE_LIGHTS
     // The evening that comes in by the gate lies on paint and glass, not on tyres and carbon.
     f *= smoothstep(0.1, 0.8, smoothness);

@@ -36,6 +36,11 @@ void main()
     up.xz = p * (up.y + 0.09);
     vec3 c = textureLod(skyMap, up.xz / (length(up) + up.y) * 0.495 + 0.5, 0.0).rgb;
     c = c * c * skyScale;
+#ifdef STARS
+    // Stars stand still, and only where no cloud is before them.
+    vec2 stars = textureLod(noiseMap, d.xz / (max(d.y, 0.0) + 0.35) * 1.9, 0.0).ba;
+    c += vec3(0.75, 0.85, 1.0) * (smoothstep(0.80, 0.94, stars.y) * smoothstep(0.5, 0.8, stars.x) * smoothstep(0.03, 0.3, d.y) * smoothstep(0.035, 0.012, c.g));
+#endif
     float towards = max(dot(d, sunDir), 0.0);
     c += sunColor * 6.0 * smoothstep(sunSize - 0.00006, sunSize + 0.00006, towards);
 

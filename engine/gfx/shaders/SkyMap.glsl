@@ -33,7 +33,8 @@ void main()
 #else
     vec3 c = mix(horizon, zenith, 1.0 - exp(-4.2 * d.y));
     float towards = max(dot(d, sunDir), 0.0);
-    float bright = dot(sunColor, vec3(0.3333));
+    // Floodlights shine on the road, not on the air above them.
+    float bright = min(dot(sunColor, vec3(0.3333)), 8.0 * zenith.g);
     c += sunColor * (0.05 * pow(towards, 6.0) + 0.10 * pow(towards, 48.0) + 0.5 * pow(towards, 600.0)) * min(1.0, bright) * (1.1 - min(clouds, 1.0));
 
     vec2 p = d.xz / (d.y + 0.09) + vec2(way, 0.4 * way);
