@@ -65,7 +65,13 @@ public sealed partial class CircuitModel
         var posts = new List<Instance>();
         for (var i = 0; i + 3 <= Track.Count; i += 3)
         {
-            if (Venue.Pits.Sign == sign && Track.PitLaneAt(i) != null) continue;
+            if (Venue.Pits.Sign == sign && Track.PitLaneAt(i) != null)
+            {
+                // Before the garages it is the pit wall that the cars pass.
+                if (i / 9 % 3 == 1 && Track.Along(i) > Venue.Pits.LaneStart && Track.Along(i + 3) < Venue.Pits.LaneEnd)
+                    Board(signs, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % TrackSigns.Boards, 10);
+                continue;
+            }
             // Runs of boards, then bare concrete.
             if (i / 12 % 5 is 0 or 1 or 3) Board(signs, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % TrackSigns.Boards);
             if (!(IsWalledIn || Track.RunOff[side][i] > 0.3f || i % 96 < 40)) continue;
@@ -90,7 +96,8 @@ public sealed partial class CircuitModel
         }
     }
 
-    private void Board(MeshBuilder builder, int from, int to, int side, int row)
+    /// <param name="wall">How far from the middle of the road it stands, if not on the circuit's own wall.</param>
+    private void Board(MeshBuilder builder, int from, int to, int side, int row, float? wall = null)
     {
         const float top = 1.02f, bottom = 0.06f;
         var sign = SignOf(side);
@@ -99,7 +106,7 @@ public sealed partial class CircuitModel
         for (var k = from; k < to; k++)
         {
             var (u0, u1) = ((k - from) / (float)(to - from), (k + 1 - from) / (float)(to - from));
-            var (a, b) = (Track.At(k, sign * (WallAt(side, k) - 0.03f), top), Track.At(k + 1, sign * (WallAt(side, k + 1) - 0.03f), top));
+            var (a, b) = (Track.At(k, sign * ((wall ?? WallAt(side, k)) - 0.03f), top), Track.At(k + 1, sign * ((wall ?? WallAt(side, k + 1)) - 0.03f), top));
             var down = new Vector3(0, top - bottom, 0);
             if (sign < 0) builder.Face(a, b, b - down, a - down, new(u0, v0), new(u1, v1));
             else builder.Face(b, a, a - down, b - down, new(1 - u1, v0), new(1 - u0, v1));
