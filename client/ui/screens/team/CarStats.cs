@@ -28,6 +28,7 @@ public class UICarStatsWidget : UIElement, ICarStats
     private const int MostQualifyingPower = 200;
 
     public UICarStatBar topSpeed, reliability, fuelEfficiency, qualifyingPower, pitTime;
+    private Node mLaterFigures = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -38,6 +39,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         Bar(ui, out fuelEfficiency, Texts.FuelEfficiency, "fuel");
         Bar(ui, out qualifyingPower, Texts.QualifyingPower, "stopwatch");
         Bar(ui, out pitTime, Texts.PitStop, "pit");
+        ui.Space().Grow(3).As(out mLaterFigures);
     }
 
     private static void Bar(Ui ui, out UICarStatBar bar, string text, string icon)
@@ -56,9 +58,10 @@ public class UICarStatsWidget : UIElement, ICarStats
         reliability.Setup(team.GetStat(CarStat.Reliability, car_index), 0, 100, true, (int)CarStat.Reliability);
         reliability.SetModifierActive(car_index);
 
-        // The first tier asks for no more than a quick and sturdy car.
+        // The first tier asks for no more than a quick and sturdy car; the other figures find their room kept.
         var whole = place.currentSeriesID >= 1;
         GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], whole);
+        mLaterFigures.SetActive(!whole);
         if (!whole) return;
         fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
         fuelEfficiency.SetModifierActive(car_index);
