@@ -16,6 +16,7 @@ public sealed partial class FrontendCarDisplay : Component
         ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f), ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
         ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f),
         ("ExhibitionRaceScreen", new(-.4f, .04f), 10.6f), ("SponsorsScreen", new(-.34f, .04f), 9.8f),
+        ("HireStaffScreen", new(-.3f, .14f), 9.8f), ("EventsSelectTeamScreen", new(-.32f, -.2f), 10.6f),
         ("ChampionshipPromotionScreen", new(-.59f, 0), 14),
     ];
 
