@@ -17,6 +17,7 @@ public class PlayerScreen : UIScreen
         screenName = Texts.YourTeam;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Add(out stage).Fill();
+        stage.car.Node.Rect.Fill(632, 88, 24, 296);
         page.Ui.Put<StageShade>("Shade", out _).Fill();
         page.Ui.Add(out profileWidget).AlongLeft(584, 24, 88, 396);
         page.Ui.Row(below =>
