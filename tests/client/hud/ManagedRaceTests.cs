@@ -3,7 +3,6 @@ using Engine;
 namespace Tests.Hud;
 
 /// <summary>A race in the whole game, led by nothing but the controls of its display.</summary>
-[Collection("Interface")]
 public sealed class ManagedRaceTests
 {
     private static SessionHUD Display => (SessionHUD)UIManager.instance.currentScreen!;

@@ -4,7 +4,6 @@ using Engine;
 namespace Tests.Interface;
 
 /// <summary>The interface with sample data, without a window. Tests step through its frames.</summary>
-[Collection("Interface")]
 public abstract class InterfaceTest : IDisposable
 {
     protected readonly InterfaceRun Run = new(language: "English");
