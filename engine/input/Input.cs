@@ -167,14 +167,15 @@ internal sealed class InputState(World world)
         var repeated = !Keys.Add(key);
         if (!repeated) NewKeys.Add(key);
         if (key == Key.Tab && !repeated) FocusNext(Keys.Contains(Key.Shift));
-        else if (key == Key.Escape && Focus != null)
+        else if (key == Key.Escape && Focus is TextInput)
         {
             // Leaving a field is all that this press does.
             _swallowEscape = true;
             SetFocus(null);
         }
         else if (Focus is TextInput or Slider) Focus.Key(key);
-        else if (key is Key.Enter or Key.Space && !repeated) Focus?.Operate();
+        // A dialog may have come before the button that opened it.
+        else if (key is Key.Enter or Key.Space && !repeated && Focus is { } control && world.CanClick(control.Node)) control.Operate();
     }
 
     private PointerEvent At(Vector2 point)
@@ -295,19 +296,29 @@ internal sealed class InputState(World world)
         (control as TextInput)?.FocusChanged(true);
     }
 
-    /// <summary>Tab goes through the controls of the front-most canvas that has any.</summary>
+    /// <summary>Tab goes through all that a pointer could reach, from the front to the back, and scrolls there.</summary>
     private void FocusNext(bool back)
     {
-        var canvases = world.Canvases.Sorted;
-        for (var i = canvases.Count - 1; i >= 0; i--)
-        {
-            if (!canvases[i].Running || CanvasTable.HiddenAbove(canvases[i].Node)) continue;
-            var controls = canvases[i].Node.Below<Control>(alsoInactive: false);
-            controls.RemoveAll(static control => !control.Reacts || control is Scrollbar);
-            if (controls.Count == 0) continue;
-            var at = Focus == null ? (back ? 0 : -1) : controls.IndexOf(Focus);
-            SetFocus(controls[(at + (back ? -1 : 1) + controls.Count) % controls.Count]);
-            return;
-        }
+        var controls = Reachable();
+        if (controls.Count == 0) return;
+        var at = Focus == null ? -1 : controls.IndexOf(Focus);
+        if (at < 0 && back) at = 0;
+        var next = controls[(at + (back ? -1 : 1) + controls.Count) % controls.Count];
+        SetFocus(next);
+        ViewOf(next)?.Show(next.Node);
     }
+
+    private List<Control> Reachable()
+    {
+        var controls = world.Canvases.Sorted.Where(canvas => canvas.Running && canvas.IsRoot).Reverse()
+            .SelectMany(canvas => canvas.Node.Below<Control>(alsoInactive: false)).Where(control => control.Reacts && control is not Scrollbar).ToList();
+        var open = controls.Where(control => world.CanClick(control.Node)).ToHashSet();
+
+        // What is scrolled out of sight counts as long as its list can be touched.
+        var lists = open.Select(ViewOf).OfType<ScrollView>().ToHashSet();
+        controls.RemoveAll(control => !open.Contains(control) && !(ViewOf(control) is { } list && lists.Contains(list)));
+        return controls;
+    }
+
+    private static ScrollView? ViewOf(Control control) => control.Node.GetAbove<ScrollView>();
 }

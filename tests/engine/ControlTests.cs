@@ -192,17 +192,23 @@ public class ControlTests : IDisposable
     }
 
     [Fact]
-    public void Tab_and_enter_work_without_a_pointer()
+    public void Tab_and_enter_reach_what_a_pointer_could()
     {
-        var screen = Screen();
+        var (page, bars) = (Screen(), Screen(10));
         var clicked = "";
-        foreach (var name in new[] { "a", "b", "c" })
+        foreach (var (name, place) in new[] { ("a", bars), ("b", bars), ("c", page) })
         {
-            var button = Place<Button>(screen, 0, 0);
+            var button = Place<Button>(place, 100 * (name[0] - 'a'), 0);
             button.Interactable = name != "b";
             button.Clicked.Add(() => clicked += name);
         }
         _world.TapKey(Key.Tab);
+        _world.TapKey(Key.Enter);
+        _world.TapKey(Key.Tab);
+        _world.TapKey(Key.Enter);
+        Assert.Equal("ac", clicked);
+
+        Place<Image>(Screen(20), 0, 0, 1280, 720);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
