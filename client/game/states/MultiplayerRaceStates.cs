@@ -29,6 +29,9 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         if (MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) FindMatch(false);
     }
 
+    /// <summary>A service that comes back answers all that it was asked meanwhile; the first answer leads away.</summary>
+    private bool IsLeft => Run.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
+
     /// <summary>
     /// When the server is gone, the backend knows by the fee that is the player's again. When the match has ended without him
     /// or is elsewhere now, the start leads to its result, or back into it.
@@ -40,12 +43,12 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         _asksAgain = Clock.RealTime + AsksEvery;
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
         {
-            if (Run.stateManager.currentState != this) return;
+            if (IsLeft) return;
             if (hasFee) GoHome();
             else if (isOver) App.instance.RestartGame(false, true);
             else MultiplayerReconnect.AskWhereMatchIs(address =>
             {
-                if (Run.stateManager.currentState == this && !MultiplayerClient.instance.network.IsTarget(address)) App.instance.RestartGame(false, true);
+                if (!IsLeft && !MultiplayerClient.instance.network.IsTarget(address)) App.instance.RestartGame(false, true);
             });
         }, error: _ => { });
     }

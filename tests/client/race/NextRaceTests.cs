@@ -69,6 +69,8 @@ public class NextRaceTests
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class =>
             _held.Add(() => backend.Send(request, onReply, onError));
 
+        public int Waiting => _held.Count;
+
         public void LetThrough()
         {
             Services.Current.Backend = backend;
@@ -113,6 +115,26 @@ public class NextRaceTests
             Game.player.playerChampionshipData.GoRacing();
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
+    }
+
+    [Fact]
+    public void Whoever_loses_his_race_while_the_service_is_slow_hears_of_it_once()
+    {
+        using var run = new RaceRun();
+        Services.Current.ArrangeMatches = options => options with { Laps = 12 };
+        run.CareerRace(GameModes.Exhibition);
+        var server = Services.Current.OwnMatchServer!;
+        Services.Current.OwnMatchServer = null;
+        var slow = new Slow(Services.Current.Backend!);
+        Services.Current.Backend = slow;
+        run.Until(() => slow.Waiting > 3);
+        Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
+        slow.LetThrough();
+        run.At<HomeScreen>();
+        run.Notice().OnContinueButton();
+        for (var frame = 0; frame < 100; frame++) run.Frame();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
+        GC.KeepAlive(server);
     }
 
     [Fact]
