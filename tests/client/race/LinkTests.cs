@@ -46,5 +46,15 @@ public class LinkTests
         Open("ABC", own);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), Told(run));
         Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
+
+        // The race that he has paid for comes first.
+        var queue = RaceRun.Game.raceQueueManager;
+        queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.Enter(VLTShared.GameModes.Exhibition));
+        run.Until(() => queue.isInQueue);
+        Open("ABCDEFGH", own);
+        Services.Current.Clock.Move(queue.GetTimeToRace());
+        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
+        ((MultiplayerMatchmakingState)RaceRun.Game.stateManager.currentState!).Cancel();
+        run.At<RaceWithFriendsLoadingScreen>();
     }
 }

@@ -60,12 +60,15 @@ public sealed class DeeplinkListener : Component
 
     private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
 
-    public static bool ValidState() => IsHome && Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID > 0;
+    private static bool AreRoomsOpen => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID > 0;
+
+    /// <summary>Whoever waits for a race drives it first.</summary>
+    public static bool ValidState() => IsHome && AreRoomsOpen && !Game.instance.raceQueueManager.isInQueue;
 
     /// <summary>The first tier comes first. Who sent the link is remembered meanwhile.</summary>
     private void TellToWait()
     {
-        if (mHasToldToWait || !IsHome) return;
+        if (mHasToldToWait || !IsHome || AreRoomsOpen) return;
         mHasToldToWait = true;
         if (Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.NoteReferrer(sender);
         Run(OnceAtHome());
@@ -75,7 +78,7 @@ public sealed class DeeplinkListener : Component
         {
             yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs }
                 && !dialogs.IsDialogOpen());
-            if (!ValidState()) Tell(Texts.LinkWaits, Texts.LinkWaitsTitle);
+            if (!AreRoomsOpen) Tell(Texts.LinkWaits, Texts.LinkWaitsTitle);
         }
     }
 
