@@ -328,7 +328,8 @@ public sealed class RaceQueueManager
     {
         if (state == notifyState) return;
         notifyState = state;
-        if (state == TournamentNotifyState.Notifying && Run.player.team != null && Team.IsReadyToRace()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
+        // Nobody is called away from his friends.
+        if (state == TournamentNotifyState.Notifying && Run.player.team != null && Team.IsReadyToRace() && !PlayWithFriends.IsPlayerInLobby()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
         if (state == TournamentNotifyState.NotSet && !isInQueue) Bars?.frontendTopBar.HideRaceCountdown();
         if (state == TournamentNotifyState.Set)
         {

@@ -9,10 +9,9 @@ public class TournamentRaceTests
 {
     private static global::Game Game => RaceRun.Game;
 
-    [Fact]
-    public void A_race_stands_on_the_tournaments_pages_and_the_day_turns_while_they_are_open()
+    /// <summary>The first day of the next tournament begins while the game is open.</summary>
+    private static void GoToFirstDay(RaceRun run)
     {
-        using var run = new RaceRun();
         ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             call.Place.Series = Game.titleDataManager.balanceDataTable.tournamentUnlockTier;
@@ -20,11 +19,32 @@ public class TournamentRaceTests
             call.Place.HasJoinedSeries = true;
         });
         run.Restart();
-
-        // The first day of the next tournament begins while the game is open.
         var clock = Services.Current.Clock;
         clock.Move(TournamentClock.RaceDay(TournamentClock.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
         run.Until(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
+    }
+
+    [Fact]
+    public void Nobody_is_called_to_a_race_while_he_is_with_friends()
+    {
+        using var run = new RaceRun();
+        GoToFirstDay(run);
+        var (queue, clock) = (Game.raceQueueManager, Services.Current.Clock);
+        queue.SetTournamentNotifyTime(clock.UtcNow.AddMinutes(1));
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.At<CreateLobbyScreen>().createLobbyButton.Click();
+        run.At<LobbyScreen>();
+        clock.Move(TimeSpan.FromMinutes(1));
+        run.Until(() => queue.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
+        for (var frame = 0; frame < 30; frame++) run.Frame();
+        Assert.False(queue.isInQueue);
+    }
+
+    [Fact]
+    public void A_race_stands_on_the_tournaments_pages_and_the_day_turns_while_they_are_open()
+    {
+        using var run = new RaceRun();
+        GoToFirstDay(run);
         Services.Current.ArrangeMatches = options => options with { Laps = 2 };
         run.CareerRace(GameModes.Tournament);
         run.ToPodium();
@@ -39,7 +59,7 @@ public class TournamentRaceTests
         var hub = run.At<MastersEventScreen>();
         run.Until(() => Game.tournamentLeaderboards.Current.Own?.StatValue == scored);
         Assert.Equal($"{scored}", hub.points.Text);
-        clock.Move(TimeSpan.FromDays(1));
+        Services.Current.Clock.Move(TimeSpan.FromDays(1));
         run.Until(() => Game.tournamentManager.DayIndex == 1);
         Assert.Equal((0, "Day 2 of 5"), (Game.tournamentManager.RacesCompletedToday, hub.dayText.Text));
     }
