@@ -24,7 +24,7 @@ public class FriendsLobbyReconnectDialogBox : UIDialogBox
     public void DisplayError(PlayWithFriendsError error)
     {
         title.Say(Texts.ReconnectTitle);
-        description.Say(ServerMaintenanceDialogBox.WhatHappened(error, true));
+        description.Say(ServerMaintenanceDialogBox.WhyNotBack(error));
         if (!IsActive()) Open();
     }
 

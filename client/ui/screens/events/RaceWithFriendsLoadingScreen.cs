@@ -57,9 +57,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     private void DisplayError(PlayWithFriendsError error)
     {
-        // Nobody typed a code to get here.
-        errorLabel.Say(error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
-            ? Texts.RoomIsClosed : ServerMaintenanceDialogBox.WhatHappened(error, true));
+        errorLabel.Say(ServerMaintenanceDialogBox.WhyNotBack(error));
         errorLabel.SetActive(true);
         mStep.SetActive(false);
         (mInError, mErrorTimerSec) = (true, 0);

@@ -62,6 +62,10 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         _ => Texts.JoinTimedOut,
     };
 
+    /// <summary>The same for a room that the game looks for by itself: nobody has typed a code.</summary>
+    public static string WhyNotBack(PlayWithFriendsError error) => error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
+        ? Texts.RoomIsClosed : WhatHappened(error, true);
+
     public void ShowQueue(int inPosition)
     {
         if (!IsActive()) Show(ButtonMode.OK, DialogTextType.LoginQueueText);
