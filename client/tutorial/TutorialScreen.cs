@@ -82,6 +82,8 @@ public sealed class TutorialScreen : Component
     public void TurnOff()
     {
         if (!Node.ActiveSelf) return;
+        // Steps close by themselves; advice on this page would stand before the next one.
+        engineerTip?.SetActive(false);
         if (AreChildrenStillActive()) Run(WaitForChildrenBeforeClose());
         else SetActive(false);
     }
