@@ -167,12 +167,10 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private void ScoreRank()
     {
-        var table = EndGame.Points(call);
-        var won = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
-        var points = Math.Clamp(_player.GetNumber("RankPoints") + won, 0, call.Number("MaxRankPoints"));
+        var points = Math.Clamp(_player.GetNumber("RankPoints") + _result.Pts, 0, call.Number("MaxRankPoints"));
         _player.Set("RankPoints", points);
         _result.RankPoints = points;
-        _player.Statistics.Add("HoFPoints", Math.Max(0, won));
+        _player.Statistics.Add("HoFPoints", Math.Max(0, _result.Pts));
 
         var championship = EndGame.ChampionshipFor(call);
         if (championship == call.Place.Championship) return;
@@ -292,7 +290,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         statistics.Add("Races", 1);
         if (race.Mode != GameModes.PlayWithFriends) statistics.Add("WeeklyRaces", 1);
         statistics.Add("TotalPlacements", _result.Pos);
-        statistics.Add("Points", _result.Pts);
+        statistics.Add("Points", Math.Max(0, _result.Pts));
         statistics.Add("Pitstops", race.Pits);
         call.Questions.Stops = race.Pits;
         if (race.Better == 1) statistics.Add("Wins", 1);

@@ -97,11 +97,4 @@ public static class EndGame
 
     private static int GroupOf(ServerCall call, int points) =>
         (int)(call.Content.Balance.RankData.LastOrDefault(rank => rank.Threshold < points)?.Group ?? 0);
-
-    public static PointsDistribution Points(ServerCall call) => call.Content.Points((call.Place.Championship - First) switch
-    {
-        0 => GameEnums.PointsDistribution.RankPointsCopper, 2 => GameEnums.PointsDistribution.RankPointsSilver,
-        3 => GameEnums.PointsDistribution.RankPointsGold, 4 => GameEnums.PointsDistribution.RankPointsPlatinum,
-        5 => GameEnums.PointsDistribution.RankPointsMasters, _ => GameEnums.PointsDistribution.RankPoints,
-    })!;
 }

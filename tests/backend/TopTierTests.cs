@@ -42,6 +42,8 @@ public class TopTierTests
             career.Arrange(call => call.Player.Set("RankPoints", points));
             var (before, fee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var result = career.Race(first, second).RewardsResult;
+            // What the player is told to have won is what his rank has got.
+            Assert.Equal(points + result.Pts, result.RankPoints);
             return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - before + fee - result.RewardsDelta.MN!.Value);
         }
     }

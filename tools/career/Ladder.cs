@@ -12,6 +12,12 @@ public static class Ladder
 
     private static readonly string[] RankNames = ["Copper", "Bronze", "Silver", "Gold", "Platinum", "Master"];
 
+    private static readonly GameEnums.PointsDistribution[] RankPoints =
+    [
+        GameEnums.PointsDistribution.RankPointsCopper, GameEnums.PointsDistribution.RankPoints, GameEnums.PointsDistribution.RankPointsSilver,
+        GameEnums.PointsDistribution.RankPointsGold, GameEnums.PointsDistribution.RankPointsPlatinum, GameEnums.PointsDistribution.RankPointsMasters,
+    ];
+
     /// <summary>
     /// The field of each step: middle performance and half its spread. The middle is what a player who looks after his team
     /// after every other race has reached by then, a third of the spread less: his better car ends around place 6.
@@ -165,6 +171,7 @@ public static class Ladder
             ChampionshipData.ChampionshipClass.A, (440 + 15 * group, 20), texts, data =>
             {
                 (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", Round2(0.2 * RankWin(group)));
+                data.PointsDist = RankPoints[group];
                 if (group < RankNames.Length - 1) data.PromotionBonus = 2 * RankWin(group);
                 data.Ruleset = ThreeCompounds;
                 data.AvgBrakesLevel = data.AvgGearboxLevel = data.AvgSuspensionLevel = 20 + (int)(0.8 * group);

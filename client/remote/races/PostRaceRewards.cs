@@ -265,7 +265,7 @@ public static class PostRaceRewards
         if (reward.GM != WithFriends) rank.numWeeklyRaces++;
         rank.numTotalRaces++;
         rank.totalPlacements += reward.Pos;
-        rank.points += reward.Pts;
+        rank.points += Math.Max(0, reward.Pts);
         if (reward.D1P == 1 || reward.D2P == 1) rank.wins++;
         rank.podiums += (reward.D1P is >= 1 and <= 3 ? 1 : 0) + (reward.D2P is >= 1 and <= 3 ? 1 : 0);
         if (reward.P) rank.polePositions++;

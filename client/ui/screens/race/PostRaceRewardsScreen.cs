@@ -100,7 +100,7 @@ internal static class RaceRewards
         return new() { GM = (int)MultiplayerClient.instance.data.mGameMode, Pts = standings.Select((car, i) => car.driver.IsPlayersDriver() ? place.GetPointsForPosition(i + 1) : 0).Sum() };
     }
 
-    /// <summary>Shows a number grow to an amount. Nothing to add leaves everything as it stands.</summary>
+    /// <summary>Shows a number grow to an amount, or fall. Nothing to add leaves everything as it stands.</summary>
     public static IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
     {
         if (amount == 0) yield break;
@@ -109,7 +109,7 @@ internal static class RaceRewards
         for (var time = 0f; time < Duration;)
         {
             time += Clock.Delta;
-            show(Math.Min((int)MathF.Ceiling(Math.Clamp(time / Duration, 0, 1) * amount), amount));
+            show((int)(Math.Clamp(time / Duration, 0, 1) * amount));
             yield return Wait.Frame;
         }
         if (sound) UIGame.Current.StopSound("moneyGain");

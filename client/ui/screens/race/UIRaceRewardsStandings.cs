@@ -63,6 +63,7 @@ public class UIRaceRewardsStandings : UIElement
 
         if (mode == GameModes.Championship) mTeamPoints = rewards.Pts;
         else if (mode == GameModes.Exhibition) mTeamPoints = 0;
+        pointsLabel.Text = "0";
         Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
     }
 
@@ -72,7 +73,8 @@ public class UIRaceRewardsStandings : UIElement
         GameUtility.SetActive(championshipObjects, points);
         positionLabel.SetActive(!points);
         var team = Game.instance.player.teamName;
-        mHead.Text = points ? Localisation.Localise(Texts.PointsWon) : team;
+        // In the top tier a race may bring none, or cost some.
+        mHead.Text = points ? Localisation.Localise(mTeamPoints > 0 ? Texts.PointsWon : Texts.PointsHead) : team;
         mLine.SetActive(points);
         if (!points) return;
         StringVariableParser.ordinalNumberString = positionLabel.Text;
