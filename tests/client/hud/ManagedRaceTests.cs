@@ -84,7 +84,8 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
         (int Car, string Text) said = default;
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, _, text) => said = text.Contains("The tyres will be gone by lap") ? (id, text) : said;
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, text) =>
+            said = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? (id, text) : said;
         run.Until(() => said.Text != null);
         var car = RaceRun.View.PlayersCars().ElementAt(said.Car);
         var forecast = PitForecast.Of(RaceRun.View, car);
