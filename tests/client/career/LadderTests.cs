@@ -117,6 +117,10 @@ public class LadderTests
         var way = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
         Assert.StartsWith("1,000 / 1,020", way.pointsLabel.VisibleText);
         Assert.Equal(200 / 220f, way.pointsSlider.Value, 2);
+
+        // A new rank keeps nobody waiting for the first of its races.
+        Place.SetEndgameChampionship(66);
+        Assert.False(Place.IsRaceLockedInCurrentChampionship(Place.currentChampionship!.Races.Count - 1));
     }
 
     [Fact]
