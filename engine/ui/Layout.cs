@@ -186,26 +186,23 @@ public abstract class LineGroup : LayoutGroup
 
     private protected void Share(float space, bool horizontal)
     {
-        var used = Spacing * Math.Max(0, Items.Count - 1);
-        var weights = 0f;
-        for (var i = 0; i < Items.Count; i++)
-        {
-            used += Sizes[i];
-            weights += Weight(Items[i]);
-        }
-        var left = space - used;
-        if (left == 0 || weights == 0) return;
+        var left = space - Spacing * Math.Max(0, Items.Count - 1);
+        for (var i = 0; i < Items.Count; i++) left -= Sizes[i];
+        if (left == 0) return;
 
-        // Missing space comes from those that also take what is left over, down to their least size.
+        // Missing space comes from those that also take what is left over, else from all that say how small they can be.
+        var weights = Weights(giving: false);
+        var giving = weights == 0 && left < 0;
+        if (giving) weights = Weights(giving: true);
         for (var round = 0; round < 3 && MathF.Abs(left) > 0.01f && weights > 0; round++)
         {
             var given = left / weights;
             left = weights = 0;
             for (var i = 0; i < Items.Count; i++)
             {
-                var weight = Weight(Items[i]);
+                var weight = Weight(Items[i], giving);
                 if (weight == 0) continue;
-                var least = Items[i].Element is { } element ? horizontal ? element.MinWidth : element.MinHeight : 0;
+                var least = Least(Items[i]);
                 var wanted = Sizes[i] + given * weight;
                 Sizes[i] = Math.Max(wanted, least);
                 left += wanted - Sizes[i];
@@ -213,8 +210,18 @@ public abstract class LineGroup : LayoutGroup
             }
         }
 
-        float Weight(Node node) => node.Element is not { Enabled: true } element ? 0
+        float Weights(bool giving)
+        {
+            var sum = 0f;
+            foreach (var item in Items) sum += Weight(item, giving);
+            return sum;
+        }
+
+        float Weight(Node node, bool giving) => node.Element is not { Enabled: true } element ? 0
+            : giving ? Least(node) > 0 ? 1 : 0
             : horizontal ? element.FlexibleWidth : element.FlexibleHeight;
+
+        float Least(Node node) => node.Element is not { } element ? 0 : horizontal ? element.MinWidth : element.MinHeight;
     }
 
     private protected void Room()

@@ -38,6 +38,12 @@ public class LayoutTests : IDisposable
         boxes[2].Rect.TopLeft(5, 5, 7, 7);
         Assert.Equal("0+400 5+7", Places());
 
+        // Without anybody who shares, whoever has a least size gives way.
+        boxes[1].GetOrAdd<LayoutElement>().FlexibleWidth = 0;
+        boxes[1].GetOrAdd<LayoutElement>().MinWidth = 20;
+        row.Rect.Width = 30;
+        Assert.Equal("0+30 5+7", Places());
+
         string Places()
         {
             row.Rect.Rebuild();

@@ -219,10 +219,10 @@ internal static class FaceExtensions
         return placed;
     }
 
-    /// <summary>Narrows when its row is too small, but does not widen it.</summary>
+    /// <summary>Narrows when its row is too small, and its letters with it, but does not widen the row.</summary>
     internal static Placed Giving(this Placed placed)
     {
         placed.Node.GetOrAdd<LayoutElement>().MinWidth = 8;
-        return placed;
+        return placed.Shrinks(11);
     }
 }
