@@ -22,11 +22,7 @@ public class PartDesignSelectionScreen : UIScreen
             tabs.Tab(out gearboxToggle, Texts.Gearbox, "gearbox");
             tabs.Tab(out suspensionToggle, Texts.Suspension, "suspension");
         }).At(24, 88, 464, 40).Node.Add<SurfaceLook>().Kind = Surface.Panel;
-        foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle })
-        {
-            new Placed(tab.Node).Shares();
-            new Placed(tab.Node.FirstBelow<Label>()!.Node).Giving().Shrinks(11);
-        }
+        foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle }) new Placed(tab.Node).Pad(11, 0, 11, 0).Grow();
         toggleInfo = new UIPartToggleInfo[(int)PartType.Count];
         for (var part = PartType.Brakes; part < PartType.Count; part++) new Ui(TabOf(part).Node).Add(out toggleInfo[(int)part]).Loose().Right(5, 3, 14, 14);
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
@@ -420,9 +416,9 @@ public class UIPartOnCar : UIElement
                 names.Small(out level);
             }, 0).Grow();
             row.Icon("speed", 18, Ink.Faint);
-            row.Value(out performance).Wide(40);
+            row.Text(out performance, "", Cut.NameM).Wide(44);
             row.Icon("spanner", 18, Ink.Faint);
-            row.Value(out reliability).Wide(52);
+            row.Text(out reliability, "", Cut.NameM).Wide(48);
             row.Add(out change).Size(52, 22);
         }, 8).Fill();
     }
