@@ -4,7 +4,7 @@ using Career;
 /// Races start when their slot on the clock comes. Whoever has paid waits here; five seconds before the slot the countdown
 /// shows, then the game leads to the race.
 /// </summary>
-public sealed class RaceQueueManager
+public sealed class RaceQueueManager : IGroupLeaveActionHandler
 {
     public enum TournamentNotifyState { NotSet, Set, Notifying }
 
@@ -16,7 +16,7 @@ public sealed class RaceQueueManager
     private bool mIsShowingCountdownDialog, mHasEventData = true;
     private DateTime mNextChampionshipTime, mNextExhibitionTime, mNextEventRaceTime, mNextMastersTournamentTime;
     private DateTime mShowCountdownTime, mRaceTime, mNotifyRaceTime;
-    private Action? mOnRaceFeePaidAction;
+    private Action? mOnRaceFeePaidAction, mOnRoomLeft;
 
     private static Game Run => Game.instance;
     private static DateTime Now => Services.Current.Clock.UtcNow;
@@ -250,12 +250,25 @@ public sealed class RaceQueueManager
 
     public void PayForRace(GameModes gameMode, Action? onPaid)
     {
+        // From a room the way leads only to a race with those who are there.
+        if (PlayWithFriends.IsPlayerInLobby())
+        {
+            mOnRoomLeft = () => PayForRace(gameMode, onPaid);
+            PlayWithFriends.instance.lobbyManager.AskToLeave(() => PlayWithFriends.instance.lobbyManager.LeaveGroup(this));
+            return;
+        }
         // Some events lend their drivers. Everywhere else the own ones have to be under contract, also when the game enters a race by itself.
         var lent = gameMode == GameModes.Event && Run.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
         if (!lent && !UIHomeScreenRaceButton.IsTeamReady()) return;
         mOnRaceFeePaidAction = onPaid;
         BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, waits: true, priority: PlayFabUtils.Priority.High);
         if (gameMode == GameModes.Exhibition) Run.userDataManager.exhibitionData.Index = Run.titleDataManager.GetDailyIndex();
+    }
+
+    public void OnGroupLeaveComplete()
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        mOnRoomLeft?.Invoke();
     }
 
     private void OnPayForRaceCallback(PayForRaceResult result)

@@ -159,6 +159,13 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         return PWFActionStatus.Success;
     }
 
+    /// <param name="leave">Once the player has confirmed it.</param>
+    public void AskToLeave(Action leave) => UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () =>
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        leave();
+    }, Texts.LeaveLobby, groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
+
     public PWFActionStatus StartRace()
     {
         if (!groupManager.IsPlayerHost()) return PWFActionStatus.HostOnlyAction;

@@ -38,6 +38,12 @@ public class TournamentRaceTests
         run.Until(() => queue.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
         for (var frame = 0; frame < 30; frame++) run.Frame();
         Assert.False(queue.isInQueue);
+
+        // Whoever goes by himself leaves them first.
+        queue.PayForRace(GameModes.Tournament, () => queue.Enter(GameModes.Tournament));
+        run.Notice().OnContinueButton();
+        run.Until(() => queue.isInQueue);
+        Assert.False(PlayWithFriends.IsPlayerInLobby());
     }
 
     [Fact]

@@ -85,7 +85,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (Bars?.GetCancelLobbyButton() is { } leave)
         {
             leave.SetActive(true);
-            leave.Clicked.Wire(OnLeaveButton);
+            leave.Clicked.Add(() => Rooms.lobbyManager.AskToLeave(() => Rooms.lobbyManager.LeaveGroup()));
         }
         CarRenderManager.instance?.Disable();
         // It may have begun to count down while the player was elsewhere.
@@ -200,12 +200,6 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
             Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyWords.Rain((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
     }
-
-    private void OnLeaveButton() => Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () =>
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        Rooms.lobbyManager.LeaveGroup();
-    }, Texts.LeaveLobby, Rooms.lobbyManager.groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
 
     // ---- What happens in the room ----
 

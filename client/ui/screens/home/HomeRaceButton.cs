@@ -150,14 +150,8 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, LobbyFade);
     }
 
-    public void OnLeaveLobbyButton() => Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, OnLeaveLobbyConfirmButton,
-        Texts.Confirm, PlayWithFriends.instance.lobbyManager.groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
-
-    public void OnLeaveLobbyConfirmButton()
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        PlayWithFriends.instance.lobbyManager.LeaveGroup(this);
-    }
+    public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToLeave(OnLeaveLobbyConfirmButton);
+    public void OnLeaveLobbyConfirmButton() => PlayWithFriends.instance.lobbyManager.LeaveGroup(this);
 
     public void OnGroupLeaveComplete()
     {
