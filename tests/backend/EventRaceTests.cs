@@ -13,8 +13,8 @@ public class EventRaceTests
     public void Each_week_has_another_event_from_Tuesday_to_Sunday_and_the_first_one_comes_again()
     {
         using var career = new TestCareer();
-        var held = new List<int>();
-        for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week < first + 7; week++)
+        var (held, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
+        for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
             career.Clock.Hold(Calendar.WeekStart(week).AddHours(8));
             Assert.Equal(EventData.State.Announcement, Now(career).state);
@@ -26,7 +26,7 @@ public class EventRaceTests
             }
             held.Add(Now(career).data.id);
         }
-        Assert.Equal((6, held[0]), (held.Distinct().Count(), held[6]));
+        Assert.Equal((events, held[0]), (held.Distinct().Count(), held[events]));
     }
 
     [Fact]

@@ -1,6 +1,6 @@
 using Career;
-using Entry = Career.LeaderboardEntry;
 using SkiaSharp;
+using Entry = Career.LeaderboardEntry;
 
 /// <summary>The week's boards as the backend had them last: the league, the world and the hall of fame.</summary>
 public sealed class Leaderboards

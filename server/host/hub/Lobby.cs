@@ -1,5 +1,5 @@
-using VLTShared;
 using Career;
+using VLTShared;
 
 namespace MatchServer;
 

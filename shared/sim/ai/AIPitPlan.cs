@@ -1,5 +1,5 @@
-using TyreOption = VLTShared.SessionStrategy.TyreOption;
 using Tread = VLTShared.TyreSet.Tread;
+using TyreOption = VLTShared.SessionStrategy.TyreOption;
 
 namespace VLTShared;
 

@@ -29,6 +29,11 @@ public class CareerPageTests : InterfaceTest
     [InlineData("store")]
     [InlineData("membership")]
     [InlineData("tokens")]
+    [InlineData("newcar")]
+    [InlineData("pass")]
+    [InlineData("team")]
+    [InlineData("ways")]
+    [InlineData("panels")]
     public void A_player_gets_through(string film)
     {
         var folder = Directory.CreateTempSubdirectory("film");

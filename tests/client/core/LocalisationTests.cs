@@ -1,5 +1,5 @@
-using Engine;
 using Career;
+using Engine;
 
 namespace Tests;
 

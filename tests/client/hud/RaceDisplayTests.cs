@@ -40,12 +40,4 @@ public sealed class RaceDisplayTests : InterfaceTest
     [InlineData(-.25f, "-0.25")]
     [InlineData(1.5f, "+1.50")]
     public void Laps_of_fuel_carry_their_sign(float laps, string text) => Assert.Equal(text, RaceDisplay.Signed(laps));
-
-    [Fact]
-    public void A_car_is_managed_by_clicks()
-    {
-        var folder = Directory.CreateTempSubdirectory("film");
-        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "client", "hud", "panels.film")));
-        folder.Delete(recursive: true);
-    }
 }

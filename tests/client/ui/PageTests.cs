@@ -27,14 +27,6 @@ public class PageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_player_finds_the_way_by_clicks()
-    {
-        var folder = Directory.CreateTempSubdirectory("film");
-        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "client", "ui", "ways.film")));
-        folder.Delete(recursive: true);
-    }
-
-    [Fact]
     public void Nobody_is_sent_to_an_update_without_a_page()
     {
         Run.Open(nameof(UpdateClientDialogBox));
