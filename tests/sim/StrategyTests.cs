@@ -223,4 +223,13 @@ public class StrategyTests
         Assert.Equal(7, lap);
         Assert.Equal(TyreSet.Tread.LightTread, plan.GetNextTyreSet()?.GetTread());
     }
+
+    [Fact]
+    public void Whoever_rain_has_surprised_stops_for_no_single_lap()
+    {
+        var drizzle = SimContent.WeatherCurveNames.ToList().IndexOf("Drizzle");
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzle }, seed: 111);
+        race.RunToEnd();
+        Assert.DoesNotContain(race.Session.standings, car => car.timer.pitstopData.Exists(stop => stop.lapNumber == race.Session.lapCount - 1));
+    }
 }

@@ -121,7 +121,6 @@ public class AIPitPlan
         stint.lapToPitOn = lap;
         mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
         AddStintsFrom(lap);
-        AvoidSecondToLastLap(lapCount);
     }
 
     /// <summary>
@@ -290,6 +289,7 @@ public class AIPitPlan
             lap = AddLaps(lap, StintLength(lap, tyre));
             mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         }
+        AvoidSecondToLastLap(laps);
     }
 
     private TyreOption PickNextOption(int laps, int lap, int firstCliff)
