@@ -50,7 +50,7 @@ public sealed partial class CareerRun : IDisposable
         _folder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
         if (profile != null)
         {
-            if (Directory.Exists(_folder)) throw new ArgumentException($"There is a career in {profile} already.");
+            if (Directory.Exists(_folder)) throw new CommandError($"There is a career in {profile} already.");
             Directory.CreateDirectory(_folder);
             File.WriteAllText(Path.Combine(profile, "account.key"), Login);
         }
