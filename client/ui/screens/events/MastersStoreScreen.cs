@@ -16,7 +16,7 @@ public class MastersStoreScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
         screenName = Texts.TournamentShopSource;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true };
+        navBarSettings = new() { showBackground = false, showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true };
         page.Ui.Row(stores =>
         {
             stores.Add(out shortStore).Grow();

@@ -20,7 +20,7 @@ public class MyTeamScreen : UIScreen, IHasMode
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.YourTeam;
-        navBarSettings = new() { showContinueButton = false };
+        navBarSettings = new() { showBackground = false, showContinueButton = false };
         page.Add(out carObject).Fill();
         page.Ui.Box(team =>
         {
