@@ -17,8 +17,8 @@ public sealed class FrontendCamera : Component
     public bool controlObjects;
     public Node[] rotatingObjects = [], positionObjects = [];
 
-    private const float slowest = 0.2f;
-    private float mYaw, mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mRotationTimer;
+    private const float slowest = 0.2f, usualAspect = 16 / 9f;
+    private float mFieldOfView, mYaw, mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mRotationTimer;
     private float mTurn, mTurnTime, mTurned;
     private State mState;
     private readonly List<(Node Node, Vector3 Position, Quaternion Rotation)> mStartPoses = [];
@@ -28,6 +28,8 @@ public sealed class FrontendCamera : Component
 
     /// <summary>Goes round by so many degrees, slowly at both ends. A hand on the car stops it.</summary>
     public void TurnBy(float degrees, float seconds) => (mTurn, mTurnTime, mTurned) = (degrees, seconds, 0);
+
+    protected override void OnCreate() => mFieldOfView = Get<Camera>()!.FieldOfView;
 
     protected override void OnActivate()
     {
@@ -98,7 +100,11 @@ public sealed class FrontendCamera : Component
         var direction = Vector3.Transform(Vector3.UnitZ, Angles.FromEuler(new(pitch, controlObjects ? 0 : mYaw, 0)));
         Node.Transform.Position = targetOffset - direction * mCurrentZoom;
         Node.Transform.LookAt(targetOffset);
-        Get<Camera>()!.Focus = targetOffset;
+
+        // A narrow window shows more above and below the car, not a larger one behind the panels.
+        var lens = Get<Camera>()!;
+        lens.FieldOfView = 360 / MathF.PI * MathF.Atan(MathF.Tan(mFieldOfView * MathF.PI / 360) * Math.Max(1, usualAspect / lens.Aspect));
+        lens.Focus = targetOffset;
     }
 }
 
