@@ -19,7 +19,7 @@ public class PlayerScreen : UIScreen
         page.Ui.Add(out stage).Fill();
         stage.car.Node.Rect.Fill(632, 88, 24, 296);
         page.Ui.Put<StageShade>("Shade", out _).Fill();
-        page.Ui.Add(out profileWidget).AlongLeft(584, 24, 88, 396);
+        page.Ui.Add(out profileWidget).At(24, 88, 584, 236);
         page.Ui.Row(below =>
         {
             below.Row(average =>
@@ -30,7 +30,7 @@ public class PlayerScreen : UIScreen
             below.Button(out editBanner, Texts.EditCard, "edit");
             below.Button(out manageAccountButton, Texts.AccountSecured, "check").As(out accountSecuredContainer);
             below.Button(out secureAccountButton, Texts.SecureAccount, "warning").As(out accountNotSecuredContainer);
-        }, 8).Foot(24, 332, 760, 48);
+        }, 8).At(24, 340, 760, 48);
         new Ui(editBanner.Node).Badge(out editBannerNotification).Loose().Right(-8, -8, 24, 24);
         page.Ui.Box(career =>
         {
