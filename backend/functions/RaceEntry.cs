@@ -117,11 +117,8 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         return WithBalances(new());
     }
 
-    public bool Championship_HasRaceFeesToRefund()
-    {
-        call.Server.Matches.Forget(call);
-        return call.Player.Has(FeeKey);
-    }
+    /// <summary>Games take it for a sign that their match is gone. While one runs, an older fee waits.</summary>
+    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey);
 
     private bool GiveBack()
     {
