@@ -35,8 +35,14 @@ public sealed class FilmGameCommand : ICommand
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Races stay black without a display: xvfb-run -a in front draws them.");
         var listener = options.Heard == null ? null : Listener.Start();
-        var failures = new Film(run.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder, window).Play(script);
+        var failures = new Film(run.World, Open, folder, window).Play(script);
         listener?.Save(options.Heard!);
         return FilmCommand.Report(failures);
+    }
+
+    private static void Open(string page)
+    {
+        if (!Enum.TryParse<UIScreenType>(page, out var type)) throw new InvalidDataException($"There is no page {page}.");
+        UIManager.instance.ChangeScreen(type);
     }
 }

@@ -41,7 +41,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         {
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
-            var failure = Do(step);
+            var failure = Try(step);
             var picture = Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png");
             SavePicture(picture);
             if (typed) Console.WriteLine(failure ?? picture);
@@ -80,6 +80,19 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         }
         window.Step(1 / 30f);
         window.SavePng(file);
+    }
+
+    /// <summary>A page or a number that was mistyped is a step that fails, and no crash.</summary>
+    private string? Try(string step)
+    {
+        try
+        {
+            return Do(step);
+        }
+        catch (Exception mistake) when (mistake is InvalidDataException or FormatException)
+        {
+            return mistake.Message;
+        }
     }
 
     private static string FileName(string step) => string.Concat(step.Take(40).Select(c => char.IsLetterOrDigit(c) ? c : '-')).Trim('-');
