@@ -48,7 +48,7 @@ public sealed class Boards(GameServer server)
         var id = request.PlayerId ?? player;
         if (id == BoardConventions.CountId)
             return Reply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
-        if (IsSecret(board)) return Reply(board, version, []);
+        if (IsSecret(board)) return Reply(board, version, id == player ? [new() { PlayerId = id, StatValue = ValueOf(session, board, version, id) }] : []);
 
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         if (request.FriendsOnly)

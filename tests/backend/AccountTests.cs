@@ -106,7 +106,8 @@ public class AccountTests
         Assert.Equal(1, career.Server.Change(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
-        // Nor do others learn of either.
+        // He still sees how he voted; others learn of neither.
+        Assert.Equal(1, career.Ask(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteForA)).Leaderboard.Single().StatValue);
         foreach (var secret in new[] { PlayerStatistics.VoteForA, PlayerStatistics.NameReports })
         {
             Assert.Empty(career.Ask(new GetLeaderboardRequest(secret)).Leaderboard);
