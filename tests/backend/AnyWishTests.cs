@@ -37,8 +37,8 @@ public class AnyWishTests
             BackendError? failure = null;
             career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), answer => reply = answer, error => failure = error);
             career.Backend.Update();
-            // Broken text in place of a person or a result is refused as such, and so are people who don't exist.
-            if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not BackendErrorCode.AccountNotFound })
+            // Broken text in place of a person or a result is refused as such, and so are people who don't exist and names that nobody can read.
+            if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
                 faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
             career.Log.Clear();
             if (wish % 50 == 0) career.Clock.Move(TimeSpan.FromMinutes(luck.Next(600)));
@@ -58,7 +58,8 @@ public class AnyWishTests
             if (type == typeof(bool)) return luck.Chance(50);
             if (type.IsEnum) return Enum.ToObject(type, luck.Next(8));
             if (type.IsPrimitive)
-                return Convert.ChangeType(luck.Chance(4) ? sbyte.MaxValue : luck.Chance(8) ? -1 : luck.Next(luck.Chance(70) ? 4 : 70), type);
+                return luck.Chance(8) ? type.GetField(luck.Pick(["MinValue", "MaxValue"]))!.GetValue(null)
+                    : Convert.ChangeType(luck.Chance(8) && type != typeof(byte) ? -1 : luck.Next(luck.Chance(70) ? 4 : 70), type);
             if (type.IsArray || type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>))
             {
                 var element = type.GetElementType() ?? type.GetGenericArguments()[0];
