@@ -5,6 +5,9 @@ public class Flag : UIElement
 
     protected override void Layout(Ui ui) => sign = ui.Node.Add<FlagSign>();
 
+    /// <summary>By the number with which cards and circuits name their country.</summary>
+    public void SetNationality(int country) => SetNationality(Countries.ByIndex(country));
+
     /// <summary>By a value of the table of countries; "no country" changes nothing.</summary>
     public void SetNationality(Enum country) => SetNationality(country.ToString());
 

@@ -13,15 +13,6 @@ public sealed record DriverFace(string First, string Last, string Country, int R
     }
 }
 
-public static class Countries
-{
-    private static readonly string[] Table = [.. FlagArt.Names];
-
-    /// <summary>By the country's own number, counted from 0.</summary>
-    public static string ByIndex(int country) => (uint)country < (uint)Table.Length ? Table[country] : "";
-    public static int Index(string country) => Array.IndexOf(Table, country);
-}
-
 public static class QualityNames
 {
     public static readonly string[] Keys = 

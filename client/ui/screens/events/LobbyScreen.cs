@@ -312,7 +312,7 @@ public class UILobbyRaceDetails : UIElement
         if (lobby.Circuit is { } place)
         {
             circuit.Outline = CircuitLooks.OutlineOf(place);
-            flag.SetNationality(Countries.ByIndex(place.Country));
+            flag.SetNationality(place.Country);
         }
         layout.Say(lobby.Layout);
         (weather.Text, raceLength.Text, performance.Text) = (lobby.Weather, lobby.Length, lobby.Field);

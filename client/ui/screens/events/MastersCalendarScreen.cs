@@ -149,7 +149,7 @@ public class UITournamentDay : UIElement
         {
             trackName.Say(mCircuit.Name);
             todaysTrackName.Say(mCircuit.Name);
-            flag.SetNationality(Countries.ByIndex(mCircuit.Country));
+            flag.SetNationality(mCircuit.Country);
             trackImage.Outline = todaysTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             trackImage.Locked = entryDay > currentDay;
         }

@@ -99,7 +99,7 @@ public class MastersEventScreen : UIScreen
         var (today, results) = (Tournament.GetCircuit(Tournament.DayIndex)!, Tournament.GetResults(Tournament.DayIndex));
         dayText.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         trackName.Say(today.Name);
-        flag.SetNationality(Countries.ByIndex(today.Country));
+        flag.SetNationality(today.Country);
         circuit.Outline = CircuitLooks.OutlineOf(today);
         for (var race = 0; race < todaysResults.Length; race++) todaysResults[race].SetResult(race, results.ElementAtOrDefault(race));
         for (var day = 0; day < dayEntries.Length; day++)

@@ -135,7 +135,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         else
         {
             outline.Outline = CircuitLooks.OutlineOf(place);
-            flag.SetNationality(Countries.ByIndex(place.Country));
+            flag.SetNationality(place.Country);
             trackInfo.Say(Texts.LapCount, CircuitLooks.Laps(place, (int)mRaceLength));
         }
         for (var i = 0; i < MostLayouts; i++)

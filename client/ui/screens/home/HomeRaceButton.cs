@@ -237,7 +237,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         else
         {
             trackName.Say(place.Name);
-            flag.SetNationality(Countries.ByIndex(place.Country));
+            flag.SetNationality(place.Country);
             circuit.Outline = CircuitLooks.OutlineOf(place);
         }
         if (mode == GameModes.Championship && place != null) details.Say(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));

@@ -96,7 +96,7 @@ public class CalendarScreenEnteredRace : UIElement
         else
         {
             trackName.Say(circuit.Name);
-            flag.SetNationality(Countries.ByIndex(circuit.Country));
+            flag.SetNationality(circuit.Country);
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
         prizeMoneyLabel.Text = ChampionshipLooks.FirstPrize(mMode);

@@ -68,7 +68,7 @@ public class CalendarScreenRace : UIElement
         if (mCircuit != null)
         {
             trackName.Say(mCircuit.Name);
-            flag.SetNationality(Countries.ByIndex(mCircuit.Country));
+            flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
         }

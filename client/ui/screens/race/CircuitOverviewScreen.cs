@@ -79,7 +79,7 @@ public class CircuitOverviewScreen : UIScreen
     {
         var details = Game.instance.sessionManager.eventDetails;
         var circuit = details.circuit;
-        locationFlag.SetNationality(Countries.ByIndex(circuit.Country));
+        locationFlag.SetNationality(circuit.Country);
         eventNameText.Say(circuit.Name);
         layoutText.Say(Texts.LapCount, details.lapCount);
         tip.Say(circuit.Tip);

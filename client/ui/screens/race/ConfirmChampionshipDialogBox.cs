@@ -117,6 +117,6 @@ public class UIMiniTrackEntry : UIElement
         if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is not { } circuit) return;
         outline.Outline = CircuitLooks.OutlineOf(circuit);
         trackName.Say(circuit.Name);
-        flag.SetNationality(Countries.ByIndex(circuit.Country));
+        flag.SetNationality(circuit.Country);
     }
 }

@@ -135,7 +135,7 @@ public class EventsScreen : UIScreen
     public void SetupRaceDetails(Circuit circuit)
     {
         trackName.Say(circuit.Name);
-        flag.SetNationality(Countries.ByIndex(circuit.Country));
+        flag.SetNationality(circuit.Country);
         circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
         var circuits = Event.GetCircuits();
         var today = Event.GetEventData()!.raceIndex;

@@ -93,7 +93,7 @@ public class UITrackSummaryWidget : UIElement
     public void SetupForCircuit(Circuit circuit)
     {
         circuitImage.SetCircuitIcon(circuit);
-        trackFlag.SetNationality(Countries.ByIndex(circuit.Country));
+        trackFlag.SetNationality(circuit.Country);
         gpName.Say(circuit.Name);
     }
 

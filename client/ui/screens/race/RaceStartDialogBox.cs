@@ -57,7 +57,7 @@ public class RaceStartDialogBox : UIDialogBox
         if (Mode == GameModes.Championship && Game.instance.player.playerChampionshipData.GetCurrentRace() is { } circuit)
         {
             trackName.Say(circuit.Name);
-            flag.SetNationality(Countries.ByIndex(circuit.Country));
+            flag.SetNationality(circuit.Country);
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
         if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
@@ -76,7 +76,7 @@ public class RaceStartDialogBox : UIDialogBox
         pwfFlag.SetActive(circuit != null);
         pwfTrackImage.SetActive(circuit != null);
         if (circuit == null) return;
-        pwfFlag.SetNationality(Countries.ByIndex(circuit.Country));
+        pwfFlag.SetNationality(circuit.Country);
         pwfTrackImage.Outline = CircuitLooks.OutlineOf(circuit);
     }
 

@@ -206,7 +206,7 @@ public class UISessionManagerTrackDetails : UIElement
     {
         if (Game.instance.sessionManager.mEventDetails?.circuit is not { } circuit) return;
         trackName.Say(circuit.Name);
-        trackFlag?.SetNationality(Countries.ByIndex(circuit.Country));
+        trackFlag?.SetNationality(circuit.Country);
         if (trackImage != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
     }
 }

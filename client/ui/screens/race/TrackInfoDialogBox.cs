@@ -62,7 +62,7 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetActive(chanceOfRainContainer, rain < 100);
         trackName?.Say(inCircuit.Name);
         GameUtility.SetOptionalText(trackLayout, inCircuit.GetTrackVariation());
-        flag?.SetNationality(Countries.ByIndex(inCircuit.Country));
+        flag?.SetNationality(inCircuit.Country);
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
         climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
 
