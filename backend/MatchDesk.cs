@@ -143,7 +143,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     public MatchWish? GetWish(string player, GameModes mode) => server.Change(player, call =>
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
-        if (!call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0 || ticket.Mode != mode || !RaceEntry.HasDrivers(call, mode)) return null;
+        if (!RaceEntry.HasPaid(call, mode) || ticket.Seed == 0 || ticket.Mode != mode || !RaceEntry.HasDrivers(call, mode)) return null;
         return mode switch
         {
             GameModes.Championship => new MatchWish(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),

@@ -14,6 +14,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         if (ticket.Seed == 0) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new Refusal("That race isn't run here.");
+        RaceEntry.CheckPaid(call, ticket.Mode);
 
         var results = Wish.Read<PlayfabPlayerResults>(request.message).Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();

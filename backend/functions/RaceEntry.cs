@@ -120,6 +120,14 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
     /// <summary>Games take it for a sign that their match is gone. While one runs, an older fee waits.</summary>
     public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey);
 
+    /// <summary>Nobody races on the fee of another race: some cost nothing.</summary>
+    public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
+
+    public static void CheckPaid(ServerCall call, GameModes mode)
+    {
+        if (!HasPaid(call, mode)) throw new Refusal("The entry fee hasn't been paid.");
+    }
+
     private bool GiveBack()
     {
         if (!call.Player.Has(FeeKey)) return false;
@@ -144,9 +152,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
         var place = call.Place;
         var mode = (GameModes)request.GameMode;
         var trial = place.Championship == ChampionshipData.TutorialChampionship && mode == GameModes.Championship;
-        if (!trial && mode != GameModes.PlayWithFriends
-            && !(call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode))
-            throw new Refusal("The entry fee hasn't been paid.");
+        if (!trial && mode != GameModes.PlayWithFriends) CheckPaid(call, mode);
         var races = call.Content.Championship(place.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races) throw new Refusal("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);

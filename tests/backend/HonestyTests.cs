@@ -104,6 +104,17 @@ public class HonestyTests
     }
 
     [Fact]
+    public void Nobody_races_on_the_fee_of_another_race()
+    {
+        using var career = new TestCareer();
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+        Assert.Contains("fee", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
+        Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Championship));
+    }
+
+    [Fact]
     public void A_race_of_the_class_before_leads_past_no_other_class()
     {
         using var career = new TestCareer();
