@@ -146,7 +146,6 @@ public sealed class SeasonCommand : ISimCommand
         Line("races whose fastest lap is the first, %", Mean(good, result => result.Figures!.IsFirstLapFastest ? 100 : 0), "below 15");
         Line("first to tenth at the flag, s", Mean(good, result => result.Figures!.GapToTenth), "below 20");
         Line("first to last, s", Mean(good, result => result.Figures!.GapToLast), "below 36");
-        Line("best laps, last car against first, %", Mean(good, result => result.PaceSpread), "7 or less");
         Line("pairs within a second at the flag", Mean(good, result => result.Figures!.PairsWithinASecond), "7 or more");
         Line("changes of the lead", Mean(good, result => result.LeadChanges), "6 or more");
         Line("wins of the best plan, %", 100.0 * wins[0].Value / good.Length, "below 40", string.Join("; ", wins.Take(4).Select(plan =>
@@ -155,11 +154,13 @@ public sealed class SeasonCommand : ISimCommand
         Line("ahead after stopping a lap after, %", 100.0 * after.Won / after.All, "this", $"of {after.All}");
         Line("cars on the commonest plan of a race", Mean(good, result => result.Figures!.CarsOnOnePlan), "below 12");
         Line("stops in the busiest lap", Mean(good, result => result.Figures!.StopsAtOnce), "below 14");
-        if (good.Where(result => result.Setup.WeatherCurve < 0).Select(result => result.Setup).Distinct().ToArray() is { Length: > 0 } dry)
+        if (Array.FindAll(good, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dry)
         {
+            // In the rain each has his best lap on another road.
+            Line("best laps, last car against first, %", Mean(dry, result => result.PaceSpread), "7 or less");
             // The middle one: now and then luck costs one of the two plans half a minute.
-            var costs = new double[StopTrials];
-            Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = StopTrial.SecondStopCost(dry[i % dry.Length], seed + i));
+            var (costs, setups) = (new double[StopTrials], dry.Select(result => result.Setup).Distinct().ToArray());
+            Parallel.For(0, costs.Length, OnePerCore, i => costs[i] = StopTrial.SecondStopCost(setups[i % setups.Length], seed + i));
             double[] known = [.. costs.Where(double.IsFinite).Order()];
             Line("two stops instead of one cost, s", known.Length > 0 ? known[known.Length / 2] : double.NaN, "below 4");
         }
@@ -229,7 +230,7 @@ public sealed class SeasonCommand : ISimCommand
             WinnerSeconds = winner.timer.sessionTime;
             WinningGap = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
             LastGap = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
-            var best = standings.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
+            var best = finishers.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
             PaceSpread = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
             Passes = recorder.Passes;
             PassesUnderSafetyCar = recorder.PassesUnderSafetyCar;
