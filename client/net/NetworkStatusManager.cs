@@ -13,7 +13,7 @@ public sealed class NetworkStatusManager
     private readonly Dictionary<short, PingOperation> mOperations = [];
     private double mLastPacketReceivedTime = -1;
     private short mPingCounter = -1;
-    private bool mActive;
+    private bool mActive, mToldOfSlowLine;
 
     /// <summary>Both in seconds by the server's clock.</summary>
     private readonly record struct PingOperation(double sentTime, double? receivedTime = null)
@@ -28,7 +28,7 @@ public sealed class NetworkStatusManager
     /// <summary>Told once whenever the connection breaks or comes back.</summary>
     public event Action<NetworkClientStatusType>? OnClientStatusChange;
 
-    public void Start() => (mActive, mLastPacketReceivedTime) = (true, Now);
+    public void Start() => (mActive, mToldOfSlowLine, mLastPacketReceivedTime) = (true, false, Now);
 
     public void Stop(bool inReset)
     {
@@ -98,11 +98,16 @@ public sealed class NetworkStatusManager
         if (!mActive) return;
         var silence = Now - mLastPacketReceivedTime;
         SetClientStatus(silence > clientTimeoutSecs ? NetworkClientStatusType.Disconnected : NetworkClientStatusType.Connected);
-        var poor = clientStatus == NetworkClientStatusType.Disconnected || GetConnectionStatus() == NetworkConnectionStatusType.Poor;
-        if (poor) Debug.Log($"[Poor Connection] {silence:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
+        var (isLost, isSlow) = (clientStatus == NetworkClientStatusType.Disconnected, GetConnectionStatus() == NetworkConnectionStatusType.Poor);
+        if (isLost || isSlow) Debug.Log($"[Poor Connection] {silence:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
-        if (poor) UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()?.Show();
-        else UIManager.instance.dialogBoxManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
+        var dialogs = UIManager.instance.dialogBoxManager;
+        if (isLost) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show();
+        else dialogs.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
+        // Whoever is heard late can still race.
+        if (!isSlow || mToldOfSlowLine) return;
+        mToldOfSlowLine = true;
+        dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Tell(Texts.SlowConnection, false);
     }
 
     private void SetClientStatus(NetworkClientStatusType status)

@@ -7,7 +7,7 @@ namespace Tests;
 public sealed class BadLine : IDisposable
 {
     private const int Port = 8000;
-    private const double Delay = 0.15, Twice = 0.05;
+    private const double Twice = 0.05;
 
     private readonly Socket _entrance;
     private readonly IPEndPoint _server;
@@ -29,6 +29,9 @@ public sealed class BadLine : IDisposable
     public IPAddress Address { get; }
     public int Lost { get; private set; }
     public double Loss { get; set; } = 0.05;
+
+    /// <summary>In seconds, each way.</summary>
+    public double Delay { get; set; } = 0.15;
 
     private static Socket Open(IPEndPoint at)
     {

@@ -96,6 +96,24 @@ public class MatchRaceTests
         Assert.InRange(back, 0, 3);
     }
 
+    [Fact]
+    public void A_slow_line_keeps_nobody_from_his_race()
+    {
+        using var run = new RaceRun();
+        BadLine? line = null;
+        Services.Current.ArrangeMatches = options =>
+        {
+            line = new(options.Address) { Delay = 0.3 };
+            return options with { Laps = 4, PublicName = line.Address.ToString() };
+        };
+        run.EachFrame = () => line?.Step(Engine.Clock.RealDelta);
+        run.CareerRace(GameModes.Exhibition);
+        run.Until(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
+        for (var frame = 0; frame < 60; frame++) run.Frame();
+        Assert.DoesNotContain(UIManager.instance.dialogBoxManager.openDialogs, dialog => dialog is ConnectionStatusDialogBox);
+        line!.Dispose();
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
