@@ -149,10 +149,11 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return reply;
     }
 
+    /// <summary>Only who has said yes can be let down. Whoever offended everybody at will would get his own drivers back on their old terms.</summary>
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        Offend(driver);
+        if (driver.State.InHire) Offend(driver);
         return Reply(driver);
     }
 

@@ -8,6 +8,13 @@ public class TeamManagementTests
 {
     private static RequestDriverContract About(string driver) => new() { DriverID = driver };
 
+    /// <summary>Offers him the least there is until he has had enough.</summary>
+    private static void Offend(TestCareer career, string driver)
+    {
+        var offer = new RequestOfferDriverContract { DriverID = driver, Option0 = 1, Option3 = 4 };
+        while (!career.Call(server => server.Driver_OfferContract(offer)).driverContract.DriverCooldown!.Exists(cooldown => cooldown.DriverID == driver)) { }
+    }
+
     [Fact]
     public void Enough_points_promote_pay_and_open_cards()
     {
@@ -181,6 +188,10 @@ public class TeamManagementTests
     public void A_driver_who_is_offended_stays_away_until_tokens_bring_him_back()
     {
         using var career = new TestCareer();
+        // Nobody minds that talks end which never led anywhere.
+        career.Call(server => server.Driver_PissOffDriver(About("DC25")));
+        career.Call(server => server.Driver_ResetContract(About("DC25")));
+        career.Arrange(call => call.Driver("DC25").State.InHire = true);
         career.Call(server => server.Driver_PissOffDriver(About("DC25")));
         Assert.Contains("won't talk", career.Refused(server => server.Driver_ResetContract(About("DC25"))));
 
@@ -250,10 +261,10 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.Arrange(call => (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (0, false));
-        foreach (var driver in new[] { "DC18", "DC25" }) career.Call(server => server.Driver_PissOffDriver(About(driver)));
+        foreach (var driver in new[] { "DC18", "DC25" }) Offend(career, driver);
         Assert.Contains("wants to talk", career.Refused(server => server.Driver_RenewContract(About("DC18"))));
 
-        career.Call(server => server.Driver_PissOffDriver(About("DC41")));
+        Offend(career, "DC41");
         career.Call(server => server.Driver_RenewContract(About("DC18")));
         Assert.Equal(300 - 85, career.Money);
     }
