@@ -167,15 +167,15 @@ public class UIGridScreenDriverResult : UIElement
     {
         ui.Node.Add<SurfaceLook>();
         ui.Add(out carRender).Fill(190, 92, 16, 16);
-        ui.Text(out positionLabel, "", Cut.Board with { Lean = Theme.Lean }).Foot(24, 46, 200, 84);
-        ui.Put("Head", out portrait).At(20, 20, 60, 60);
+        ui.Text(out positionLabel, "", Cut.Board with { Lean = Theme.Lean }).Foot(24, 12, 200, 84);
+        ui.Put("Head", out portrait).At(20, 20, 72, 72);
         ui.Row(name =>
         {
             name.Flag(out flag, 22);
             name.Words(out driverFirstNameLabel);
-        }, 8).At(96, 18, 300, 23);
-        ui.Heading(out driverLastNameLabel).At(96, 44, 300, 30);
-        ui.Put("Colour", out teamColorImage).At(84, 48, 5, 26);
+        }, 8).At(120, 30, 240, 23);
+        ui.Heading(out driverLastNameLabel).At(120, 56, 240, 30);
+        ui.Put("Colour", out teamColorImage).At(104, 32, 5, 50);
         ui.Put("Tyre", out tyreIcon).Right(20, 26, 40, 40);
         ui.Put("AllWeather", out tyreIconAllWeather).Right(20, 26, 40, 40);
         ui.Column(power =>
