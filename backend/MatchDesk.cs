@@ -36,7 +36,10 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     /// Those of this process, and when they last wanted to report. Whether that reached the storage or not, nobody knows better that
     /// they live.
     /// </summary>
-    private readonly ConcurrentDictionary<string, (MatchServerReport Report, DateTime At)> _here = [];
+    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _here = [];
+
+    /// <summary>How long this process has run. While the machine sleeps, its servers do too.</summary>
+    private TimeSpan Awake => server.Clock.GetElapsedTime(0) + server.Clock.Moved;
 
     private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
@@ -44,7 +47,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public string Report(MatchServerReport report)
     {
-        _here[report.Instance] = (report, server.Clock.UtcNow);
+        _here[report.Instance] = (report, Awake);
         return server.Storage.Transaction(session => Note(session, report));
     }
 
@@ -104,7 +107,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return (servers, [.. servers.Select(known => known.Server).Where(known => Silence(known, from) <= Lease && !HasGone(known.Report.Instance))], now);
     }
 
-    private bool HasGone(string instance) => _here.TryGetValue(instance, out var own) && (server.Clock.UtcNow - own.At).Duration() > Lease;
+    private bool HasGone(string instance) => _here.TryGetValue(instance, out var own) && Awake - own.At > Lease;
 
     private IEnumerable<MatchServerReport> Living(ISession session) => _here.Where(own => !HasGone(own.Key)).Select(own => own.Value.Report)
         .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);

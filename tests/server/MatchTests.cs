@@ -212,6 +212,9 @@ public sealed class MatchTests : IDisposable
         var who = Pay("unlucky");
         var guest = Invite(who);
         Until(() => guest.At == MatchGuest.Stage.Racing);
+        // The machine has slept, and the race with it.
+        _clock.Hold(_clock.GetUtcNow().AddHours(1));
+        Assert.False(_backend.Change(who.Id, call => new RaceEntry(call).Championship_HasRaceFeesToRefund()));
         // Killed: nobody reports any more, and another server takes over.
         _clock.Move(TimeSpan.FromSeconds(20));
         using var other = Start();
