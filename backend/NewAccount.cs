@@ -70,7 +70,9 @@ public static class NewAccount
         if (contract)
         {
             card.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = FirstContractRaces };
-            card.ContractRaceCount = FirstContractRaces;
+            // The weaker of the two has been there for longer: one contract runs out after the other, and the first new driver
+            // is offered that seat.
+            card.ContractRaceCount = id == Drivers[1] ? FirstContractRaces - 3 : FirstContractRaces;
         }
         return card.Write();
     }
