@@ -9,6 +9,7 @@ public class UIEventRace : RaceKind
     public Label endTime, startTime;
     public UIEventFeatureEntry[] featureEntries;
     private int mLastSecond;
+    private EventData? mShown;
 
     private static EventManager Events => Game.instance.eventManager;
 
@@ -37,7 +38,7 @@ public class UIEventRace : RaceKind
 
     public void Setup()
     {
-        var data = Events.GetEventData();
+        var data = mShown = Events.GetEventData();
         var known = data is { state: not EventData.State.None };
         SetActive(known);
         if (!known) return;
@@ -63,6 +64,8 @@ public class UIEventRace : RaceKind
     {
         base.OnFrame();
         if (!Game.IsActive() || Services.Current.Clock.UtcNow.Second is var second && second == mLastSecond) return;
+        // Each day has its own circuit.
+        if (Events.GetEventData() != mShown) Setup();
         mLastSecond = second;
         endTimeContainer.SetActive(Events.GetEventEndTimeSpan() > TimeSpan.Zero);
         if (endTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);

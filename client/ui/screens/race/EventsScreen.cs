@@ -21,6 +21,7 @@ public class EventsScreen : UIScreen
     public CalendarScreenEnteredRace enteredRace;
     private Node mHub = null!;
     private int mLastSecond, mDisableSeconds;
+    private EventData? mShown;
 
     private static EventManager Event => Game.instance.eventManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -100,17 +101,23 @@ public class EventsScreen : UIScreen
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
             return;
         }
-        (mDisableSeconds, mLastSecond) = (Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, int.MinValue);
+        mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
         SetupDetails();
-        SetupRaceDetails(circuit);
-        SetupRace();
-        ShowStanding();
+        ShowDay(circuit);
         Event.TryRefreshLeaderboardsAsync(fetched =>
         {
             if (fetched && UIManager.instance.currentScreen == this) ShowStanding();
         }, false);
         Game.instance.storeManager.OpenEventStore();
         Game.instance.storeManager.Changed += ShowPrize;
+    }
+
+    private void ShowDay(Circuit circuit)
+    {
+        (mShown, mLastSecond) = (Event.GetEventData(), int.MinValue);
+        SetupRaceDetails(circuit);
+        SetupRace();
+        ShowStanding();
     }
 
     public override void OnExit()
@@ -221,6 +228,8 @@ public class EventsScreen : UIScreen
             if (Queue.waitsFor != GameModes.Event && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();
             return;
         }
+        // Each day has its own circuit.
+        if (Event.GetEventData() != mShown && Event.GetCircuit() is { } circuit) ShowDay(circuit);
         var left = Queue.GetRaceEventCountdownSeconds();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
