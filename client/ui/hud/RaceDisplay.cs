@@ -27,7 +27,7 @@ public static class RaceDisplay
 
     /// <summary>What a place is good for, in money or points; empty in races for neither.</summary>
     public static string Worth(IRaceView race, int position) =>
-        Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? $"{race.GetPoints(position):+0;−0;0}" : "";
+        Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? $"{race.GetPoints(position):+0;−0;+0}" : "";
 
     /// <summary>What a place pays, always with its sign; the board says once that it is money.</summary>
     public static string Prize(int thousands)
