@@ -176,7 +176,7 @@ public class EventsScreen : UIScreen
         prizesButton.SetActive(!sells);
         if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.Say(Texts.Yours);
         else if (sells) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.PriceOf(prize) is { } price ? $" / {price:N0}" : "")}";
-        else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.With(Texts.PointsTotal, last.pointsRequired)}";
+        else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.With(Texts.MaximumPoints, last.pointsRequired)}";
         else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.NameOf(bracket.bracketType);
         else prizeProgress.Text = "";
     }
