@@ -138,6 +138,22 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void Whoever_is_back_with_his_friends_hears_there_that_the_race_was_called_off()
+    {
+        using var run = new RaceRun();
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.NewAccount.Season(call));
+        run.Restart();
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.At<CreateLobbyScreen>().createLobbyButton.Click();
+        run.At<LobbyScreen>();
+        Game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        run.Notice().OnContinueButton();
+        for (var frame = 0; frame < 60; frame++) run.Frame();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
+        Assert.IsType<LobbyScreen>(UIManager.instance.currentScreen);
+    }
+
+    [Fact]
     public void Whoever_comes_out_of_an_event_while_the_service_is_away_is_home_as_soon_as_it_is_back()
     {
         using var run = new RaceRun();

@@ -65,6 +65,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         UpdateWidgets();
     }
 
+    /// <summary>Whoever is back out of a race that was called off hears so here, not when he is home again some day.</summary>
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (mLobbyManager != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false })
+            Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
+    }
+
     /// <returns>Whether the player is in a room at all.</returns>
     private bool Enter()
     {
