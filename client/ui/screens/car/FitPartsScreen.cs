@@ -37,8 +37,8 @@ public class FitPartsScreen : UIScreen
         page.Ui.Box(middle =>
         {
             middle.Box(stage => stage.Add(out newPart).Fill()).Along(332, 36, -36, -36).As(out mStage);
-            middle.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongFoot(26, 164);
-            middle.Text(out partName, "", Cut.Title with { Size = 52, LineHeight = 52 }, align: Align.Centre).AlongFoot(52, 104);
+            middle.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongFoot(26, 184);
+            middle.Text(out partName, "", Cut.Title with { Size = 52, LineHeight = 52 }, align: Align.Centre).AlongFoot(52, 124);
             middle.Row(figures =>
             {
                 figures.Icon("speed", 22, Ink.Soft);
@@ -46,7 +46,7 @@ public class FitPartsScreen : UIScreen
                 figures.Space(14);
                 figures.Icon("spanner", 22, Ink.Soft);
                 figures.Heading(out reliability);
-            }, 8, Align.Centre).AlongFoot(30, 62);
+            }, 8, Align.Centre).AlongFoot(30, 84);
         }, "New part").Fill(424, 88, 424, 16).As(out assignPartsObjects);
         (newPart.Yaw, newPart.Swing) = (46, 8);
         page.Second(out swapPartsButton, Texts.SwapBetweenCars, "swap");
