@@ -117,7 +117,7 @@ public sealed class FrequentStateController : NetworkStateController
 
     /// <summary>So far the car is ahead of the moment at which the others are shown, in seconds. It falls in with them little by little.</summary>
     private double mAhead;
-    private const double FallsInAt = 0.5, MostAhead = 1;
+    private const double FallsInAt = 0.5, MostAhead = LongSilence;
 
     /// <summary>That moment, and that of the newest news, as they were a frame ago.</summary>
     private double mMoment, mNewest;
