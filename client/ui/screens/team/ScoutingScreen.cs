@@ -352,7 +352,7 @@ public class UIScoutingDetail : UIElement
         }, 18).Pad(14, 0, 14, 0).On(Surface.Well).Along(64, 404, 24, 24).Drops();
         ui.Row(asks =>
         {
-            asks.Words(Texts.AsksAbout).Grow();
+            asks.Words(Texts.AsksAbout).Grow().Shrinks(12);
             (demands = asks.Node.Add<UIDriverDemands>()).LayFigures(asks);
         }, 16).AlongFoot(26, 18, 24, 24);
     }
