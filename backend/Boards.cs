@@ -69,7 +69,7 @@ public sealed class Boards(GameServer server)
         LeaderboardEntry Unplaced(int last) => new() { PlayerId = id, Position = last };
     }
 
-    private int Version(string board, int? asked) => Math.Clamp(asked ?? (board == EventRaces.Board ? EventClock.NumberOf(server.TitleData.Event(server.Clock.UtcNow))
+    private int Version(string board, int? asked) => Math.Clamp(asked ?? (board == EventFunctions.Board ? EventClock.NumberOf(server.TitleData.Event(server.Clock.UtcNow))
         : PlayerStatistics.VersionOf(board, server.Clock.UtcNow)), 0, LastVersion);
 
     private static LeaderboardReply Reply(string board, int version, List<LeaderboardEntry> rows) =>
@@ -188,7 +188,7 @@ public sealed class Boards(GameServer server)
 
     /// <summary>Those on the board, the best first.</summary>
     private LeaderboardEntry[] Teams(ISession session, string board, int version, string player) =>
-        board == Tournament.Board ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : Computer(board, version);
+        board == TournamentFunctions.Board ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : Computer(board, version);
 
     private LeaderboardEntry[] Computer(string board, int version)
     {
@@ -206,18 +206,18 @@ public sealed class Boards(GameServer server)
     private IEnumerable<LeaderboardEntry> Masters(ISession session, int tournament, string player)
     {
         var now = server.Clock.UtcNow;
-        var met = PlayerRecord.Find(session, player, now) is { } record ? Tournament.Met(record) : [];
+        var met = PlayerRecord.Find(session, player, now) is { } record ? TournamentFunctions.Met(record) : [];
         return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
         {
             var entry = Entry(ComputerTeams.TournamentGroup, team, TournamentTeams.Points(team, tournament, now, met));
-            entry.Tags = [Tournament.TagOf(now, TournamentTeams.RacedToday(team, tournament, now, met))];
+            entry.Tags = [TournamentFunctions.TagOf(now, TournamentTeams.RacedToday(team, tournament, now, met))];
             return entry;
         });
     }
 
     private IEnumerable<LeaderboardEntry> Make(string board, int version, DateTime now, int day) => board switch
     {
-        EventRaces.Board => Event(version, now),
+        EventFunctions.Board => Event(version, now),
         "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, FamousTeams)
             .Select(i => Entry("famous", i, (int)(12000 * Math.Pow(1 - i / (double)FamousTeams, 2)) + day % 7 * (i % 5))),
@@ -318,7 +318,7 @@ public sealed class Boards(GameServer server)
                 TournamentsWon = tournament is >= 0 and < 10 ? life.Between(1, 5) : 0,
                 TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => new LeaderboardPlayerInfo.TournamentDay
                 {
-                    Day = day, Val = TournamentTeams.PointsOfDay(tournament, TournamentClock.At(call.Now).ID, day, call.Now, Tournament.Met(call.Player)),
+                    Day = day, Val = TournamentTeams.PointsOfDay(tournament, TournamentClock.At(call.Now).ID, day, call.Now, TournamentFunctions.Met(call.Player)),
                 })],
                 Tier = life.Between(0, 6), LiveryID = Paint(id), Cosmetics = Dress(id),
                 Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,

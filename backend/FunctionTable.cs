@@ -17,10 +17,10 @@ public static class FunctionTable
     private static Type[] Classes =>
     [
         typeof(AccountFunctions), typeof(AdvertFunctions), typeof(BoardFunctions), typeof(CarFunctions), typeof(ChampionshipFunctions), typeof(CosmeticFunctions),
-        typeof(CustomEngineFunctions), typeof(Dilemmas), typeof(DriverFunctions), typeof(EngineFunctions), typeof(EventRaces), typeof(FactoryFunctions),
-        typeof(FriendFunctions), typeof(GoverningBodyFunctions), typeof(GroupFunctions), typeof(PartsFunctions), typeof(PostRaceFunctions), typeof(RaceEntry),
-        typeof(RaceFunctions), typeof(RewardFunctions), typeof(SeasonPass), typeof(ShopFunctions), typeof(SponsorFunctions), typeof(StaffFunctions),
-        typeof(TeamFunctions), typeof(Tournament), typeof(TutorialFunctions),
+        typeof(CustomEngineFunctions), typeof(DilemmaFunctions), typeof(DriverFunctions), typeof(EngineFunctions), typeof(EventFunctions), typeof(FactoryFunctions),
+        typeof(FriendFunctions), typeof(GoverningBodyFunctions), typeof(GroupFunctions), typeof(PartsFunctions), typeof(PostRaceFunctions), typeof(RaceEntryFunctions),
+        typeof(RaceFunctions), typeof(RewardFunctions), typeof(SeasonPassFunctions), typeof(ShopFunctions), typeof(SponsorFunctions), typeof(StaffFunctions),
+        typeof(TeamFunctions), typeof(TournamentFunctions), typeof(TutorialFunctions),
     ];
 
     private static IEnumerable<Entry> Find(Type subject)

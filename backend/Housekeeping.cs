@@ -15,7 +15,7 @@ public static class Housekeeping
         FinishWork(call);
         RestoreClosedParts(call);
         call.RefreshTags();
-        SeasonPass.Current(call);
+        SeasonPassFunctions.Current(call);
         Rescue(call);
         call.GiveOpenCards();
     }

@@ -133,9 +133,9 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     private MatchServerReport? Choose(ISession session, string player, MatchServerReport[] servers)
     {
         var open = Array.FindAll(servers, known => known.Players < known.Capacity);
-        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntry.FeeKey))
+        if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntryFunctions.FeeKey))
             return servers.MinBy(known => (double)known.Players / known.Capacity);
-        var race = $"{own.Get<PaidFee>(RaceEntry.FeeKey).Mode} {own.Place.Series}";
+        var race = $"{own.Get<PaidFee>(RaceEntryFunctions.FeeKey).Mode} {own.Place.Series}";
         return open.MinBy(known => Dice.Hash($"{race} {known.Instance}"));
     }
 
@@ -145,14 +145,14 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public MatchWish? GetWish(string player, GameModes mode) => server.Change(player, call =>
     {
-        var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
-        if (!RaceEntry.HasPaid(call, mode) || ticket.Seed == 0 || ticket.Mode != mode || !RaceEntry.HasDrivers(call, mode)) return null;
+        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
+        if (!RaceEntryFunctions.HasPaid(call, mode) || ticket.Seed == 0 || ticket.Mode != mode || !RaceEntryFunctions.HasDrivers(call, mode)) return null;
         return mode switch
         {
             GameModes.Championship => new MatchWish(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
             // The day may have turned since the fee was paid.
-            GameModes.Tournament => Tournament.Obstacle(call) == null ? new(mode, ticket.Series, -1, TournamentClock.At(call.Now).DayIndex) : null,
-            GameModes.Event => EventRaces.Running(server) != null ? new(mode, ticket.Series, -1, EventRaces.Today(server)) : null,
+            GameModes.Tournament => TournamentFunctions.Obstacle(call) == null ? new(mode, ticket.Series, -1, TournamentClock.At(call.Now).DayIndex) : null,
+            GameModes.Event => EventFunctions.Running(server) != null ? new(mode, ticket.Series, -1, EventFunctions.Today(server)) : null,
             _ => new(mode, ticket.Series, -1, -1),
         };
     });
@@ -174,15 +174,15 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);
         foreach (var call in calls)
         {
-            var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
-            if (wish.Lobby == null && !call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
+            var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
+            if (wish.Lobby == null && !call.Player.Has(RaceEntryFunctions.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
             if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
-            if (wish.Mode == GameModes.Event) (ticket.Event, ticket.EventNumber) = EventRaces.Held(server);
+            if (wish.Mode == GameModes.Event) (ticket.Event, ticket.EventNumber) = EventFunctions.Held(server);
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
             LeadBack(call, wish.Mode, host?.Address);
-            if (wish.Lobby == null) call.Player.Remove(RaceEntry.FeeKey);
-            call.Player.Remove(RaceEntry.TicketKey);
+            if (wish.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
+            call.Player.Remove(RaceEntryFunctions.TicketKey);
             call.Player.Save();
         }
         if (wish.Lobby != null) MakeFriends(calls);
@@ -197,20 +197,20 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var series = content.Series(wish.Series) ?? throw new InvalidOperationException($"There is no series {wish.Series}.");
         var championship = content.Championship(wish.Championship >= 0 ? wish.Championship : players[0].Place.Championship)
             ?? content.Championship(series.Championships[0])!;
-        var tournament = wish.Mode == GameModes.Tournament ? Tournament.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
-        var held = wish.Mode == GameModes.Event ? EventRaces.Running(server) : null;
+        var tournament = wish.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
+        var held = wish.Mode == GameModes.Event ? EventFunctions.Running(server) : null;
         var calendar = tournament?.races ?? held?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
         var race = wish.Lobby is { Details: var settled } ? new() { circuit = settled.circuitName, layout = settled.circuitLayout }
             : wish.Race >= 0 && wish.Race < calendar.Count ? calendar[wish.Race] : luck.Pick(calendar);
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
         var rules = content.Ruleset(tournament?.ruleset ?? held?.ruleset ?? (wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
 
-        var bots = tournament != null ? Tournament.Field(players[0], championship, Places - players.Length, luck) : [.. ComputerTeams.Ids(championship.ID)];
+        var bots = tournament != null ? TournamentFunctions.Field(players[0], championship, Places - players.Length, luck) : [.. ComputerTeams.Ids(championship.ID)];
         luck.Shuffle(bots);
         string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
         luck.Shuffle(ids);
         var teams = Array.ConvertAll(ids, id => Array.Find(players, player => player.Player.Id == id) is { } own
-            ? Teams.OfPlayer(own, own.Player, held == null ? null : EventRaces.LentTeam(own.Player)) : Teams.Of(players[0], id));
+            ? Teams.OfPlayer(own, own.Player, held == null ? null : EventFunctions.LentTeam(own.Player)) : Teams.Of(players[0], id));
         var plan = new MatchPlan
         {
             Id = id, Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,
@@ -303,7 +303,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
         {
             var outcome = PostRaceFunctions.OutcomeOf(team, results.Results);
-            if (own.Ticket.Mode == GameModes.Tournament) outcome.Tournament = Tournament.Score(call, own.Ticket, outcome, results.Results);
+            if (own.Ticket.Mode == GameModes.Tournament) outcome.Tournament = TournamentFunctions.Score(call, own.Ticket, outcome, results.Results);
             PostRaceFunctions.Accept(call, own.Ticket, outcome);
         }
     });
@@ -313,7 +313,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     /// <summary>The player has it again as if he had not raced; the game offers it to him.</summary>
     private static void GiveFeeBack(ServerCall call, PlayerMatch own)
     {
-        if (!call.Player.Has(RaceEntry.FeeKey)) call.Player.Set(RaceEntry.FeeKey, own.Fee);
+        if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
     }
 
     public void Leave(MatchPlan match, string player) => server.Change(player, call =>
@@ -326,7 +326,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     {
         if (!call.Player.Has(MatchKey)) return null;
         var own = call.Player.Get<PlayerMatch>(MatchKey);
-        if (own.Ticket.Mode == GameModes.Tournament) Tournament.GiveUp(call, own.Ticket);
+        if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.GiveUp(call, own.Ticket);
         End(call);
         return own;
     }
@@ -356,7 +356,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         // Whoever sees that he is losing could end his game and race again. Others can do nothing for a server that is gone.
         if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
         {
-            Tournament.GiveUp(call, own.Ticket);
+            TournamentFunctions.GiveUp(call, own.Ticket);
             call.Player.Set(LostKey, 1);
         }
         else GiveFeeBack(call, own);

@@ -91,15 +91,15 @@ public sealed class NewsDesk
     /// <summary>How the player's last event ended. One that pays for the place on its board has a notice of its own.</summary>
     private void TellOfLastEvent()
     {
-        var played = _call.Player.Get<PlayerEventData>(EventRaces.PlayedKey);
-        if (EventRaces.Find(_call.Content, played.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
+        var played = _call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey);
+        if (EventFunctions.Find(_call.Content, played.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
             || Array.Find(_call.Content.Events.EventsData, held => held.id == played.lastPlayedEventID) is not { } held
             || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.id) is not { } about) return;
         // The boards of the week are counted by then: it is the newest that Monday has to tell.
         var ended = Calendar.DayStart(played.lastPlayedLeaderboardVersion + held.durationDays).AddHours(2);
         if (_call.Now < ended || _call.Now >= ended.AddDays(1)) return;
-        var place = _call.Server.Boards.Position(_call.Session, EventRaces.Board, played.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
-        Tell(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventRaces.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);
+        var place = _call.Server.Boards.Position(_call.Session, EventFunctions.Board, played.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
+        Tell(NewsTopic.EventEnds, ended, 1, $"sign:{about.logo}", [about.eventName, $"{_call.Player.Statistics.Get(EventFunctions.Board, played.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
     /// <summary>What is new is so for a month from the day on which a version is first run here, and for whoever knows an older one.</summary>
@@ -123,7 +123,7 @@ public sealed class NewsDesk
         var pass = _call.Server.TitleData.SeasonPass(Calendar.DayIndex(_call.Now)).data;
         var (begins, ends) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
         Tell(NewsTopic.PassBegins, begins.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
-        if (_call.Player.Has("$settledPass") && _call.Player.Get<SeasonPass.SettledPass>("$settledPass") is var settled)
+        if (_call.Player.Has("$settledPass") && _call.Player.Get<SeasonPassFunctions.SettledPass>("$settledPass") is var settled)
             Tell(NewsTopic.PassSettled, settled.Time, 7, "sign:gift", [_call.Server.TitleData.PassOf(settled.Pass).nameID], settled.Rewards);
         Tell(NewsTopic.PassEnds, ends.AddDays(-3), 1, "sign:star", [pass.nameID]);
     }

@@ -74,7 +74,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         PayPrizes();
         if (race.Mode == GameModes.Championship) ScorePoints();
         if (race.Mode == GameModes.Tournament) ScoreTournament();
-        if (race.Mode == GameModes.Event) EventRaces.Score(call, race, _result);
+        if (race.Mode == GameModes.Event) EventFunctions.Score(call, race, _result);
         WinMaterials();
         CountCareer();
         var ticks = _isRepeat ? Unmoved(call) : Tick();
@@ -113,7 +113,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         {
             GameModes.Championship => _content.Payment(_content.Championship(race.Championship)!.PerRacePaymentID),
             GameModes.Exhibition => _content.Payment(_content.Series(race.Series)!.ExPerRacePayment),
-            GameModes.Event => EventRaces.Prizes(_content, race),
+            GameModes.Event => EventFunctions.Prizes(_content, race),
             _ => null,
         };
         var money = (prizes?.PayFor(race.D1Pos) ?? 0) + (prizes?.PayFor(race.D2Pos) ?? 0);
@@ -178,7 +178,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         _player.Earn(CurrencyType.Money, RankRules.Bonus(call.Place, _content.Championship(call.Place.Championship)!, next));
         call.Place.Championship = championship;
         // About a new rank the press asks at the next start.
-        if (Dilemmas.Interview(call) == null) call.Place.ChampInterview = championship;
+        if (DilemmaFunctions.Interview(call) == null) call.Place.ChampInterview = championship;
         call.Place.Results = new() { [next.IDString] = [.. next.Races.Select(_ => 0)] };
         _result.ChampID = championship;
     }
@@ -186,7 +186,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private void ScoreTournament()
     {
         var tournament = race.Tournament!;
-        Tournament.Note(call, tournament, race.Better);
+        TournamentFunctions.Note(call, tournament, race.Better);
         var tokens = (int)Math.Round(tournament.Points / 5.0, MidpointRounding.ToEven);
         _player.Earn(CurrencyType.TournamentTokens, tokens);
         (_result.RewardsDelta.TT, _result.TournamentID, _result.TournamentPts, _result.TournamentPos, _result.TournamentDayIndex) =
@@ -311,7 +311,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         if (sponsor.state == SponsorState.InProgress) sponsor.raceComplete = true;
         else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
 
-        SeasonPass.Current(call).totalValue++;
+        SeasonPassFunctions.Current(call).totalValue++;
         _player.Set("RaceFinished", true);
         _player.Remove(Housekeeping.RescuedKey);
         WearParts();

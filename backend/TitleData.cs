@@ -193,7 +193,7 @@ public sealed class TitleData
     public EventData Event(DateTime now)
     {
         var held = _later.Contains("EventData") ? Authored<EventData>("EventData") : EventClock.Turn(_server.Content.Events.EventsData, now);
-        return EventClock.At(held, EventRaces.Find(_server.Content, held.data.id)?.raceCount ?? 1, now);
+        return EventClock.At(held, EventFunctions.Find(_server.Content, held.data.id)?.raceCount ?? 1, now);
     }
 
     public const int PassDays = 28;

@@ -11,7 +11,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         var dilemma = call.Questions;
         return new()
         {
-            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntry.HasPaid(call),
+            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaid(call),
             HasLostRace = call.Player.Has(MatchDesk.LostKey),
             State = call.Player.GetNumber(RaceSettlement.StateKey),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),

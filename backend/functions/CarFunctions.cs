@@ -30,7 +30,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     {
         var livery = Livery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(livery.ID);
-        if (!Tournament.Stores(call).Any(store => store.liveryID == livery.ID))
+        if (!TournamentFunctions.Stores(call).Any(store => store.liveryID == livery.ID))
             throw new Refusal("The tournament shop doesn't have that now.");
         call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
         call.GiveLivery(livery.ID);

@@ -36,7 +36,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         // With a result for each race all of them are open at once.
         place.Results[championship.IDString] = [.. championship.Races.Select(_ => 0)];
         place.ChampionshipPoints[championship.IDString] = 0;
-        if (!championship.IsTutorialChampionship()) reply.Interview = Dilemmas.Interview(call);
+        if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
         if (reply.Interview == null) place.ChampInterview = championship.ID;
         call.Player.Set(RaceSettlement.ClassRacesKey, 0);
 

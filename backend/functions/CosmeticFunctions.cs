@@ -31,7 +31,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
         var type = (CosmeticType)request.cosmeticType;
         var name = type switch { CosmeticType.logo => "PlayerLogo", CosmeticType.motto => "Motto",
             _ => throw new Refusal("That isn't for sale.") };
-        var offer = Tournament.Offer(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
+        var offer = TournamentFunctions.Offer(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
         if (!call.Cosmetics(type).Contains(request.cosmeticID))
         {
             call.Player.Pay(CurrencyType.TournamentTokens, offer.cosmeticCost);

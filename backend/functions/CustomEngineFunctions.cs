@@ -157,7 +157,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
 
     public PlayfabPurchaseCustomEngineColourResult CustomEngine_PurchaseColour(CustomEnginePurchaseColourRequest request)
     {
-        var offer = Tournament.Offer(call, entry => entry.type == "Colour" && entry.id == request.CosmeticID);
+        var offer = TournamentFunctions.Offer(call, entry => entry.type == "Colour" && entry.id == request.CosmeticID);
         var engine = Current(call);
         if (!engine.Colours.Contains(offer.cosmeticID))
         {

@@ -9,12 +9,12 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     /// <summary>The result of a race that the player's own device computed: taken once per paid race, and only if it can be true.</summary>
     public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
-        var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         // A result that is sent again finds its ticket used.
         if (ticket.Seed == 0) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new Refusal("That race isn't run here.");
-        RaceEntry.CheckPaid(call, ticket.Mode);
+        RaceEntryFunctions.CheckPaid(call, ticket.Mode);
 
         var results = Wish.Read<PlayfabPlayerResults>(request.message).Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
@@ -25,7 +25,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
         var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("You didn't race there.");
         Accept(call, ticket, OutcomeOf(own, results));
-        RaceEntry.NoteDriven(call, ticket);
+        RaceEntryFunctions.NoteDriven(call, ticket);
         UseUp();
     }
 
@@ -43,8 +43,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     private void UseUp()
     {
-        call.Player.Remove(RaceEntry.TicketKey);
-        call.Player.Remove(RaceEntry.FeeKey);
+        call.Player.Remove(RaceEntryFunctions.TicketKey);
+        call.Player.Remove(RaceEntryFunctions.FeeKey);
     }
 
     public void PostRace_SinglePlayerResult(SinglePlayerResultRequest request)
@@ -53,7 +53,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
             throw new Refusal("That isn't the result of a race.");
         if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) return;
-        var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         // It pays once for each race that was started.
         if (ticket.Seed == 0) return;
         (ticket.Championship, ticket.Mode) = (call.Place.Championship, GameModes.Championship);
@@ -62,7 +62,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
-        RaceEntry.NoteDriven(call, ticket);
+        RaceEntryFunctions.NoteDriven(call, ticket);
         UseUp();
     }
 
@@ -88,7 +88,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     private static RaceResultState StateOf(PlayerRecord player)
     {
         var state = (RaceResultState)player.GetNumber(RaceSettlement.StateKey);
-        var isRacing = player.Has(MatchDesk.MatchKey) || player.Get<RaceTicket>(RaceEntry.TicketKey).Seed != 0;
+        var isRacing = player.Has(MatchDesk.MatchKey) || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
 
@@ -121,9 +121,9 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         if (MatchDesk.Leave(call) is { } match) (fee, ticket) = (match.Fee, match.Ticket);
         else
         {
-            (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
+            (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
             if (ticket.Seed != 0) UseUp();
         }
-        return RaceEntry.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call) : RaceSettlement.Unmoved(call);
+        return RaceEntryFunctions.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call) : RaceSettlement.Unmoved(call);
     }
 }

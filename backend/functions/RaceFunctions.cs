@@ -36,8 +36,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
             while (!taken.Add(team.Car1QPower)) team.Car1QPower++;
             while (!taken.Add(team.Car2QPower)) team.Car2QPower++;
         }
-        if (call.Player.Has(RaceEntry.TicketKey))
-            call.Player.Get<RaceTicket>(RaceEntry.TicketKey).Objective =
+        if (call.Player.Has(RaceEntryFunctions.TicketKey))
+            call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Objective =
                 SponsorTarget.Of(teams, call.Player.Id, call.Content.Championship(call.Place.Championship)?.SponsorObjectiveOffset ?? 0);
         return teams;
     }
@@ -65,7 +65,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     public List<PlayfabQualifyingPlayerResult> Qualifying_GetQualifyingResults(PlayfabQualifyingRequest request)
     {
         CheckTeams(request.players.Length);
-        var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         var rules = call.Content.Ruleset(call.Content.Championship(call.Place.Championship)?.Ruleset ?? 1);
         return Qualify(ticket.Seed, rules, request.wetness, request.players.DistinctBy(player => player.playfabID).Select(entry =>
         {
@@ -129,7 +129,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
                 return opponent;
             }
             var player = call.Find(id);
-            opponent.TeamData.Team = (request.isEvent ? EventRaces.LentTeam(player) : null) ?? player.Deck;
+            opponent.TeamData.Team = (request.isEvent ? EventFunctions.LentTeam(player) : null) ?? player.Deck;
             opponent.UserData = new()
             {
                 PlayFabId = id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl,

@@ -21,7 +21,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             if (card is DriverBalanceData) throw new Refusal("He hasn't signed for you.");
             if (!call.Place.IsUnlocked(call.Content, card)) throw new Refusal("That card isn't open to you yet.");
             // Among friends everything is allowed. Any other race takes no fee for it, and later it comes onto no car.
-            if (card is StrategyBalanceData && RaceEntry.HasPaid(call) && (banned ??= GoverningBody.Banned(call, call.Place.Series)).Contains(id))
+            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaid(call) && (banned ??= GoverningBody.Banned(call, call.Place.Series)).Contains(id))
                 throw new Refusal("That strategy is banned this week.");
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new Refusal("That isn't a strategy.");
@@ -77,7 +77,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     public RaceStatsSerialized Team_SetRaceTeam()
     {
         // Some events lend the team that is about to race.
-        var lent = call.Player.Has(RaceEntry.TicketKey) && call.Player.Get<RaceTicket>(RaceEntry.TicketKey).Mode == GameModes.Event ? EventRaces.LentTeam(call.Player) : null;
+        var lent = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? EventFunctions.LentTeam(call.Player) : null;
         var team = Teams.OfPlayer(call, call.Player, lent);
         return new() { RaceStats = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series),
             Q2 = team.GetQualifyingPower(1, call.Place.Series) } };

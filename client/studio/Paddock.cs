@@ -55,7 +55,7 @@ public static class Paddock
                 Change(call =>
                 {
                     call.Place.Championship = championship;
-                    interview = Dilemmas.Interview(call);
+                    interview = DilemmaFunctions.Interview(call);
                 });
                 if (interview == null || !Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, static () => { })) return;
                 Answer(UIManager.instance.dialogBoxManager.GetDialog<DilemmaInterviewDialogBox>()!);

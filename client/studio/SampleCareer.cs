@@ -28,7 +28,7 @@ public static class SampleCareer
         player.Earn(CurrencyType.Tokens, Tokens - player.Tokens);
         call.GiveOpenCards();
 
-        var pass = SeasonPass.Current(call);
+        var pass = SeasonPassFunctions.Current(call);
         (pass.totalValue, pass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
         if (SampleFactory.IsBusy) SampleFactory.Arrange(call);
 

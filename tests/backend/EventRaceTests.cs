@@ -69,11 +69,11 @@ public class EventRaceTests
     {
         using var career = new TestCareer();
         GoTo(career, held => held.isEventCurrencyPayment);
-        career.Arrange(call => (call.Player.Get<PlayerEventData>(EventRaces.PlayedKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
+        career.Arrange(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
         career.Call(server => server.Championship_PayForRace(Entry));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = Entry.GameMode }));
         career.Clock.Move(TimeSpan.FromMinutes(2));
-        Assert.Equal(Dilemmas.RacesBetween - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
+        Assert.Equal(DilemmaFunctions.RacesBetween - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
     }
 
     /// <summary>When the event comes again, tokens take the place of the looks that it gave.</summary>
@@ -87,7 +87,7 @@ public class EventRaceTests
             career.Arrange(call =>
             {
                 call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
-                SeasonPass.Current(call);    // pays for the last one before the tokens are counted
+                SeasonPassFunctions.Current(call);    // pays for the last one before the tokens are counted
             });
             var steps = career.Server.Content.Events.LadderRewards.First(ladder => ladder.id == 3).levels;
             var (tokens, fees) = (career.Tokens, 0);
@@ -135,7 +135,7 @@ public class EventRaceTests
 
             var lent = career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             var plan = Enter(career);
-            Assert.Equal(EventRaces.Find(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
+            Assert.Equal(EventFunctions.Find(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
             Assert.Equal(content.EventsTeamsData[1].driversCar1[0], lent.Drivers[0].ItemId);
             // Nobody of this series comes near the star in the lent car.
             Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.Powers, plan.Powers.MaxBy(cars => cars.Sum())));
@@ -169,7 +169,7 @@ public class EventRaceTests
     private static void GoTo(TestCareer career, Predicate<EventChampionshipData> kind)
     {
         do career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
-        while (!kind(EventRaces.Find(career.Server.Content, Now(career).data.id)!));
+        while (!kind(EventFunctions.Find(career.Server.Content, Now(career).data.id)!));
     }
 
     private static MatchPlan Enter(TestCareer career)

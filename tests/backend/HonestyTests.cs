@@ -31,7 +31,7 @@ public class HonestyTests
         using var career = new TestCareer();
         career.Refused(server => server.Dilemmas_GetDilemma());
         career.Refused(server => server.Dilemmas_GetTutorialDilemma());
-        for (var race = 0; race < Dilemmas.RacesBetween; race++) career.Race(5, 6);
+        for (var race = 0; race < DilemmaFunctions.RacesBetween; race++) career.Race(5, 6);
         career.Call(server => server.Dilemmas_GetDilemma());
         career.Call(server => server.Dilemmas_SelectOutcome(new()));
         career.Refused(server => server.Dilemmas_GetDilemma());
@@ -143,7 +143,7 @@ public class HonestyTests
         if (begins) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         career.Clock.Move(TimeSpan.FromSeconds(seconds));
         var ticks = career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Equal((Dilemmas.RacesBetween - counted, 14 - counted), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
+        Assert.Equal((DilemmaFunctions.RacesBetween - counted, 14 - counted), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
 
     [Fact]
@@ -176,7 +176,7 @@ public class HonestyTests
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [banned, "MC20"], Engines = ["EC0", "EC0"] };
         // Friends may race with it, also after a race of theirs was called off.
-        career.Arrange(call => call.Player.Set(RaceEntry.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
+        career.Arrange(call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
         career.Call(server => server.Team_SubmitTeam(new() { Drivers = deck.Drivers, Strategies = ["MC4", "MC20"], Engines = deck.Engines }));
@@ -301,10 +301,10 @@ public class HonestyTests
         using var career = new TestCareer();
         career.Arrange(call =>
         {
-            SeasonPass.Current(call).totalValue = 13;
+            SeasonPassFunctions.Current(call).totalValue = 13;
             (call.Place.Series, call.Place.Championship) = (6, 64);
             CustomEngineFunctions.Current(call).Data.Completed.Add(new());
-            Tournament.Note(call, new() { Tournament = TournamentClock.At(call.Now).ID, Points = 47 }, 1);
+            TournamentFunctions.Note(call, new() { Tournament = TournamentClock.At(call.Now).ID, Points = 47 }, 1);
         });
         string[] kept = ["SeasonPassData", "CustomEngine", "TournamentData"];
         var before = career.Ask(new GetReadOnlyDataRequest(kept)).Data;

@@ -33,8 +33,8 @@ public class NewsTests
         career.Arrange(call =>
         {
             var held = call.Content.Events.EventsChampionshipData.First(held => held.rewardStructure == EventRewardStructureType.Ladder);
-            call.Player.Set(EventRaces.PlayedKey, new PlayerEventData { lastPlayedEventID = held.id, lastPlayedLeaderboardVersion = tuesday });
-            call.Player.Statistics.Set(EventRaces.Board, 78, tuesday);
+            call.Player.Set(EventFunctions.PlayedKey, new PlayerEventData { lastPlayedEventID = held.id, lastPlayedLeaderboardVersion = tuesday });
+            call.Player.Statistics.Set(EventFunctions.Board, 78, tuesday);
         });
         foreach (var (day, told) in new[] { (5, false), (6, true), (7, false) })
         {

@@ -22,7 +22,7 @@ public class SeasonPassTests
         List<int> looks = [];
         for (var pass = 0; pass < 5; pass++)
         {
-            career.Arrange(call => SeasonPass.Current(call).totalValue = AllRaces);
+            career.Arrange(call => SeasonPassFunctions.Current(call).totalValue = AllRaces);
             looks.Add(0);
             for (var level = 0; level < Levels; level++)
                 for (var path = 0; path < 2; path++)
@@ -41,7 +41,7 @@ public class SeasonPassTests
     public void Levels_that_were_reached_are_paid_at_the_first_login_after_the_end()
     {
         using var career = new TestCareer();
-        career.Arrange(call => SeasonPass.Current(call).totalValue = 13);    // the first five levels
+        career.Arrange(call => SeasonPassFunctions.Current(call).totalValue = 13);    // the first five levels
         Claim(career, 0, 0);
         var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
         career.Clock.Move(TimeSpan.FromDays(2 * TitleData.PassDays));

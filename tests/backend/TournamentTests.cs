@@ -70,7 +70,7 @@ public class TournamentTests
         {
             career.Clock.Hold(TournamentClock.RaceDay(tournament, day).AddHours(6));
             var plan = Race(career, 1, 2);
-            Assert.Equal(Tournament.Roster(career.Server, tournament % TournamentClock.Rosters).races[day].circuit, plan.Circuit);
+            Assert.Equal(TournamentFunctions.Roster(career.Server, tournament % TournamentClock.Rosters).races[day].circuit, plan.Circuit);
         }
         Assert.Equal(5 * 47, Board(career)[career.Login.PlayerId]);
 

@@ -126,10 +126,10 @@ public sealed class LobbyTests : IDisposable
         Until(() => host.Room.slots[1].status == GroupSlotStatus.Player);
         var first = host.Guest.Match!.matchUuid;
         // A race that was called off before is no sign that this one is.
-        _backend.Change(host.Id, call => call.Player.Set(RaceEntry.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
+        _backend.Change(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Guest.Match!.matchUuid);
-        Assert.False(Ask(host.Id, call => new RaceEntry(call).Championship_HasRaceFeesToRefund()));
+        Assert.False(Ask(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
         Assert.Empty(_notes);
 
         void Race(int places)

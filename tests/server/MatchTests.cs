@@ -79,7 +79,7 @@ public sealed class MatchTests : IDisposable
         Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Racing));
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.Timetable!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
-        Assert.False(Has(first.Id, RaceEntry.FeeKey));
+        Assert.False(Has(first.Id, RaceEntryFunctions.FeeKey));
         Assert.True(Record<PlayerInRace>(first.Id, "PlayerInRace").raceFlag);
 
         Until(() => one.News != null);
@@ -135,7 +135,7 @@ public sealed class MatchTests : IDisposable
 
         // His game gave up on it; whoever wants another race meanwhile is led back.
         _backend.Change(who.Id, call => call.Player.Remove("PlayerInRace"));
-        Assert.True(_backend.Change(who.Id, call => new RaceEntry(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
+        Assert.True(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(Record<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
 
         var after = Invite(who);
@@ -214,7 +214,7 @@ public sealed class MatchTests : IDisposable
         Until(() => guest.At == MatchGuest.Stage.Racing);
         // The machine has slept, and the race with it.
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
-        Assert.False(_backend.Change(who.Id, call => new RaceEntry(call).Championship_HasRaceFeesToRefund()));
+        Assert.False(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
         // Killed: nobody reports any more, and another server takes over.
         _clock.Move(TimeSpan.FromSeconds(20));
         using var other = Start();
@@ -224,7 +224,7 @@ public sealed class MatchTests : IDisposable
             _clock.Move(TimeSpan.FromSeconds(8));
             other.Step(8);
         }
-        Assert.True(_backend.Change(who.Id, call => new RaceEntry(call).Championship_HasRaceFeesToRefund()));
+        Assert.True(_backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
         Assert.False(Has(who.Id, "PlayerInRace"));
     }
 
@@ -237,7 +237,7 @@ public sealed class MatchTests : IDisposable
         var late = Pay("late");
         var refused = Invite(late);
         Until(() => refused.At == MatchGuest.Stage.Lost, 20);
-        Assert.True(Has(late.Id, RaceEntry.FeeKey));
+        Assert.True(Has(late.Id, RaceEntryFunctions.FeeKey));
         Until(() => guest.At == MatchGuest.Stage.Home || !_server.Hub.IsBusy);
         Assert.Equal(MatchGuest.Stage.Home, guest.At);
         Until(() => !_server.Hub.IsBusy, 30);

@@ -34,7 +34,7 @@ public class CollectionTests
             call.Place.Championship = call.Series.Championships[0];
             call.Place.HasJoinedSeries = true;
             foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" }) call.Player.Statistics.Set(board, 9_000, week);
-            call.Player.Statistics.Set(Tournament.Board, 90, TournamentClock.At(call.Now).ID - 1);
+            call.Player.Statistics.Set(TournamentFunctions.Board, 90, TournamentClock.At(call.Now).ID - 1);
         });
         run.Restart();
         foreach (var (name, collect) in Collections)

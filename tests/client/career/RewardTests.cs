@@ -48,10 +48,10 @@ public class RewardTests : InterfaceTest
         var held = content.EventsChampionshipData[0];
         held.rewardStructure = game.eventManager.GetEventChampionshipData(held.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
         content.LeaderboardRewards = [new() { id = held.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
-        Run.Account.Arrange(call => call.Player.Get<PlayerEventData>(Backend.EventRaces.PlayedKey).lastPlayedEventID
-            = call.Player.Get<PlayerEventData>(Backend.EventRaces.PlayedKey).lastPlayedLeaderboardVersion = held.id);
+        Run.Account.Arrange(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedEventID
+            = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayedKey).lastPlayedLeaderboardVersion = held.id);
         var read = false;
-        PlayFabUtils.Ask(new GetReadOnlyDataRequest([Backend.EventRaces.PlayedKey]), reply =>
+        PlayFabUtils.Ask(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayedKey]), reply =>
         {
             game.userDataManager.LoadUserData(reply.Data, 0, true);
             read = true;

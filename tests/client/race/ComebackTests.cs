@@ -115,7 +115,7 @@ public sealed class ComebackTests : IDisposable
             UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
             return IsHome();
         });
-        Assert.True(_backend.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => new RaceEntry(call).Championship_HasRaceFeesToRefund()));
+        Assert.True(_backend.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
         dead.Dispose();
     }
 

@@ -147,7 +147,7 @@ public class MatchRaceTests
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // It is his again, and he is asked to take it.
-        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntry.FeeKey)));
+        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
         GC.KeepAlive(server);
     }
 

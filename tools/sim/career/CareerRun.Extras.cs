@@ -53,7 +53,7 @@ public sealed partial class CareerRun
     /// <summary>Comes on top of the day's races, because most people go there for something else than the ladder.</summary>
     private void RaceInEvent()
     {
-        if (EventRaces.Running(_backend.Server) is not { } held || Place.Series < EventTier) return;
+        if (EventFunctions.Running(_backend.Server) is not { } held || Place.Series < EventTier) return;
         if (held.hasTeamSelect) Must(server => server.Event_SelectTeam(new() { teamIndex = _luck.Next(held.teamIds.Length) }));
         if (RaceInMatch(GameModes.Event) is { } result) Pace.Events[(result.EventNumber, held.name)] = result.TotalPoints;
         _clock.Move(TimeSpan.FromMinutes(5));

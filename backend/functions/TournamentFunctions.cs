@@ -7,7 +7,7 @@ namespace Backend;
 public sealed class TournamentRace { public int Tournament = -1, Day, Points; }
 
 /// <summary>The tournament of each cycle: who may race, what it scores, its brackets and its shop.</summary>
-public sealed class Tournament(ServerCall call) : ITournamentFunctions
+public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 {
     public const string Board = "Masters";
     private const int RacesPerDay = 2;

@@ -22,7 +22,7 @@ public sealed class RaceTicket
 }
 
 /// <summary>Paying for a race and getting ready for it.</summary>
-public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
+public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 {
     public const string FeeKey = "$fee", TicketKey = "$ticket", DrivenKey = "$driven";
 
@@ -60,13 +60,13 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
                 result.ExhibitionIndex = exhibition;
                 break;
             case GameModes.Tournament:
-                if (Tournament.Obstacle(call) is { } obstacle) throw new Refusal(obstacle);
+                if (TournamentFunctions.Obstacle(call) is { } obstacle) throw new Refusal(obstacle);
                 break;
             case GameModes.Event:
-                var held = EventRaces.Running(call.Server) ?? throw new Refusal("There is no event now.");
+                var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event now.");
                 if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Now)) throw new Refusal("The event's last race has begun.");
-                EventRaces.CheckTeam(call, held);
-                (fee.MN, fee.PT, fee.EC) = (held.feeMoney, held.isEventCurrencyPayment ? 0 : held.feeTokens, held.StarsFor(EventRaces.HasRacedToday(call)));
+                EventFunctions.CheckTeam(call, held);
+                (fee.MN, fee.PT, fee.EC) = (held.feeMoney, held.isEventCurrencyPayment ? 0 : held.feeTokens, held.StarsFor(EventFunctions.HasRacedToday(call)));
                 break;
             default:
                 throw new Refusal("There is no fee for that.");
@@ -82,7 +82,7 @@ public sealed class RaceEntry(ServerCall call) : IRaceEntryFunctions
     public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
 
     /// <summary>Whether both drivers race for the team. Some events lend theirs.</summary>
-    public static bool HasDrivers(ServerCall call, GameModes mode) => mode == GameModes.Event && EventRaces.Running(call.Server)?.hasTeamSelect == true
+    public static bool HasDrivers(ServerCall call, GameModes mode) => mode == GameModes.Event && EventFunctions.Running(call.Server)?.hasTeamSelect == true
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>

@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>Thirty levels in four weeks, a race at a time.</summary>
-public sealed class SeasonPass(ServerCall call) : ISeasonPassFunctions
+public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
 {
     /// <summary>The player's way along the pass that runs now. What he reached on the last one and didn't claim is paid first.</summary>
     public static PlayerSeasonPassData Current(ServerCall call)

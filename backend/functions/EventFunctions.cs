@@ -3,7 +3,7 @@ using Career;
 namespace Backend;
 
 /// <summary>Races that are held for some days only: what they cost, score and pay.</summary>
-public sealed class EventRaces(ServerCall call) : IEventFunctions
+public sealed class EventFunctions(ServerCall call) : IEventFunctions
 {
     public const string Board = "EventPoints", PlayedKey = "EventData";
 
@@ -71,7 +71,7 @@ public sealed class EventRaces(ServerCall call) : IEventFunctions
         call.Player.Statistics.Set(Board, after, race.EventNumber);
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
         // The prize of the last event is his, though he never came to hear of it.
-        if (played.lastPlayedLeaderboardVersion != race.EventNumber) new EventRaces(call).Event_CollectRewards();
+        if (played.lastPlayedLeaderboardVersion != race.EventNumber) new EventFunctions(call).Event_CollectRewards();
         (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, race.Day);
         result.TotalPoints = after;
         if (championship.rewardStructure == EventRewardStructureType.Store)

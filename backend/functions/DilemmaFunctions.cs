@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>Races until the next dilemma, and what was asked and not yet answered.</summary>
 public sealed class DilemmaState
 {
-    public int Races = Dilemmas.RacesBetween;
+    public int Races = DilemmaFunctions.RacesBetween;
     public DilemmaToRun? Open, Interview;
     public bool HadFirst;
     /// <summary>Stops in the last race.</summary>
@@ -17,7 +17,7 @@ public sealed class DilemmaState
 }
 
 /// <summary>Questions from staff, press and fans. Each has an answer that costs nothing.</summary>
-public sealed class Dilemmas(ServerCall call) : IDilemmaFunctions
+public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
 {
     public const int RacesBetween = 5;
 
