@@ -38,7 +38,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     /// </summary>
     private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _here = [];
 
-    /// <summary>How long this process has run. While the machine sleeps, its servers do too.</summary>
+    /// <summary>Runs on only while the machine is awake: its servers sleep with it.</summary>
     private TimeSpan Awake => server.Clock.GetElapsedTime(0) + server.Clock.Moved;
 
     private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
@@ -175,7 +175,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         foreach (var call in calls)
         {
             var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
-            if (wish.Lobby == null && !call.Player.Has(RaceEntryFunctions.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
+            if (wish.Lobby == null && !RaceEntryFunctions.HasPaid(call, wish.Mode) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
             if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
             if (wish.Mode == GameModes.Event) (ticket.Event, ticket.EventNumber) = EventFunctions.Held(server);
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;

@@ -81,6 +81,14 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// <summary>A race of friends that was called off leaves a fee of nothing.</summary>
     public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
 
+    /// <summary>Nobody races on the fee of another race: some cost nothing.</summary>
+    public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
+
+    public static void CheckPaid(ServerCall call, GameModes mode)
+    {
+        if (!HasPaid(call, mode)) throw new Refusal("The entry fee hasn't been paid.");
+    }
+
     /// <summary>Whether both drivers race for the team. Some events lend theirs.</summary>
     public static bool HasDrivers(ServerCall call, GameModes mode) => mode == GameModes.Event && EventFunctions.Running(call.Server)?.hasTeamSelect == true
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
@@ -119,14 +127,6 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
     /// <summary>Games take it for a sign that their match is gone. While one runs, an older fee waits.</summary>
     public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.Forget(call) && call.Player.Has(FeeKey);
-
-    /// <summary>Nobody races on the fee of another race: some cost nothing.</summary>
-    public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
-
-    public static void CheckPaid(ServerCall call, GameModes mode)
-    {
-        if (!HasPaid(call, mode)) throw new Refusal("The entry fee hasn't been paid.");
-    }
 
     private bool GiveBack()
     {

@@ -112,6 +112,8 @@ public class HonestyTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         Assert.Contains("fee", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
         Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Championship));
+        // Nor when he pays for another one while he waits for the others.
+        Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(GameModes.Championship, 0, 0, 0), [career.Login.PlayerId]));
     }
 
     [Fact]
