@@ -14,6 +14,7 @@ public static class Housekeeping
         AccountFunctions.TakeBackUnpaidName(call);
         FinishWork(call);
         RestoreClosedParts(call);
+        CosmeticFunctions.GiveReached(call);
         call.RefreshTags();
         SeasonPassFunctions.Current(call);
         Rescue(call);

@@ -57,6 +57,15 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
         return new() { levels = levels, rewards = [.. rewards], PT = call.Player.Tokens };
     }
 
+    /// <summary>What a level brings may have changed since it was reached. A look that can't be earned any more would be lost.</summary>
+    public static void GiveReached(ServerCall call)
+    {
+        var levels = call.Player.Get<PlayerAchievementLevels>("PlayerAchievementLevels");
+        foreach (var ladder in call.Content.Achievements.StatAchievementsRewards)
+            foreach (var reward in ladder.levelRewards.Take(levels.GetLevelByStat(ladder.statType)))
+                call.GiveCosmetic((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+    }
+
     private int Value(CareerStat stat) => call.Player.Statistics[stat switch
     {
         CareerStat.PolePositions => "Pole Positions", CareerStat.MoneySpent => PlayerStatistics.MoneySpent, _ => stat.ToString(),

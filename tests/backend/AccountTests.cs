@@ -127,4 +127,15 @@ public class AccountTests
         career.Restart();
         Assert.True(career.Login.NewlyCreated);
     }
+
+    [Fact]
+    public void A_level_that_an_older_career_has_reached_brings_what_it_brings_today()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => call.Player.Statistics.Set("Wins", 2));
+        var won = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
+        career.Arrange(call => Assert.True(call.Cosmetics((CosmeticType)won.rewardType).Remove($"{won.cosmeticID}")));
+        career.Restart();
+        career.Arrange(call => Assert.Contains($"{won.cosmeticID}", call.Cosmetics((CosmeticType)won.rewardType)));
+    }
 }
