@@ -36,6 +36,8 @@ public sealed partial class ContentLint(string root)
         var grounds = Names("bundles/cardimages/PlayerLogoBackgrounds *[].ID");
         var banners = Names("bundles/cardimages/PlayerBanners *[].ID");
         var mottos = Names("bundles/cardimages/PlayerMottos *[].ID");
+        HashSet<string> looks = [.. Of(EventRewardType.Motto, mottos), .. Of(EventRewardType.Banner, banners), .. Of(EventRewardType.Logo, logos),
+            .. Of(EventRewardType.LogoBackground, grounds), .. Of(EventRewardType.Livery, liveries)];
         var nodes = Names($"{Title}CustomEngineBonuses [].ID");
         var offers = Names($"{Title}CosmeticCosts [].id");
         var projects = Names($"{Cards}ProjectData Projects[].id").Append("-1").ToHashSet();
@@ -74,9 +76,8 @@ public sealed partial class ContentLint(string root)
                 $"{Cards}SeriesAndChampionshipData Championships[].CarType", $"{Events}EventsChampionshipData[].carType", $"{Events}EventsTeamsData[].carType"),
             .. Check("event team", Names($"{Events}EventsTeamsData[].teamID"), $"{Events}EventsChampionshipData[].teamIds[]"),
             .. Check("table of event prizes", EventTables(), $"{Events}EventsChampionshipData[].rewardStructure+rewardID"),
-            .. Check("event prize", [.. Of(EventRewardType.Motto, mottos), .. Of(EventRewardType.Livery, liveries), ""],
-                prize => prize.StartsWith($"{(int)EventRewardType.PaddockTokens}+") ? "" : prize,
-                $"{Events}LadderRewards[].levels[].rewardType+value", $"{Events}LeaderboardRewards[].brackets[].rewards[].type+value"),
+            .. Check("event prize", looks, $"{Events}LeaderboardRewards[].brackets[].rewards[].type+value"),
+            .. Check("event prize", [.. looks, ""], prize => IsSum(prize) ? "" : prize, $"{Events}LadderRewards[].levels[].rewardType+value"),
             .. Check("logo", logos, $"{Cards}SeriesAndChampionshipData Series[].Logos[]", "store/* [].Details.B.Lo[]"),
             .. Check("background", grounds, $"{Cards}SeriesAndChampionshipData Series[].LogoBackgrounds[]", "store/* [].Details.B.Bg[]"),
             .. Check("banner", banners, $"{Cards}SeriesAndChampionshipData Series[].Banners[]", "store/* [].Details.B.Ba[]"),
@@ -93,6 +94,8 @@ public sealed partial class ContentLint(string root)
     }
 
     private static IEnumerable<string> Of<T>(T kind, IEnumerable<string> ids) where T : struct, Enum => ids.Select(id => $"{kind:D}+{id}");
+
+    private static bool IsSum(string prize) => Enum.Parse<EventRewardType>(prize[..prize.IndexOf('+')]) is EventRewardType.Cash or EventRewardType.PaddockTokens;
 
     /// <summary>What an event pays follows a table of its kind.</summary>
     private HashSet<string> EventTables() =>
