@@ -94,7 +94,7 @@ public sealed class Boards(GameServer server)
     /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
     private int Count(ISession session, string board, int version)
     {
-        if (!board.StartsWith("GMAOption")) return Teams(session, board, version, "").Length + _counts.All(session, board, version);
+        if (board is not (PlayerStatistics.VoteForA or PlayerStatistics.VoteForB)) return Teams(session, board, version, "").Length + _counts.All(session, board, version);
         var (a, b) = GoverningBody.Votes(version);
         // The computer teams' followers vote evenly through the week.
         var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
