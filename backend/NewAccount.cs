@@ -83,7 +83,7 @@ public static class NewAccount
         return new()
         {
             Series = 0, Championship = first.ID, HasJoinedSeries = true, ChampInterview = first.ID,
-            Results = new() { [first.IDString] = [.. first.Races.Select(_ => 0)] },
+            Results = new() { [first.IDString] = first.FirstResults() },
         };
     }
 

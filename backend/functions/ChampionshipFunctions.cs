@@ -33,8 +33,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         place.HasJoinedSeries = true;
         place.Promoted = false;
         place.RaceIndex = 0;
-        // With a result for each race all of them are open at once.
-        place.Results[championship.IDString] = [.. championship.Races.Select(_ => 0)];
+        place.Results[championship.IDString] = championship.FirstResults();
         place.ChampionshipPoints[championship.IDString] = 0;
         if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
         if (reply.Interview == null) place.ChampInterview = championship.ID;

@@ -200,8 +200,7 @@ public sealed class PlayerChampionship
         mChampionshipData.Championship = championshipId;
         mChampionshipData.Results.Clear();
         RefreshCachedChampionshipData();
-        // All its races are open, as the backend keeps it: nobody waits for the first one.
-        if (mCurrentChampionship is { } championship) mChampionshipData.Results[championship.IDString] = [.. championship.Races.Select(_ => 0)];
+        if (mCurrentChampionship is { } championship) mChampionshipData.Results[championship.IDString] = championship.FirstResults();
     }
 
     // ---- Questions ----
