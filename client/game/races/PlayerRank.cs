@@ -74,9 +74,14 @@ public sealed class PlayerRank
 
     public RankData? GetEndGameRank(int index) => endGameRankData?.ElementAtOrDefault(index);
     public RankData? GetCurrentEndGameRank() => GetEndGameRank(currentEndGameRankIndex);
+    public RankData? GetNextEndGameRank() => GetEndGameRank(currentEndGameRankIndex + 1);
 
     /// <summary>A threshold has to be passed, so whoever stands on it still lacks a point. None below the top tier and at its highest rank.</summary>
-    public int? PointsToNextRank => IsInEndGame() && GetEndGameRank(currentEndGameRankIndex + 1) is { } next ? Math.Max(1, next.Threshold - endGameRankPoints) : null;
+    public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? Math.Max(1, next.Threshold - endGameRankPoints) : null;
+
+    /// <summary>How far the player has come from his rank to the next one, 0 to 1.</summary>
+    public float ProgressToNextRank => GetCurrentEndGameRank() is { } own && GetNextEndGameRank() is { } next
+        ? Math.Clamp((endGameRankPoints - own.Threshold) / (float)(next.Threshold - own.Threshold), 0, 1) : 1;
 
     public bool IsInEndGame() => Game.instance.player.playerChampionshipData.currentSeries?.EndGame ?? false;
 

@@ -56,7 +56,7 @@ public class UIEndGameWidget : UIElement
     public void Setup(RankData rank)
     {
         var player = Game.instance.playerRank;
-        var next = player.GetEndGameRank(player.currentEndGameRankIndex + 1);
+        var next = player.GetNextEndGameRank();
         currentRankBadge.Setup(rank);
         rankName.Text = Ranks.Name(rank);
         GameUtility.SetActive(turnOffAtMaxRank, next != null);

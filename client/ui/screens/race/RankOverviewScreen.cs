@@ -79,9 +79,8 @@ public class RankOverviewScreen : UIScreen
         if (rank.GetCurrentEndGameRank() is not { } now) return;
         Ranks.Show(own, now);
         rankName.Text = Ranks.Name(now);
-        var next = rank.GetEndGameRank(rank.currentEndGameRankIndex + 1);
-        pointsToNext.SetActive(next != null);
-        progress.Value = next == null ? 1 : (rank.endGameRankPoints - now.Threshold) / (float)(next.Threshold - now.Threshold);
+        pointsToNext.SetActive(rank.GetNextEndGameRank() != null);
+        progress.Value = rank.ProgressToNextRank;
         if (rank.PointsToNextRank is { } rise) pointsToNext.Say(Texts.PointsToPromotion, rise);
     }
 

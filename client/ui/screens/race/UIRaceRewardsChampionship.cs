@@ -119,7 +119,7 @@ public class UIRaceRewardsChampionship : UIElement
     private void SetupEndGame(RewardsResult rewards)
     {
         var rank = Game.instance.playerRank;
-        var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetEndGameRank(rank.currentEndGameRankIndex + 1));
+        var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetNextEndGameRank());
         (mMode, mFrom, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;

@@ -60,9 +60,9 @@ public class UIChampionship : Component
     {
         endGameWidget?.SetupCurrentRank();
         if (player.GetCurrentEndGameRank() is not { } rank) return;
-        var (points, next) = (player.endGameRankPoints, player.GetEndGameRank(player.currentEndGameRankIndex + 1));
-        ShowPoints(points, next == null ? "" : $"/ {next.Threshold:N0} ");
-        if (pointsSlider != null) pointsSlider.Value = next == null ? 1 : Math.Clamp((points - rank.Threshold) / (float)(next.Threshold - rank.Threshold), 0, 1);
+        var next = player.GetNextEndGameRank();
+        ShowPoints(player.endGameRankPoints, next == null ? "" : $"/ {next.Threshold:N0} ");
+        if (pointsSlider != null) pointsSlider.Value = player.ProgressToNextRank;
         if (promotionLabel != null) promotionLabel.Text = Ranks.Name(rank);
         requiredPoints?.SetActive(next != null);
         if (player.PointsToNextRank is { } rise) requiredPoints?.Say(Texts.PointsToPromotion, rise);
