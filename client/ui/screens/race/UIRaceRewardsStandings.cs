@@ -54,15 +54,13 @@ public class UIRaceRewardsStandings : UIElement
         if (!Game.IsActive()) return;
         var game = Game.instance;
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
-        var mode = (GameModes)rewards.GM;
         mSky.Team = mLogo.Look = UICharacterPortraitBody.PlayersLogo();
         GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
         mSky.Celebrates = rewards.Pos < PostRace.WorthCelebrating;
         for (var i = 0; i < 2; i++) ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.player.team.GetCar(i).driver);
 
-        if (mode == GameModes.Championship) mTeamPoints = rewards.Pts;
-        else if (mode == GameModes.Exhibition) mTeamPoints = 0;
+        mTeamPoints = (GameModes)rewards.GM == GameModes.Championship ? rewards.Pts : 0;
         pointsLabel.Text = "0";
         Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;−#,0;0}"));
     }
