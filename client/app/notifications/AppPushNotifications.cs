@@ -62,7 +62,7 @@ public sealed class AppPushNotifications
         return before == null ? [] : here.FindAll(friend => !before.Contains(friend.PlayfabID));
     }
 
-    private static bool IsWanted() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID > 0
+    private static bool IsWanted() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= HomeEntries.FriendsTier
         && UIManager.InstanceExists && UIManager.instance.currentScreen is HomeScreen or CreateLobbyScreen or LobbyScreen;
 
     private void Receive(PWFInviteData invitation)

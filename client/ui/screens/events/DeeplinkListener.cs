@@ -60,7 +60,7 @@ public sealed class DeeplinkListener : Component
 
     private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
 
-    private static bool AreRoomsOpen => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID > 0;
+    private static bool AreRoomsOpen => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= HomeEntries.FriendsTier;
 
     /// <summary>Whoever waits for a race drives it first.</summary>
     public static bool ValidState() => IsHome && AreRoomsOpen && !Game.instance.raceQueueManager.isInQueue;

@@ -22,7 +22,7 @@ public readonly record struct HomeEntries(GameModes Mode, int Series, bool Queue
     public bool CareerOpen => !Lobby && !Queued;
     public bool FriendsOpen => !Newcomer && !(WaitsForAnEvent || WaitsFor(GameModes.Championship));
     public bool AllEventsOpen => !Newcomer && !Lobby && !Queued && !Tournament;
-    public bool TournamentOpen => Series > 0 && Series >= TournamentTier && !Lobby && (!Queued || Mode == GameModes.Tournament);
+    public bool TournamentOpen => !Newcomer && Series >= TournamentTier && !Lobby && (!Queued || Mode == GameModes.Tournament);
     public bool AllEventsShown => !Tournament && !WaitsForAnEvent;
     public bool TournamentShown => Tournament ? !(WaitsFor(GameModes.Exhibition) || WaitsFor(GameModes.Event)) : WaitsFor(GameModes.Tournament);
 }
