@@ -88,18 +88,7 @@ public sealed partial class CircuitModel
         foreach (var piece in builder.Split(triangle => triangle / 2 / (half * 2) / square * squares + triangle / 2 % (half * 2) / square))
             Add("Ground", piece, ground);
 
-        if (_scenery.Water != null)
-        {
-            var sea = new MeshBuilder();
-            const float reach = 9000;
-            sea.Face(new(centre.X - reach, -1.1f, centre.Y + reach), new(centre.X + reach, -1.1f, centre.Y + reach), new(centre.X + reach, -1.1f, centre.Y - reach), new(centre.X - reach, -1.1f, centre.Y - reach));
-            var water = new Material("Water") { Order = 55 };
-            water.Set("_Color", _scenery.Kind == Scenery.Setting.Coast ? new Vector4(.02f, .11f, .13f, 1) : new Vector4(.016f, .05f, .075f, 1));
-            Add("Water", sea, water);
-            var shallows = new Node("Shallows", _parent);
-            (shallows.Transform.LocalPosition, shallows.Transform.LocalScale) = (new(centre.X, -1.1f, centre.Y), new(2400, 20, 2400));
-            shallows.Add<WaterVolume>().WaterMaterial = [water];
-        }
+        if (_scenery.Water != null) BuildSea();
 
         // Evenly round the track, then wider and wider up to the horizon.
         static float Spread(int i, float inner)
@@ -109,6 +98,19 @@ public sealed partial class CircuitModel
             var beyond = Math.Max(0, Math.Abs(i) - even);
             return MathF.Sign(i) * (steps + beyond * inner / even + MathF.Pow(beyond, 3) * 1.7f);
         }
+    }
+
+    private void BuildSea()
+    {
+        var (sea, centre) = (new MeshBuilder(), Centre);
+        const float reach = 9000;
+        sea.Face(new(centre.X - reach, -1.1f, centre.Y + reach), new(centre.X + reach, -1.1f, centre.Y + reach), new(centre.X + reach, -1.1f, centre.Y - reach), new(centre.X - reach, -1.1f, centre.Y - reach));
+        var water = new Material("Water") { Order = 55 };
+        water.Set("_Color", _scenery.Kind == Scenery.Setting.Coast ? new Vector4(.02f, .11f, .13f, 1) : new Vector4(.016f, .05f, .075f, 1));
+        Add("Water", sea, water);
+        var shallows = new Node("Shallows", _parent);
+        (shallows.Transform.LocalPosition, shallows.Transform.LocalScale) = (new(centre.X, -1.1f, centre.Y), new(2400, 20, 2400));
+        shallows.Add<WaterVolume>().WaterMaterial = [water];
     }
 
     /// <summary>What is left of the light beyond the floodlights.</summary>

@@ -3,43 +3,21 @@ using SkiaSharp;
 
 public sealed partial class CircuitModel
 {
+    private int PitSign => (int)Venue.Pits.Sign;
+
     private void BuildPits()
     {
-        var pits = Venue.Pits;
-        var sign = (int)pits.Sign;
-        var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 };
         var marks = new MeshBuilder { Color = White };
-        for (var i = 0; i < Track.Count; i++)
-        {
-            var along = Track.Along(i);
-            if (along < pits.LaneStart || along > pits.LaneEnd) continue;
-            Line(marks, i, sign * 11.3f, 0.09f);
-            Line(marks, i, sign * 18.2f, 0.09f);
-        }
-        foreach (var (from, to) in Runs(i => Track.Along(i) >= pits.LaneStart && Track.Along(i) <= pits.LaneEnd))
-        {
-            var wall = new MeshBuilder { Color = new SKColor(226, 228, 232) };
-            Extrude(wall, from, to, _ => sign > 0
-                ? [new(10, -0.2f), new(10, 1.05f), new(10.4f, 1.05f), new(10.4f, -0.2f)]
-                : [new(-10.4f, -0.2f), new(-10.4f, 1.05f), new(-10, 1.05f), new(-10, -0.2f)], k => k == 1 ? 1 : 0.8f);
-            Add("PitWall", wall, Plain(2), true, true);
-            // The lane is a road of its own, as flat and as dark.
-            var lane = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
-            for (var i = from; i < to; i++) Slab(lane, i * Track.Spacing, (i + 1) * Track.Spacing, sign * 7.6f, -0.004f, sign * 25.7f, -0.004f);
-            Add("PitLane", lane, new Material("Road") { Order = 11 });
-        }
-
-        var walls = new MeshBuilder();
-        var glass = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
-        var lounge = new MeshBuilder();
+        BuildPitLane(marks);
+        var (walls, glass, lounge) = (new MeshBuilder(), new MeshBuilder(), new MeshBuilder());
         var (crew, stands) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < PitLane.Garages; i++)
         {
-            var middle = pits.FirstGarage + i * PitLane.GarageSpacing;
+            var middle = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
             var (name, colour) = i < _teams.Length ? _teams[i] : ("RACE CONTROL", new SKColor(60, 66, 82));
             var forward = Track.Shape.Forward(middle);
-            var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * sign);
-            var at = Track.Along(middle, sign * PitLane.DoorOffset);
+            var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * PitSign);
+            var at = Track.Along(middle, PitSign * PitLane.DoorOffset);
             // x leads into the garage, z along the lane.
             var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, at.X, at.Y, at.Z, 1);
             _taken.Add((new(at.X, at.Z), 18));
@@ -47,46 +25,88 @@ public sealed partial class CircuitModel
             Garage(part, colour);
             part.Smooth(30);
             walls.Add(part, place);
-            part = new MeshBuilder { Color = glass.Color, Kind = SurfaceKind.Glass, Gloss = 0.9f };
+            part = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
             part.Box(new(1.4f, 6.6f, 0), new(0.2f, 3, 26));
             glass.Add(part, place);
             part = new MeshBuilder();
-            Sign(part, 1.28f, 8.1f, 5.12f, 13, sign);
+            Sign(part, 1.28f, 8.1f, 5.12f, 13, PitSign);
             lounge.Add(part, place);
-
-            var ink = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
-            var letters = new MeshBuilder { Occlusion = 0.95f };
-            Sign(letters, -0.16f, 4.75f, 3.62f, 9.2f, sign);
-            letters.Occlusion = 0.7f;
-            Sign(letters, 8.8f, 2.9f, 1.9f, 4.4f, sign);
-            var moved = new MeshBuilder();
-            moved.Add(letters, place);
-            Add("GarageSign", moved, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, ink, 1024, 64), 4), mirrored: true);
-
-            marks.Color = White;
-            var box = Track.Along(middle, sign * PitLane.BoxOffset, 0.013f);
-            foreach (var edge in new[] { -1.7f, 1.7f }) marks.Mark(box + o * edge, f * 4, o * 0.07f, 0.2f);
-            foreach (var edge in new[] { -4f, 4 }) marks.Mark(box + f * edge, o * 1.77f, f * 0.07f, 0.2f);
-            marks.Color = colour;
-            marks.Mark(box + f * 2.6f, o * 1.1f, f * 0.22f, 0.2f);
-
-            for (var k = 0; k < 5; k++)
-            {
-                var stand = new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
-                var turn = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
-                crew.Add(new Instance(turn * Matrix4x4.CreateTranslation(Vector3.Transform(stand, place)), Tint(colour)));
-            }
-            stands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(o)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), place)), Tint(colour)));
-            for (var k = 0; k < 3; k++)
-                crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(-o)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), place)), Tint(colour)));
+            AddGarageSign(name, colour, place);
+            MarkBox(marks, Track.Along(middle, PitSign * PitLane.BoxOffset, 0.013f), f, o, colour);
+            PlaceCrew(crew, stands, place, o, Tint(colour));
         }
-        var concrete = Plain(4);
         var perGarage = walls.Triangles / PitLane.Garages;
-        foreach (var three in walls.Split(triangle => triangle / (perGarage * 3))) Add("Garages", three, concrete, true, true);
+        foreach (var three in walls.Split(triangle => triangle / (perGarage * 3))) Add("Garages", three, Plain(4), true, true);
         Add("PitGlass", glass, Plain(4), false, true);
         Add("Lounge", lounge, Pictured(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), mirrored: true);
-        Add("PitMarks", marks, paint);
-        // Command stands at the pit wall, each by itself, so that it gives way to whoever watches a stop.
+        Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 });
+        BuildCommandStands(stands);
+        var people = Many("Crew", crew, Person(false), Plain(5), false, false);
+        people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+        // Helmets, gloves and boots are the same for all.
+        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], Kit(), Plain(5), false, false).Levels = [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
+    }
+
+    private void BuildPitLane(MeshBuilder marks)
+    {
+        foreach (var (from, to) in Runs(i => Track.Along(i) >= Venue.Pits.LaneStart && Track.Along(i) <= Venue.Pits.LaneEnd))
+        {
+            var wall = new MeshBuilder { Color = new SKColor(226, 228, 232) };
+            Extrude(wall, from, to, _ => PitSign > 0
+                ? [new(10, -0.2f), new(10, 1.05f), new(10.4f, 1.05f), new(10.4f, -0.2f)]
+                : [new(-10.4f, -0.2f), new(-10.4f, 1.05f), new(-10, 1.05f), new(-10, -0.2f)], k => k == 1 ? 1 : 0.8f);
+            Add("PitWall", wall, Plain(2), true, true);
+            // The lane is a road of its own, as flat and as dark.
+            var lane = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
+            for (var i = from; i < to; i++)
+            {
+                Slab(lane, i * Track.Spacing, (i + 1) * Track.Spacing, PitSign * 7.6f, -0.004f, PitSign * 25.7f, -0.004f);
+                Line(marks, i, PitSign * 11.3f, 0.09f);
+                Line(marks, i, PitSign * 18.2f, 0.09f);
+            }
+            Add("PitLane", lane, new Material("Road") { Order = 11 });
+        }
+    }
+
+    private void AddGarageSign(string name, SKColor colour, in Matrix4x4 place)
+    {
+        var letters = new MeshBuilder { Occlusion = 0.95f };
+        Sign(letters, -0.16f, 4.75f, 3.62f, 9.2f, PitSign);
+        letters.Occlusion = 0.7f;
+        Sign(letters, 8.8f, 2.9f, 1.9f, 4.4f, PitSign);
+        var placed = new MeshBuilder();
+        placed.Add(letters, place);
+        var ink = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
+        Add("GarageSign", placed, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, ink, 1024, 64), 4), mirrored: true);
+    }
+
+    /// <summary>Where a car stops, with a line in its team's colour for the front wheels.</summary>
+    private static void MarkBox(MeshBuilder marks, Vector3 box, Vector3 forward, Vector3 outward, SKColor colour)
+    {
+        marks.Color = White;
+        foreach (var edge in new[] { -1.7f, 1.7f }) marks.Mark(box + outward * edge, forward * 4, outward * 0.07f, 0.2f);
+        foreach (var edge in new[] { -4f, 4 }) marks.Mark(box + forward * edge, outward * 1.77f, forward * 0.07f, 0.2f);
+        marks.Color = colour;
+        marks.Mark(box + forward * 2.6f, outward * 1.1f, forward * 0.22f, 0.2f);
+    }
+
+    /// <summary>Five in the garage, and three at a stand by the pit wall.</summary>
+    private void PlaceCrew(List<Instance> crew, List<Instance> stands, in Matrix4x4 garage, Vector3 outward, Vector4 tint)
+    {
+        for (var k = 0; k < 5; k++)
+        {
+            var stand = new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
+            var turn = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
+            crew.Add(new Instance(turn * Matrix4x4.CreateTranslation(Vector3.Transform(stand, garage)), tint));
+        }
+        stands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
+        for (var k = 0; k < 3; k++)
+            crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(-outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
+    }
+
+    /// <summary>Each by itself, so that it gives way to whoever watches a stop.</summary>
+    private void BuildCommandStands(List<Instance> stands)
+    {
         var desk = new MeshBuilder { Color = new SKColor(48, 54, 70) };
         desk.Box(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
         foreach (var x in new[] { -2.4f, 2.4f }) desk.Box(new(x, 1.5f, 0.2f), new(0.12f, 3, 0.12f));
@@ -96,13 +116,9 @@ public sealed partial class CircuitModel
         roof.Smooth(30);
         Many("CommandStands", [.. stands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), Plain(4), true, true);
         Many("CommandRoofs", stands, roof.Build("command roof"), Plain(4), true, true);
-        var people = Many("Crew", crew, Person(false), Plain(5), false, false);
-        people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
-        // Helmets, gloves and boots are the same for all.
-        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], Kit(), Plain(5), false, false).Levels = [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
     }
 
-    /// <summary>TrackSigns on a wall that looks back to the lane.</summary>
+    /// <summary>A sign on a wall that looks back to the lane.</summary>
     internal static void Sign(MeshBuilder builder, float x, float top, float bottom, float half, int sign)
     {
         // On the right of the track the lane runs from right to left for whoever looks into the garages.
