@@ -103,6 +103,9 @@ public sealed class FrequentStateController : NetworkStateController
     /// <summary>After a silence of so many seconds a car that is further off than so many metres would fly over the fields.</summary>
     private const float LongSilence = 2, GlidesAtMost = 25;
 
+    /// <summary>So many seconds a car falls in with the others in each that passes, and so many it can be ahead of them or behind.</summary>
+    private const double FallsInAt = 0.5, MostAhead = LongSilence;
+
     private readonly DeadReckoning mReckoning = new();
 
     private NetworkStateEntry? mSourceState, mDestinationState;
@@ -117,7 +120,6 @@ public sealed class FrequentStateController : NetworkStateController
 
     /// <summary>So far the car is ahead of the moment at which the others are shown, in seconds. It falls in with them little by little.</summary>
     private double mAhead;
-    private const double FallsInAt = 0.5, MostAhead = LongSilence;
 
     /// <summary>That moment, and that of the newest news, as they were a frame ago.</summary>
     private double mMoment, mNewest;
@@ -128,11 +130,12 @@ public sealed class FrequentStateController : NetworkStateController
     protected override bool IsShown(NetworkStateEntry inEntry) => ReferenceEquals(inEntry, mSourceState) || ReferenceEquals(inEntry, mDestinationState);
 
     private static FrequentNetworkState Of(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
+    private static SimVector3 PlaceOf(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         var state = Of(inEntry);
-        Place(inVehicle, new(state.positionX, 0, state.positionZ), state.heading);
+        Place(inVehicle, PlaceOf(state), state.heading);
     }
 
     /// <summary>
@@ -157,7 +160,7 @@ public sealed class FrequentStateController : NetworkStateController
     private double GetTimeAt(Vehicle inVehicle, double inMoment)
     {
         const double guess = 0.1;
-        List<(double Time, SimVector3 Place)> way = [.. networkStates.Select(entry => (entry.serverTime, PlaceOf(entry)))];
+        List<(double Time, SimVector3 Place)> way = [.. networkStates.Select(entry => (entry.serverTime, PlaceOf(Of(entry))))];
         var (time, pace) = (way[^1].Time, way.Count > 1 ? (way[^1].Place - way[^2].Place).magnitude / (float)(way[^1].Time - way[^2].Time) : 0);
         for (var ahead = guess; ahead < MostAhead; ahead += guess) way.Add((time + ahead, mReckoning.Drive(inVehicle, Of(networkStates[^1]), pace, (float)ahead).Position));
 
@@ -175,8 +178,6 @@ public sealed class FrequentStateController : NetworkStateController
         return found;
     }
 
-    private static SimVector3 PlaceOf(NetworkStateEntry entry) => new(Of(entry).positionX, 0, Of(entry).positionZ);
-
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var time = inPrevious.serverTime + (inMostRecent.serverTime - inPrevious.serverTime) * inTime01;
@@ -184,7 +185,7 @@ public sealed class FrequentStateController : NetworkStateController
         {
             var (from, to) = (Of(inPrevious), Of(inMostRecent));
             mReckoning.Learn(inVehicle, from, to, (float)(inMostRecent.serverTime - inPrevious.serverTime));
-            var place = SimVector3.Lerp(new(from.positionX, 0, from.positionZ), new(to.positionX, 0, to.positionZ), inTime01);
+            var place = SimVector3.Lerp(PlaceOf(from), PlaceOf(to), inTime01);
             var isLost = mSilence > LongSilence && (Flat(inVehicle.position) - place).magnitude > GlidesAtMost;
             (mSourceState, mDestinationState, mSilence) = (isLost ? inPrevious : GetShown(inVehicle, inPrevious), inMostRecent, 0);
         }
@@ -222,7 +223,7 @@ public sealed class FrequentStateController : NetworkStateController
         var (from, to) = (Of(mSourceState!), Of(mDestinationState!));
         var way = GetWay(from.speed, to.speed, (float)(mDestinationState!.serverTime - mSourceState!.serverTime), t);
         var heading = Quaternion.Lerp(Turn(car.heading01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), t), 0.75f);
-        Place(car, SimVector3.Lerp(new(from.positionX, 0, from.positionZ), new(to.positionX, 0, to.positionZ), way),
+        Place(car, SimVector3.Lerp(PlaceOf(from), PlaceOf(to), way),
             MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg));
 
         var data = car.vehicleData;
@@ -269,8 +270,8 @@ public sealed class FrequentStateController : NetworkStateController
 
         // News that arrives on each other's heels would send the car round the world.
         var interval = Math.Max((float)(inMostRecent.serverTime - inPrevious.serverTime), (float)GameTimer.baseSimulationDeltaTime);
-        var position = new SimVector3(last.positionX, 0, last.positionZ);
-        var move = position - new SimVector3(before.positionX, 0, before.positionZ);
+        var position = PlaceOf(last);
+        var move = position - PlaceOf(before);
         var heading = last.heading;
         if (move.magnitude > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion)
         {

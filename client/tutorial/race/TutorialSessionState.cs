@@ -103,7 +103,6 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Tutorials.sessionTutorialController.Reset();
         mInstance?.Node.Destroy();
         mInstance = null;
-        AudioManager.instance.StopCarsAmbience();
         Run.championship.ClearTeams();
     }
 

@@ -27,7 +27,7 @@ public static class RaceDisplay
 
     /// <summary>What a place is good for, in money or points; empty in races for neither.</summary>
     public static string Worth(IRaceView race, int position) =>
-        Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? $"{race.GetPoints(position):+0;−0;+0}" : "";
+        Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
 
     /// <summary>What a place pays, always with its sign; the board says once that it is money.</summary>
     public static string Prize(int thousands)
@@ -36,6 +36,9 @@ public static class RaceDisplay
         GameUtility.AppendMoney(text, thousands);
         return text.ToString();
     }
+
+    /// <summary>The same in points. At the top a place can cost some.</summary>
+    public static string Points(int points) => $"{points:+0;−0;+0}";
 
     private static readonly string[] Paces = [Texts.PaceSlowest, Texts.PaceSlower, Texts.PaceSteady, Texts.PaceFaster, Texts.PaceFastest];
 

@@ -223,7 +223,7 @@ public class SessionHUDTeamEntry : UIElement
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
-        pointsLabel.Text = points == 0 && !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : $"{points:+0;−0;+0}";
+        pointsLabel.Text = points == 0 && !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
     }
 }
 

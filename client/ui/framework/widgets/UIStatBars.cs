@@ -181,6 +181,7 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
 public sealed class UIEngineerStatBar : UICarStatBar
 {
     public static readonly (string Name, string Sign)[] Skills = [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
+    public const int PitStop = (int)Career.Engineer.Stat.PitstopTime;
 
     public void Means(int skill) => Means(Skills[skill].Name, Skills[skill].Sign);
 
@@ -188,12 +189,12 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     /// <summary>What a skill is worth: of a pit stop people want to know the seconds.</summary>
     public static string WorthOf(Career.Engineer engineer, int skill) =>
-        skill == 2 ? GameUtility.SecondsText(Engineers.GetPitStopTime(engineer)) : $"{ValueOf(engineer, skill)}";
+        skill == PitStop ? GameUtility.SecondsText(Engineers.GetPitStopTime(engineer)) : $"{ValueOf(engineer, skill)}";
 
     /// <summary>How much more of it he has than somebody else.</summary>
     public static void Compare(Label gain, Career.Engineer engineer, Career.Engineer other, int skill)
     {
-        if (skill == 2) gain.ShowDelay(Engineers.GetPitStopTime(engineer) - Engineers.GetPitStopTime(other));
+        if (skill == PitStop) gain.ShowDelay(Engineers.GetPitStopTime(engineer) - Engineers.GetPitStopTime(other));
         else gain.ShowGain(ValueOf(engineer, skill) - ValueOf(other, skill));
     }
 
@@ -202,7 +203,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
     /// <param name="other">Whose place he would take.</param>
     public void Setup(Career.Engineer engineer, int skill, Career.Engineer? other = null)
     {
-        Text = skill == 2 ? WorthOf(engineer, skill) : "";
+        Text = skill == PitStop ? WorthOf(engineer, skill) : "";
         Setup(ValueOf(engineer, skill), 0, Career.Engineer.MAX_STAT);
         if (other == null) return;
         ShowChange(ValueOf(engineer, skill) - ValueOf(other, skill));

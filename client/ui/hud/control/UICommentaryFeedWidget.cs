@@ -66,7 +66,7 @@ public class UICommentaryFeedWidget : UIElement
         if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
-    /// <summary>A line during another takes its place and its time. Only of people is said once what nothing else tells.</summary>
+    /// <summary>A line during another takes its place and its time, unless that one says who has gone or is back: nothing else tells it.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
         if (mIsOfPlayer && mDisplayTimer > 0 && !IsOfPlayer(source)) return;

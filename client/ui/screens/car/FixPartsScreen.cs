@@ -76,7 +76,7 @@ public class FixPartsScreen : UIScreen
         foreach (var part in Parts.carParts.Car1.Concat(Parts.carParts.Car2))
             foreach (var (stat, loss) in new[] { (CarStat.Performance, Math.Abs(part.performanceDamage)), (CarStat.Reliability, Math.Abs(part.reliabilityDamage)) })
             {
-                if (loss <= worst || part.isSpecPart || UIWornStat.GainOf(part, stat) <= 0) continue;
+                if (loss <= worst || UIWornStat.GainOf(part, stat) <= 0) continue;
                 worst = loss;
                 Parts.carParts.SetEngineerImprovedPart(part, stat);
             }

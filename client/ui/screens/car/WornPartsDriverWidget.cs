@@ -117,14 +117,15 @@ public sealed class UIWornStat : UIElement
         var gain = GainOf(part, stat);
 
         // Whatever is not as good as it could be may be chosen, worn or not.
-        toggle.Interactable = gain > 0 && !part.isSpecPart;
+        toggle.Interactable = gain > 0;
         change.Text = chosen ? $"+{gain}" : damage != 0 ? $"−{Math.Abs(damage)}" : "";
         change.Color = chosen ? Theme.GoodOnBone : Theme.Bad;
     }
 
-    /// <summary>What the engineer would add to it; no part gets better than new.</summary>
+    /// <summary>What the engineer would add to it; no part gets better than new, and one that all cars share stays as it is.</summary>
     public static int GainOf(Part part, CarStat stat)
     {
+        if (part.isSpecPart) return 0;
         var engineer = Game.instance.headquarters.engineerManager.engineer;
         return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
             (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.Unimproved(stat));

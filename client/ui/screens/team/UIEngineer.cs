@@ -40,7 +40,7 @@ public class UIEngineer : Component
                     for (var i = 0; i < stats.Length; i++)
                     {
                         skills.Icon(UIEngineerStatBar.Skills[i].Sign, 14, Ink.Faint);
-                        skills.Small(out stats[i], "", Ink.Bone).Wide(i == 2 ? 36 : 26);
+                        skills.Small(out stats[i], "", Ink.Bone).Wide(i == UIEngineerStatBar.PitStop ? 36 : 26);
                     }
                 }, 5).Tall(18);
             }, 0).Grow();
