@@ -12,7 +12,7 @@ namespace ServiceTool;
 /// Everything that a hostile caller can send, at once and on this machine only, with honest players behind the same address who
 /// mustn't notice.
 /// </summary>
-public static class Siege
+public sealed class Siege : IDisposable
 {
     /// <param name="Refused">How often an honest player had to ask again.</param>
     /// <param name="Slowest">The honest players' waits for an answer, in milliseconds: the middle one, and one in a hundred.</param>
@@ -26,149 +26,176 @@ public static class Siege
         new('x', 100_000), "null", "-1", "999999999999999999999",
     ];
 
+    private readonly TimeSpan _span, _pause;
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-siege-").FullName;
+    private readonly GameClock _clock = new();
+    private readonly GameServer _server;
+    private readonly BackendService _service;
+    private readonly HttpCaller _http, _enemies;
+    private readonly Caller[] _honest;
+    private readonly Stopwatch _watch = new();
+    private readonly List<string> _log = [], _faults = [];
+    private readonly List<double> _waits = [];
+    private int _attacks;
+
+    private Siege(TimeSpan span, TimeSpan pause)
+    {
+        (_span, _pause) = (span, pause);
+        _server = new(new(_folder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
+        _service = new(_server, 0);
+        (_http, _enemies) = (new(_service.Address, isPatient: true), new(_service.Address));
+        _honest = [.. Enumerable.Range(0, HonestPlayers).Select(number => new Caller(_http, $"an-honest-player-{number}"))];
+    }
+
     /// <param name="pause">Of each attacker after each attack, and of a player after a race; the longer, the more is left of the machine.</param>
     public static async Task<Report> Run(TimeSpan span, ulong seed, TimeSpan pause = default)
     {
-        var folder = Directory.CreateTempSubdirectory("undercut-siege-").FullName;
-        var clock = new GameClock();
-        var log = new List<string>();
-        using var server = new GameServer(new(folder) { Clock = clock, Log = text => { lock (log) log.Add(text); } });
-        using var service = new BackendService(server, 0);
-        using var http = new HttpCaller(service.Address, isPatient: true);
-        using var enemies = new HttpCaller(service.Address);
-        var honest = Enumerable.Range(0, HonestPlayers).Select(number => new Caller(http, $"an-honest-player-{number}")).ToArray();
-        foreach (var player in honest)
+        using var siege = new Siege(span, pause);
+        return await siege.Stand(seed);
+    }
+
+    public void Dispose()
+    {
+        _http.Dispose();
+        _enemies.Dispose();
+        _service.Dispose();
+        _server.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+
+    private async Task<Report> Stand(ulong seed)
+    {
+        foreach (var player in _honest)
         {
             await player.LogIn();
-            server.MakeRich(player.PlayerId);
+            _server.MakeRich(player.PlayerId);
         }
-        var watch = Stopwatch.StartNew();
-        var (attacks, waits, faults) = (0, new List<double>(), new List<string>());
-
+        _watch.Start();
         Func<Dice, Task>[] ways = [Flood, Forge, Replay, Impersonate, HalfRequest, MegabytesOfNothing, Garbage, Strangers];
-        var sieges = ways.Select((way, i) => Task.Run(async () =>
+        var attackers = ways.Select((way, i) => Task.Run(() => Attack(way, new("siege", seed, i)))).ToList();
+        await Task.WhenAll(_honest.Select(player => Task.Run(() => Live(player))));
+        await Task.WhenAll(attackers);
+        if (!_server.Storage.Answers()) Fault("The storage doesn't answer.");
+        _faults.AddRange(_log.Where(line => line.Contains(" broke (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
+        _waits.Sort();
+        return new(_attacks, _waits.Count, _honest.Sum(player => player.Repeats), _waits[_waits.Count / 2], _waits[(int)(_waits.Count * 0.99)], _faults);
+    }
+
+    private async Task Attack(Func<Dice, Task> way, Dice luck)
+    {
+        while (_watch.Elapsed < _span)
         {
-            var luck = new Dice("siege", seed, i);
-            while (watch.Elapsed < span)
+            try
             {
-                try
-                {
-                    await way(luck);
-                }
-                catch (Exception error) when (error is IOException or SocketException or HttpRequestException or TaskCanceledException)
-                {
-                    // Thrown out. It comes back.
-                }
-                Interlocked.Increment(ref attacks);
-                await Task.Delay(pause);
+                await way(luck);
             }
-        })).ToList();
-
-        await Task.WhenAll(honest.Select(player => Task.Run(async () =>
-        {
-            while (watch.Elapsed < span)
+            catch (Exception error) when (error is IOException or SocketException or HttpRequestException or TaskCanceledException)
             {
-                var before = await player.Ask(new GetInventoryRequest());
-                clock.Move(TimeSpan.FromMinutes(3));
-                var started = watch.Elapsed;
-                var race = await player.Race(19, 20);
-                lock (waits) waits.Add((watch.Elapsed - started).TotalMilliseconds / 4);
-                var after = await player.Ask(new GetInventoryRequest());
-                if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) Fault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
-                if (before.Inventory.Count > after.Inventory.Count) Fault("Cards are gone.");
-                // Nobody is more eager than that, and his address has that much for him whatever else it sends.
-                await Task.Delay(pause + TimeSpan.FromMilliseconds(500));
+                // Thrown out. It comes back.
             }
-        })));
-        await Task.WhenAll(sieges);
-        if (!server.Storage.Answers()) faults.Add("The storage doesn't answer.");
-        faults.AddRange(log.Where(line => line.Contains(" broke (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
-        service.Dispose();
-        server.Dispose();
-        Directory.Delete(folder, recursive: true);
-        waits.Sort();
-        return new(attacks, waits.Count, honest.Sum(player => player.Repeats), waits[waits.Count / 2], waits[(int)(waits.Count * 0.99)], faults);
-
-        async Task Flood(Dice luck)
-        {
-            var enemy = new Caller(enemies, "the-flood-" + luck.Next(5));
-            await enemy.LogIn();
-            var ticket = (await enemies.Ask(new LoginRequest("the-flood-" + luck.Next(5)), null)).Ticket;
-            await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => enemies.Ask(new GetInventoryRequest(), ticket)));
+            Interlocked.Increment(ref _attacks);
+            await Task.Delay(_pause);
         }
+    }
 
-        async Task Forge(Dice luck)
+    private async Task Live(Caller player)
+    {
+        while (_watch.Elapsed < _span)
         {
-            var ticket = (await enemies.Ask(new LoginRequest("the-forger"), null)).Ticket;
-            var before = (await enemies.Ask(new GetInventoryRequest(), ticket)).Reply;
-            foreach (var price in new[] { 0, 1, -1000, int.MinValue })
-                await enemies.Ask(new PurchaseItemRequest("money_0_small", luck.Pick(["PT", "MN", "EC", "XX"]), price, luck.Pick([null!, "DailyDeals", "Default"])), ticket);
-            await enemies.Ask(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Caller.Result("x", 1, 2)) })).AsRequest(), ticket);
-            var after = (await enemies.Ask(new GetInventoryRequest(), ticket)).Reply;
-            if (before != null && after != null && after.VirtualCurrency["MN"] + after.VirtualCurrency["PT"] > before.VirtualCurrency["MN"] + before.VirtualCurrency["PT"])
-                Fault("A forged request paid.");
+            var before = await player.Ask(new GetInventoryRequest());
+            _clock.Move(TimeSpan.FromMinutes(3));
+            var started = _watch.Elapsed;
+            var race = await player.Race(19, 20);
+            lock (_waits) _waits.Add((_watch.Elapsed - started).TotalMilliseconds / 4);
+            var after = await player.Ask(new GetInventoryRequest());
+            if (race.RewardsResult.Rewards!.MN != after.VirtualCurrency["MN"]) Fault($"The purse holds {after.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
+            if (before.Inventory.Count > after.Inventory.Count) Fault("Cards are gone.");
+            // Nobody is more eager than that, and his address has that much for him whatever else it sends.
+            await Task.Delay(_pause + TimeSpan.FromMilliseconds(500));
         }
+    }
 
-        async Task Replay(Dice luck)
-        {
-            var ticket = (await enemies.Ask(new LoginRequest("the-parrot"), null)).Ticket;
-            var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{luck.NextBits()}");
-            var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => enemies.Ask(call, ticket)));
-            // Whoever comes too early may ask again, and get it then.
-            if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) Fault("A replayed call was paid twice.");
-        }
+    // ---- Ways to attack ----
 
-        async Task Impersonate(Dice luck)
-        {
-            var ticket = (await enemies.Ask(new LoginRequest("the-impostor"), null)).Ticket;
-            var data = (await enemies.Ask(new GetReadOnlyDataRequest(null, honest[0].PlayerId), ticket)).Reply?.Data;
-            if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) Fault("A stranger reads what isn't his.");
-            if ((await enemies.Ask(new GetPlayerProfileRequest(honest[0].PlayerId), ticket)).Reply?.ContactEmail != null) Fault("A stranger reads the address.");
-            await enemies.Ask(FunctionCall.Of(server => server.ResetProgress()).AsRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = honest[0].PlayerId }) }, ticket);
-            if ((await enemies.Ask(new GetInventoryRequest(), honest[0].PlayerId)).Reply != null) Fault("An id passes for a ticket.");
-        }
+    private async Task Flood(Dice luck)
+    {
+        var enemy = new Caller(_enemies, "the-flood-" + luck.Next(5));
+        await enemy.LogIn();
+        var ticket = (await _enemies.Ask(new LoginRequest("the-flood-" + luck.Next(5)), null)).Ticket;
+        await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => _enemies.Ask(new GetInventoryRequest(), ticket)));
+    }
 
-        async Task HalfRequest(Dice luck)
-        {
-            using var socket = new TcpClient();
-            await socket.ConnectAsync("127.0.0.1", new Uri(service.Address).Port);
-            await socket.GetStream().WriteAsync(Encoding.ASCII.GetBytes(luck.Pick([
-                "POST /LoginRequest HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 500\r\n\r\n{", "POST /Log", "GET", "\0\0\0\0", ""])));
-            // A quarter of them stays and says nothing more.
-            await Task.Delay(luck.Chance(25) ? 2000 : 5);
-        }
+    private async Task Forge(Dice luck)
+    {
+        var ticket = (await _enemies.Ask(new LoginRequest("the-forger"), null)).Ticket;
+        var before = (await _enemies.Ask(new GetInventoryRequest(), ticket)).Reply;
+        foreach (var price in new[] { 0, 1, -1000, int.MinValue })
+            await _enemies.Ask(new PurchaseItemRequest("money_0_small", luck.Pick(["PT", "MN", "EC", "XX"]), price, luck.Pick([null!, "DailyDeals", "Default"])), ticket);
+        await _enemies.Ask(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Caller.Result("x", 1, 2)) })).AsRequest(), ticket);
+        var after = (await _enemies.Ask(new GetInventoryRequest(), ticket)).Reply;
+        if (before != null && after != null && after.VirtualCurrency["MN"] + after.VirtualCurrency["PT"] > before.VirtualCurrency["MN"] + before.VirtualCurrency["PT"])
+            Fault("A forged request paid.");
+    }
 
-        async Task MegabytesOfNothing(Dice luck)
-        {
-            using var client = new HttpClient();
-            using var nothing = new ByteArrayContent(new byte[luck.Pick([900_000, 5_000_000])]);
-            nothing.Headers.ContentType = new MediaTypeHeaderValue("application/json");
-            (await client.PostAsync(service.Address + "LoginRequest", nothing)).Dispose();
-        }
+    private async Task Replay(Dice luck)
+    {
+        var ticket = (await _enemies.Ask(new LoginRequest("the-parrot"), null)).Ticket;
+        var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).AsRequest($"{luck.NextBits()}");
+        var answers = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _enemies.Ask(call, ticket)));
+        // Whoever comes too early may ask again, and get it then.
+        if (answers.Select(answer => answer.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) Fault("A replayed call was paid twice.");
+    }
 
-        async Task Garbage(Dice luck)
-        {
-            var ticket = (await enemies.Ask(new LoginRequest("garbage-" + luck.Next(5)), null)).Ticket;
-            var word = luck.Pick(Words);
-            var name = (await enemies.Ask(new UpdateDisplayNameRequest(word), ticket)).Reply?.DisplayName;
-            if (name != null && name.Any(char.IsControl)) Fault($"{name} is no name.");
-            if ((await enemies.Ask(new GetContentAddressRequest(word), ticket)).Reply != null) Fault($"{word} is no content.");
-            await enemies.Ask(new UpdateAvatarUrlRequest("https://x/" + word), ticket);
-            await enemies.Ask(new GetLeaderboardRequest(word, int.MaxValue, int.MinValue, luck.Next(9) - 4), ticket);
-            await enemies.Ask(new GetPlayerProfileRequest(word), ticket);
-            await enemies.Ask(new GetTitleDataRequest([null!]), ticket);
-            var function = luck.Pick([.. FunctionTable.All.Values]);
-            var argument = luck.Pick(["null", "[]", "{", new('[', 5000), "{\"players\":[null,null]}", "{\"PlayFabIds\":null}",
-                .. function.Request?.GetFields().Select(field => $"{{\"{field.Name}\":{luck.Pick(["null", "[null]", "1e99", Json.Write(word)])}}}") ?? []]);
-            await enemies.Ask(new ExecuteFunctionRequest(function.Name, argument, word), ticket);
-        }
+    private async Task Impersonate(Dice luck)
+    {
+        var ticket = (await _enemies.Ask(new LoginRequest("the-impostor"), null)).Ticket;
+        var data = (await _enemies.Ask(new GetReadOnlyDataRequest(null, _honest[0].PlayerId), ticket)).Reply?.Data;
+        if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) Fault("A stranger reads what isn't his.");
+        if ((await _enemies.Ask(new GetPlayerProfileRequest(_honest[0].PlayerId), ticket)).Reply?.ContactEmail != null) Fault("A stranger reads the address.");
+        await _enemies.Ask(FunctionCall.Of(server => server.ResetProgress()).AsRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honest[0].PlayerId }) }, ticket);
+        if ((await _enemies.Ask(new GetInventoryRequest(), _honest[0].PlayerId)).Reply != null) Fault("An id passes for a ticket.");
+    }
 
-        async Task Strangers(Dice luck) => await enemies.Ask(new LoginRequest($"stranger-{luck.NextBits()}"), null);
+    private async Task HalfRequest(Dice luck)
+    {
+        using var socket = new TcpClient();
+        await socket.ConnectAsync("127.0.0.1", new Uri(_service.Address).Port);
+        await socket.GetStream().WriteAsync(Encoding.ASCII.GetBytes(luck.Pick([
+            "POST /LoginRequest HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 500\r\n\r\n{", "POST /Log", "GET", "\0\0\0\0", ""])));
+        // A quarter of them stays and says nothing more.
+        await Task.Delay(luck.Chance(25) ? 2000 : 5);
+    }
 
-        void Fault(string what)
-        {
-            lock (faults)
-                if (!faults.Contains(what)) faults.Add(what);
-        }
+    private async Task MegabytesOfNothing(Dice luck)
+    {
+        using var client = new HttpClient();
+        using var nothing = new ByteArrayContent(new byte[luck.Pick([900_000, 5_000_000])]);
+        nothing.Headers.ContentType = new MediaTypeHeaderValue("application/json");
+        (await client.PostAsync(_service.Address + "LoginRequest", nothing)).Dispose();
+    }
+
+    private async Task Garbage(Dice luck)
+    {
+        var ticket = (await _enemies.Ask(new LoginRequest("garbage-" + luck.Next(5)), null)).Ticket;
+        var word = luck.Pick(Words);
+        var name = (await _enemies.Ask(new UpdateDisplayNameRequest(word), ticket)).Reply?.DisplayName;
+        if (name != null && name.Any(char.IsControl)) Fault($"{name} is no name.");
+        if ((await _enemies.Ask(new GetContentAddressRequest(word), ticket)).Reply != null) Fault($"{word} is no content.");
+        await _enemies.Ask(new UpdateAvatarUrlRequest("https://x/" + word), ticket);
+        await _enemies.Ask(new GetLeaderboardRequest(word, int.MaxValue, int.MinValue, luck.Next(9) - 4), ticket);
+        await _enemies.Ask(new GetPlayerProfileRequest(word), ticket);
+        await _enemies.Ask(new GetTitleDataRequest([null!]), ticket);
+        var function = luck.Pick([.. FunctionTable.All.Values]);
+        var argument = luck.Pick(["null", "[]", "{", new('[', 5000), "{\"players\":[null,null]}", "{\"PlayFabIds\":null}",
+            .. function.Request?.GetFields().Select(field => $"{{\"{field.Name}\":{luck.Pick(["null", "[null]", "1e99", Json.Write(word)])}}}") ?? []]);
+        await _enemies.Ask(new ExecuteFunctionRequest(function.Name, argument, word), ticket);
+    }
+
+    private async Task Strangers(Dice luck) => await _enemies.Ask(new LoginRequest($"stranger-{luck.NextBits()}"), null);
+
+    private void Fault(string what)
+    {
+        lock (_faults)
+            if (!_faults.Contains(what)) _faults.Add(what);
     }
 }
