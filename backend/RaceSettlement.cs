@@ -19,6 +19,9 @@ public sealed class RaceOutcome
     /// <summary>On which the race ended.</summary>
     public int Day;
 
+    /// <summary>The first steps pay, but stand on no board, and of the career's counts only in that of its wins.</summary>
+    public bool IsTrial => Mode == GameModes.Championship && Championship == ChampionshipData.TutorialChampionship;
+
     public int Better => Math.Min(D1Pos, D2Pos);
     public bool ReachedTarget => Objective > 0 && Better <= Objective;
 }
@@ -36,12 +39,9 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private readonly CareerContent _content = call.Content;
     private readonly FrontendBonuses _bonuses = call.Bonuses;
     private readonly RewardsResult _result = new();
-    /// <summary>The first steps pay, but stand on no board, and of the career's counts only in that of its wins.</summary>
-    private readonly bool _isTrial = race is { Mode: GameModes.Championship, Championship: ChampionshipData.TutorialChampionship };
 
     /// <summary>A trial race pays the first time; whoever runs it again only learns.</summary>
-    private readonly bool _isRepeat = race is { Mode: GameModes.Championship, Championship: ChampionshipData.TutorialChampionship }
-        && call.Player.Get<List<int>>(TrialsKey).Contains(race.RaceIndex);
+    private readonly bool _isRepeat = race.IsTrial && call.Player.Get<List<int>>(TrialsKey).Contains(race.RaceIndex);
 
     private readonly string[] _drivers = [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
 
@@ -69,7 +69,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.RaceIndex, _result.R) = (race.RaceIndex, race.RivalBeaten == true);
         if (race.Mode == GameModes.PlayWithFriends) return SettleAmongFriends();
 
-        if (_isTrial && !_isRepeat) _player.Get<List<int>>(TrialsKey).Add(race.RaceIndex);
+        if (race.IsTrial && !_isRepeat) _player.Get<List<int>>(TrialsKey).Add(race.RaceIndex);
         var drivers = SettleDrivers();
         PayPrizes();
         if (race.Mode == GameModes.Championship) ScorePoints();
@@ -124,7 +124,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         _result.RewardsDelta.MN = money;
         _player.Earn(CurrencyType.Money, money);
-        if (_isTrial) return;
+        if (race.IsTrial) return;
         _player.Statistics.Add("PrizeMoney", money);
         _player.Statistics.Add($"PrizeMoney{_player.Get("$league", () => new League()).Tier}", money);
     }
@@ -210,7 +210,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             var before = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
             // One driver who tells of his mood is enough on the way home.
-            if (!_isTrial && !results.Exists(static result => result.AddedTraits.Length > 0)) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
+            if (!race.IsTrial && !results.Exists(static result => result.AddedTraits.Length > 0)) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
             // Success makes a driver willing to stay, unless he has outgrown his contract.
             if (race.ReachedTarget && driver.State.Level - SignedLevels.GetValueOrDefault(_drivers[car]) <= 2)
                 driver.State.Renew = true;
@@ -285,8 +285,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         var statistics = _player.Statistics;
         // The first win of a career is one, though the race was a lesson.
-        if (_isTrial && !_isRepeat && race.Better == 1) statistics.Add("Wins", 1);
-        if (race.Mode == GameModes.Event || _isTrial) return;
+        if (race.IsTrial && !_isRepeat && race.Better == 1) statistics.Add("Wins", 1);
+        if (race.Mode == GameModes.Event || race.IsTrial) return;
         statistics.Add("Races", 1);
         if (race.Mode != GameModes.PlayWithFriends) statistics.Add("WeeklyRaces", 1);
         statistics.Add("TotalPlacements", _result.Pos);
