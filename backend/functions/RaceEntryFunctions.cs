@@ -45,37 +45,32 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         }
 
         result.HadRefund = GiveBack();
-        var fee = new PaidFee { Mode = mode };
-        switch (mode)
-        {
-            case GameModes.Championship:
-                var championship = call.Content.Championship(call.Place.Championship)
-                    ?? throw new Refusal("Join a championship first.");
-                (fee.MN, fee.PT) = (EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), championship.RaceEntryFeeTokens);
-                break;
-            case GameModes.Exhibition:
-                (fee.MN, fee.PT) = (call.Series.ExCost, call.Series.ExCostTokens);
-                var exhibition = call.Player.Get<ExhbitionData>("ExhibitionIndex");
-                exhibition.Index = call.Day;
-                result.ExhibitionIndex = exhibition;
-                break;
-            case GameModes.Tournament:
-                if (TournamentFunctions.Obstacle(call) is { } obstacle) throw new Refusal(obstacle);
-                break;
-            case GameModes.Event:
-                var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event now.");
-                if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Now)) throw new Refusal("The event's last race has begun.");
-                EventFunctions.CheckTeam(call, held);
-                (fee.MN, fee.PT, fee.EC) = (held.feeMoney, held.isEventCurrencyPayment ? 0 : held.feeTokens, held.StarsFor(EventFunctions.HasRacedToday(call)));
-                break;
-            default:
-                throw new Refusal("There is no fee for that.");
-        }
+        var fee = FeeFor(mode);
+        if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
         call.Player.Pay(CurrencyType.EventCurrency, fee.EC);
         call.Player.Set(FeeKey, fee);
         return WithBalances(result);
+    }
+
+    /// <exception cref="Refusal">That race isn't open to the player now.</exception>
+    private PaidFee FeeFor(GameModes mode)
+    {
+        switch (mode)
+        {
+            case GameModes.Championship:
+                var championship = call.Content.Championship(call.Place.Championship) ?? throw new Refusal("Join a championship first.");
+                return new() { Mode = mode, MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
+            case GameModes.Exhibition: return new() { Mode = mode, MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
+            case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new Refusal(obstacle) : new() { Mode = mode };
+            case GameModes.Event:
+                var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event now.");
+                if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Now)) throw new Refusal("The event's last race has begun.");
+                EventFunctions.CheckTeam(call, held);
+                return new() { Mode = mode, MN = held.feeMoney, PT = held.isEventCurrencyPayment ? 0 : held.feeTokens, EC = held.StarsFor(EventFunctions.HasRacedToday(call)) };
+            default: throw new Refusal("There is no fee for that.");
+        }
     }
 
     /// <summary>A race of friends that was called off leaves a fee of nothing.</summary>
