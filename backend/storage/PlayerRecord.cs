@@ -225,9 +225,8 @@ public sealed partial class PlayerRecord
     /// <param name="isKept">Whether a key stays as it is.</param>
     public void Clear(Predicate<string> isKept)
     {
-        foreach (var key in Data.Keys.Where(key => !isKept(key)).ToArray()) Remove(key);
+        foreach (var key in Data.Keys.Union(_values.Keys).Where(key => !isKept(key)).ToArray()) Remove(key);
         Statistics.Clear();
-        _values.Clear();
         Array.Clear(_balances);
         _rowChanged = true;
     }
