@@ -3,7 +3,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>All server functions by their names on the wire, each with the class that carries it out.</summary>
+/// <summary>All server functions by their names on the wire. The class that carries them out is called like their interface.</summary>
 public static class FunctionTable
 {
     public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?[], object?> Run)
@@ -14,18 +14,9 @@ public static class FunctionTable
 
     public static readonly IReadOnlyDictionary<string, Entry> All = typeof(IServerFunctions).GetInterfaces().SelectMany(Find).ToDictionary(entry => entry.Name);
 
-    private static Type[] Classes =>
-    [
-        typeof(AccountFunctions), typeof(AdvertFunctions), typeof(BoardFunctions), typeof(CarFunctions), typeof(ChampionshipFunctions), typeof(CosmeticFunctions),
-        typeof(CustomEngineFunctions), typeof(DilemmaFunctions), typeof(DriverFunctions), typeof(EngineFunctions), typeof(EventFunctions), typeof(FactoryFunctions),
-        typeof(FriendFunctions), typeof(GoverningBodyFunctions), typeof(GroupFunctions), typeof(PartsFunctions), typeof(PostRaceFunctions), typeof(RaceEntryFunctions),
-        typeof(RaceFunctions), typeof(RewardFunctions), typeof(SeasonPassFunctions), typeof(ShopFunctions), typeof(SponsorFunctions), typeof(StaffFunctions),
-        typeof(TeamFunctions), typeof(TournamentFunctions), typeof(TutorialFunctions),
-    ];
-
     private static IEnumerable<Entry> Find(Type subject)
     {
-        var handler = Array.Find(Classes, subject.IsAssignableFrom) ?? throw new NotImplementedException($"No class in {nameof(FunctionTable)} carries out {subject.Name}.");
+        var handler = typeof(FunctionTable).Assembly.GetType($"{nameof(Backend)}.{subject.Name[1..]}") ?? throw new NotImplementedException($"There is no class {subject.Name[1..]}.");
         return subject.GetMethods().Select(function => new Entry(FunctionCall.NameOf(function), function.GetParameters().FirstOrDefault()?.ParameterType,
             (call, request) => function.Invoke(Activator.CreateInstance(handler, call), BindingFlags.DoNotWrapExceptions, null, request, null)));
     }

@@ -4,7 +4,7 @@ namespace Career;
 
 /// <summary>
 /// All that the game can ask the backend to do. A function is declared once, in the interface of its subject: the backend implements
-/// it, the game calls it by <c>BackendCalls.Send</c>. Another subject has its interface here and its class in <c>FunctionTable</c>.
+/// it, in a class of the same name, and the game calls it by <c>BackendCalls.Send</c>. Another subject has its interface here.
 /// </summary>
 public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, IBoardFunctions, ICarFunctions, IChampionshipFunctions, ICosmeticFunctions,
     ICustomEngineFunctions, IDilemmaFunctions, IDriverFunctions, IEngineFunctions, IEventFunctions, IFactoryFunctions, IFriendFunctions,
