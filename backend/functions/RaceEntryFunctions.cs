@@ -7,7 +7,7 @@ namespace Backend;
 public sealed class PaidFee
 {
     public GameModes Mode;
-    public int MN, PT, EC;
+    public int Championship, MN, PT, EC;
 
     public bool WasFree() => MN + PT + EC == 0;
 }
@@ -46,6 +46,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
         result.HadRefund = GiveBack();
         var fee = FeeFor(mode);
+        fee.Championship = call.Place.Championship;
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -163,6 +164,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         var ticket = call.Player.Get<RaceTicket>(TicketKey);
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship)
             return;
+        // A promotion in between makes races dearer.
+        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship != place.Championship) throw new Refusal("That fee was paid for another class.");
         call.Player.Set(TicketKey, new RaceTicket
         {
             Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode,

@@ -114,6 +114,9 @@ public class HonestyTests
         Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Championship));
         // Nor when he pays for another one while he waits for the others.
         Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(GameModes.Championship, 0, 0, 0), [career.Login.PlayerId]));
+
+        career.Arrange(call => call.Place.Championship++);
+        Assert.Contains("another class", career.Refused(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
     }
 
     [Fact]
