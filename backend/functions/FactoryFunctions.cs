@@ -15,6 +15,11 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     public static int FreeStaff(ServerCall call) => StaffRules.GetFree(call.Content, call.Headquarters, call.Parts,
         call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
 
+    public static void CheckOpen(ServerCall call)
+    {
+        if (call.Place.Series < call.Number("StaffUnlockTier")) throw new Refusal("The factory isn't open to you yet.");
+    }
+
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
         if (!call.Player.Has("Headquarters"))
@@ -53,6 +58,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
     {
+        CheckOpen(call);
         var headquarters = call.Headquarters;
         var target = (long)headquarters.StaffLevel + request.staffMultiplier;
         if (request.staffMultiplier < 1 || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
@@ -87,6 +93,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
             || headquarters.CompletedProjects.Contains(request.ProjectID)) return Reply(call, built: built);
+        CheckOpen(call);
         if (headquarters.ProjectInProgress != null) throw new Refusal("One project at a time.");
         var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
             ?? throw new Refusal("There is no such project.");

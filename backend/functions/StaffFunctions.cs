@@ -53,6 +53,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
     public HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request)
     {
         if (Slot(request.ApplicantSlot) is not { } applicant) return FactoryFunctions.Reply(call);
+        FactoryFunctions.CheckOpen(call);
         call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
         call.Headquarters.Engineer = applicant;
         applicant.contractRaces = call.Bonuses.GetEngineerContractRaces();

@@ -120,6 +120,19 @@ public class HonestyTests
     }
 
     [Fact]
+    public void The_factory_stays_closed_in_the_first_series()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => call.Headquarters.Applicants = [StaffFunctions.Applicant(call, new())]);
+        Action<IServerFunctions>[] wishes =
+        [
+            server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
+            server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }),
+        ];
+        foreach (var wish in wishes) Assert.Contains("isn't open", career.Refused(wish));
+    }
+
+    [Fact]
     public void A_race_of_the_class_before_leads_past_no_other_class()
     {
         using var career = new TestCareer();

@@ -226,6 +226,7 @@ public class TeamManagementTests
     public void People_are_shared_by_everything_that_needs_them()
     {
         using var career = new TestCareer();
+        career.Arrange(call => NewAccount.Season(call));
         career.Arrange(call => call.Player.Earn(CurrencyType.Money, 5000));
         // Ten people: a project takes eight, so two are left and a part needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));

@@ -10,7 +10,7 @@ namespace ServiceTool;
 /// </summary>
 public static class Kills
 {
-    private const int Players = 6;
+    private const int Players = 6, Series = 1;
 
     public sealed record Report(int Deeds, int Repeats, List<string> Faults);
 
@@ -68,7 +68,9 @@ public static class Kills
         foreach (var device in devices)
         {
             string? ticket = null;
-            server.MakeRich(((LoginReply)server.Handle(new LoginRequest(device), ref ticket).Reply!).PlayerId);
+            var player = ((LoginReply)server.Handle(new LoginRequest(device), ref ticket).Reply!).PlayerId;
+            server.Change(player, call => NewAccount.Season(call, Series));
+            server.MakeRich(player);
         }
     }
 
@@ -76,7 +78,7 @@ public static class Kills
     private sealed class Witness(Caller player, CareerContent content, Dice luck)
     {
         private readonly ShopItem _pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
-            .First(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(0));
+            .First(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(Series));
 
         private sealed record Purse(int Money, int Tokens, int Experience, int Staff, int Races);
 
@@ -114,7 +116,7 @@ public static class Kills
 
         private async Task<Purse> Race(Purse purse)
         {
-            var championship = content.Championship(0)!;
+            var championship = content.Championship(content.Series(Series)!.Championships[0])!;
             var settled = await player.Race(19, 20);
             var rewards = settled.RewardsResult;
             return purse with
