@@ -129,6 +129,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     public void Player_ReportName(RequestReportPlayerName request)
     {
+        // Accounts cost nothing: who wants a say has to have raced for a while.
+        if (call.Place.Series == 0) return;
         var reported = call.Player.Get<List<string>>(ReportedKey);
         if (request.ReportedPlayfabID == call.Player.Id || reported.Contains(request.ReportedPlayfabID)) return;
         call.Session.Lock(request.ReportedPlayfabID);

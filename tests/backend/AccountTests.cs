@@ -99,6 +99,10 @@ public class AccountTests
         for (var i = 0; i < 2; i++)
         {
             career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = i }));
+            // Newcomers complain in vain.
+            career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
+            Assert.Equal(i, career.Server.Change(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
+            career.Arrange(call => NewAccount.Season(call, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
