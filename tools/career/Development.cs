@@ -13,20 +13,25 @@ public static class Development
         Brakes = Department(0, 0), Gearbox = Department(1, 4), Suspension = Department(2, 8),
     };
 
-    private static List<PartBalanceData> Department(int material, int earliestStep) => [.. Enumerable.Range(0, 25).Select(level =>
+    private const int LadderLevels = 24, TopTierLevels = 10;
+
+    private static List<PartBalanceData> Department(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + LadderLevels + TopTierLevels).Select(level =>
     {
         var place = level < 2 ? FromTheStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
+        // The top tier's levels bring a third each, but use up the materials that nothing else there needs.
+        var worth = Slower(level, LadderLevels, 3);
+        var whole = (int)worth;
         var row = new PartBalanceData
         {
-            Perf = 3 * level + 2, Rel = Math.Min(70 + level, 94), BuildCost = Round2(80 * Math.Pow(1.182, level)),
-            Staff = 3 + level / 2, BuildTime = 3 + level / 2, RushCost = 2 + level / 4,
+            Perf = (int)Math.Round(3 * worth + 2), Rel = Math.Min(70 + whole, 94), BuildCost = Round2(80 * Math.Pow(1.182, worth)),
+            Staff = 3 + whole / 2, BuildTime = 3 + whole / 2, RushCost = 2 + whole / 4,
             Icon = $"Parts-{(PartType)material}", UnlockSeries = place.Series, UnlockClass = (ChampionshipData.ChampionshipClass)place.Class,
         };
         if (level > 0)
         {
             // Steeper in the upper half, where old parts and dilemmas bring more than races do.
             row.DevItemCost[material] = 8 + 3 * level + 3 * Math.Max(0, level - 10);
-            row.DevItemCost[material + 3] = 2 * Math.Max(0, level - 5);
+            row.DevItemCost[material + 3] = 2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - LadderLevels);
             row.DevItemCost[material + 6] = Math.Max(0, level - 12);
         }
         (row.RecycledMin[material], row.RecycledMax[material]) = (2, 4 + level / 2);
