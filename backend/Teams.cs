@@ -1,4 +1,5 @@
 using Career;
+using VLTShared;
 
 namespace Backend;
 
@@ -42,6 +43,22 @@ public static class Teams
                 [.. call.Deck.Drivers.Select(driver => driver.ItemId)]);
         }
         return OfPlayer(call, call.Find(id));
+    }
+
+    /// <summary>In percent, and how sound such a car still is.</summary>
+    private const int InTrouble = 3, LeastSound = 5, MostSound = 45;
+
+    /// <summary>
+    /// The figures that a race is driven with. Crews look after their cars too well for any to fail, so now and then a computer's has
+    /// something wrong from the start and stops sooner or later.
+    /// </summary>
+    /// <param name="race">The race's seed.</param>
+    public static PlayFabTeamStats.JsonEntry Deck(string id, RaceTeam team, int series, ulong race)
+    {
+        var (isComputer, stats, luck) = (ComputerTeams.TryParse(id, out _, out _), team.GetRaceStats(series), new Dice("trouble", race, id));
+        foreach (var car in new[] { stats.Car1Stats!, stats.Car2Stats! })
+            if (isComputer && luck.Chance(InTrouble)) car.REL = luck.Between(LeastSound, MostSound);
+        return new() { id = id, B = isComputer, RaceDeck = Json.Write(stats) };
     }
 
     /// <summary>Fields grow milder for a team that is stuck in its class. Nobody is told.</summary>

@@ -46,11 +46,8 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     public List<PlayFabTeamStats.JsonEntry> Servers_GetAllMatchPlayersSimStats(RequestGetAllMatchPlayersSimStats request)
     {
         CheckTeams(request.players.Count);
-        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => new PlayFabTeamStats.JsonEntry
-        {
-            id = entry.id, B = ComputerTeams.TryParse(entry.id, out _, out _),
-            RaceDeck = Json.Write(Teams.Of(call, entry.id).GetRaceStats(call.Place.Series)),
-        })];
+        var race = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed;
+        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => Teams.Deck(entry.id, Teams.Of(call, entry.id), call.Place.Series, race))];
     }
 
     /// <summary>What the screen promises for a compound: the softer the better, and in the wet the tyre that suits the water.</summary>

@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 using static Career.DriverBalanceData;
 
@@ -123,6 +124,16 @@ public class RuleTests
         first.PartsPerformance++;
         Assert.Equal(10, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));
         Assert.Equal(4, new RaceTeam(Content, first, Car("DC18", "DS57")).TraitBonus(1, "RATING"));
+    }
+
+    [Fact]
+    public void Now_and_then_a_computer_car_starts_a_race_in_trouble_and_never_a_player_s()
+    {
+        var team = new ComputerTeams(Content).Build(Content.Championship(10)!, 3, 1, 7);
+        int[] inTrouble = [.. new[] { ComputerTeams.Id(10, 1), "somebody" }.Select(id => Enumerable.Range(1, 1000)
+            .Count(race => VLTShared.Json.Read<VLTShared.TeamRaceStats>(Teams.Deck(id, team, 3, (ulong)race).RaceDeck).Car2Stats!.REL < 50))];
+        Assert.InRange(inTrouble[0], 15, 45);
+        Assert.Equal(0, inTrouble[1]);
     }
 
     [Fact]
