@@ -19,8 +19,7 @@ public static class ComputedContent
         var cards = Cards.Build(authored, texts);
         var traits = new TraitTables(texts);
         var vehicles = Vehicles.Build(texts);
-        var circuits = Circuits.Build();
-        var ladder = Ladder.Build(cards, circuits, texts);
+        var ladder = Ladder.Build(authored, cards, texts);
 
         Write("bundles/cardbalancedata/BalanceData", cards);
         Write("bundles/cardbalancedata/SeriesAndChampionshipData", ladder);
@@ -34,7 +33,7 @@ public static class ComputedContent
         Write("bundles/cardbalancedata/raceTraitsData", traits.RaceTexts);
         Write("bundles/cardbalancedata/TrackTraits", TraitTables.Tracks(texts));
         Write("bundles/simbalancedata/RaceTraitsRedisData", traits.Race);
-        Write("bundles/circuitdata/CircuitData", circuits);
+        Write("bundles/circuitdata/CircuitData", Circuits.Build());
         Write("bundles/tournamentdata/TournamentData", Rewards.Tournament());
         Write("bundles/eventdata/EventData", EventTables.Build(texts));
         Write("bundles/vehicledata/VehicleAndLiveryData", vehicles);

@@ -1,5 +1,6 @@
 using Career;
 using static CareerTool.Economy;
+using static VLTShared.Circuit;
 using static VLTShared.Circuit.ECircuit;
 
 namespace CareerTool;
@@ -37,11 +38,6 @@ public static class Ladder
 
     private static readonly double[] ExhibitionShares = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
-    private static readonly int[] RacesPerSeries = [3, 4, 4, 5, 5, 6, 5];
-
-    /// <summary>In the first two series races are short, and so are the laps, or there would be too few of them.</summary>
-    private const float ShortLap = 74;
-
     /// <summary>
     /// Measured in whole careers, so that the target is reached in three races of four. Where the grid is turned round, the strong
     /// have everybody to pass.
@@ -50,10 +46,11 @@ public static class Ladder
 
     public const int TwoCompounds = 1, TwoCompoundsReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7;
 
-    public static SeriesAndChampionshipDataAsset Build(BalanceDataAsset cards, CircuitDataAsset circuits, TextSheet texts)
+    public static SeriesAndChampionshipDataAsset Build(string folder, BalanceDataAsset cards, TextSheet texts)
     {
         var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = PointsTables() };
-        var (shortLaps, allLaps) = (Tour(circuits, ShortLap), Tour(circuits, float.MaxValue));
+        var calendars = File.ReadLines(Path.Combine(folder, "calendar.txt")).Where(line => line != "" && line[0] != '#')
+            .Select(line => line.Split(": ")).ToDictionary(line => int.Parse(line[0]), line => line[1].Split(", "));
         for (var series = 0; series <= EndGameSeries; series++)
         {
             asset.Series.Add(Series(series, texts));
@@ -72,24 +69,11 @@ public static class Ladder
         void Add(ChampionshipData championship)
         {
             var series = SeriesOf(Math.Min(championship.ID, EndGameStep));
-            var tour = series < 2 ? shortLaps : allLaps;
-            while (championship.Races.Count < RacesPerSeries[series])
-            {
-                var next = tour.Dequeue();
-                tour.Enqueue(next);
-                if (championship.Races.All(race => race.circuit != next.CircuitEnum)) championship.Races.Add(new() { circuit = next.CircuitEnum, layout = next.Layout });
-            }
+            championship.Races = [.. calendars[championship.ID].Select(race => race.Split(' '))
+                .Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })];
             asset.Championships.Add(championship);
             asset.Series[series].Championships.Add(championship.ID);
         }
-    }
-
-    /// <summary>An endless journey past all layouts whose laps are short enough.</summary>
-    private static Queue<CircuitEntry> Tour(CircuitDataAsset circuits, float longestLap)
-    {
-        var stops = circuits.Circuits.FindAll(circuit => circuit.LapTime < longestLap);
-        new Dice("tour", stops.Count).Shuffle(stops);
-        return new(stops);
     }
 
     public static PerformanceBalanceData[] PerformanceBalance() =>
