@@ -170,12 +170,14 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         // Always in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
+        // Whoever took his fee back at the last moment stays at home, and the others race.
+        if (wish.Lobby == null) calls = Array.FindAll(calls, call => RaceEntryFunctions.HasPaid(call, wish.Mode) && call.Player.Has(RaceEntryFunctions.TicketKey));
+        if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
         var plan = Draw(id, wish, calls);
         var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);
         foreach (var call in calls)
         {
             var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
-            if (wish.Lobby == null && !RaceEntryFunctions.HasPaid(call, wish.Mode) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
             if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
             if (wish.Mode == GameModes.Event) (ticket.Event, ticket.EventNumber) = EventFunctions.Held(server);
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;

@@ -99,6 +99,17 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
+    public void Whoever_takes_his_fee_back_at_the_last_moment_costs_nobody_else_the_race()
+    {
+        var who = Pay("fickle");
+        var (fickle, other) = (Invite(who), Invite(Pay("faithful")));
+        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Queueing));
+        _backend.Change(who.Id, call => new RaceEntryFunctions(call).Championship_RefundRaceFees());
+        Until(() => other.At == MatchGuest.Stage.Racing);
+        Assert.Equal((MatchGuest.Stage.Lost, false), (fickle.At, Has(who.Id, MatchDesk.MatchKey)));
+    }
+
+    [Fact]
     public void Nobody_waits_for_the_clock_when_all_have_chosen_their_tyres()
     {
         _server.Dispose();

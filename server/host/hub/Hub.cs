@@ -198,10 +198,15 @@ public sealed class Hub
 
     internal bool IsInQueue(string player) => _queue.Contains(player);
 
-    /// <summary>From now on these players' messages are the match's.</summary>
-    internal void Join(Match match, IEnumerable<string> players)
+    /// <summary>From now on its players' messages are the match's.</summary>
+    internal void Start(Match match)
     {
-        foreach (var player in players) _matches[player] = match;
+        foreach (var player in match.Players)
+        {
+            _matches[player] = match;
+            if (Find(player) is { } session) match.Return(session);
+        }
+        _server.Run(match);
     }
 
     /// <summary>The player may race elsewhere.</summary>

@@ -396,10 +396,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                 CallOff(lobby);
                 return;
             }
-            hub.Join(match, players);
-            foreach (var player in players)
-                if (hub.Find(player) is { } session) match.Return(session);
-            server.Run(match);
+            hub.Start(match);
             foreach (var member in starters) (member.IsOut, member.IsReady) = (true, false);
             (lobby.State, lobby.Match, lobby.HasNews) = (GroupState.Race, match, true);
         });

@@ -125,16 +125,10 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         server.Ask(() => Match.Open(server, hub, options, wish, ids), (match, failure) =>
         {
             _opening.ExceptWith(ids);
-            if (match == null)
-            {
-                server.Note($"A race could not be opened: {failure}");
-                foreach (var player in players) Answer(player, RSPQueueCancelStatus.NotInQueue);
-                return;
-            }
-            hub.Join(match, ids);
-            foreach (var id in ids)
-                if (hub.Find(id) is { } session) match.Return(session);
-            server.Run(match);
+            if (match == null) server.Note($"A race could not be opened: {failure}");
+            else hub.Start(match);
+            foreach (var player in players)
+                if (match?.Players.Contains(player.PlayerId) != true) Answer(player, RSPQueueCancelStatus.NotInQueue);
         });
     }
 }

@@ -119,6 +119,7 @@ public sealed class Match
 
     public RSPMatchDetails Details { get; }
     public MatchPlan Plan => _plan;
+    public IEnumerable<string> Players => _places.Select(place => place.Player);
 
     /// <summary>None before the flag.</summary>
     public PlayfabPlayerResults? Results { get; private set; }

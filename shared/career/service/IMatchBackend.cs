@@ -76,7 +76,7 @@ public interface IMatchBackend
     /// <summary>Whether anybody but these is about who could join them.</summary>
     bool IsAnybodyElseAbout(IReadOnlyCollection<string> players);
 
-    /// <summary>Draws circuit, weather and opponents, freezes the teams and moves the fees into the match.</summary>
+    /// <summary>Draws circuit, weather and opponents, freezes the teams and moves the fees into the match. Whoever hasn't paid is left out.</summary>
     /// <param name="id">Chosen by the server: where no answer comes, it can still cancel what may have been opened.</param>
     /// <exception cref="InvalidOperationException">There can be no such match.</exception>
     MatchPlan Open(string server, string id, MatchWish wish, IReadOnlyList<string> players);
