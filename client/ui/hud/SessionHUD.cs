@@ -50,7 +50,7 @@ public class SessionHUD : UIScreen, IGridLights
         ui.Add(out infoHUD).Fill();
         ui.RaceOverlay(page =>
         {
-            page.Board(board => board.Add(out driverStandingsWidget).Fill());
+            page.Board(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
             page.Head(head => head.Add(out header).Size(600, 48));
             page.Buttons(buttons =>
             {

@@ -43,12 +43,12 @@ public class SessionHUDStandings : UIElement
             Tab(tabs, out driversToggle, Texts.Drivers);
             Tab(tabs, out teamsToggle, Texts.Teams);
             Tab(tabs, out strategyToggle, Texts.OrdersNone);
-        }, 0).Along(32, 64, 8, 8).As(out toggleContainer);
-        ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, mostCars), 0).Fill(0, 104, 0, 8).As(out standingsRoot);
-        ui.Column(_ => { }, 0).Fill(0, 104, 0, 8).As(out standingsRootFormulaE).Hidden();
+        }, 0).Along(32, belowTeam, 8, 8).As(out toggleContainer);
+        ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, mostCars), 0).Fill(0, belowTabs, 0, foot).As(out standingsRoot);
+        ui.Column(_ => { }, 0).Fill(0, belowTabs, 0, foot).As(out standingsRootFormulaE).Hidden();
         driversContainer = standingsRoot;
-        ui.Column(rows => teamEntry = Rows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, 104, 0, 8).As(out teamsContainer).Hidden();
-        ui.Add(out strategyEntry).Fill(0, 104, 0, 8).As(out strategyContainer).Hidden();
+        ui.Column(rows => teamEntry = Rows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, belowTabs, 0, foot).As(out teamsContainer).Hidden();
+        ui.Add(out strategyEntry).Fill(0, belowTabs, 0, foot).As(out strategyContainer).Hidden();
     }
 
     private static void Tab(Ui tabs, out Toggle toggle, string text)
@@ -57,7 +57,7 @@ public class SessionHUDStandings : UIElement
         label.Style = Cut.NameS;
     }
 
-    private const float driverRow = 44, teamRow = 58;
+    private const float driverRow = 44, teamRow = 58, belowTeam = 64, belowTabs = 104, foot = 8;
 
     /// <summary>They share the height, so that a low window shows them all.</summary>
     private static T[] Rows<T>(Ui column, int count) where T : UIElement, new()
@@ -92,9 +92,13 @@ public class SessionHUDStandings : UIElement
             toggle.Changed.Add(OnToggleValueChanged);
         }
         SetMode(race.IsElectric ? Mode.FormulaE : Mode.Normal);
-        toggleContainer.SetActive(!RaceDisplay.IsTutorial);
         var cars = race.Cars.Count(car => !car.IsHidden);
         var hasRoom = ShowRows(driverEntry, cars, driverRow);
+        toggleContainer.SetActive(!RaceDisplay.IsTutorial);
+        driversContainer.Rect.Fill(0, RaceDisplay.IsTutorial ? belowTeam : belowTabs, 0, foot);
+        // The other pages can need the whole board.
+        if (RaceDisplay.IsTutorial && hasRoom) Node.Rect.AlongTop(belowTeam + cars * driverRow + foot);
+        else Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasRoom);
         ShowRows(teamEntry, cars / 2, teamRow);
         var own = race.PlayersCars().FirstOrDefault();

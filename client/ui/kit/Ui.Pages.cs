@@ -384,7 +384,7 @@ public sealed class RacePage(Ui ui) : Page(ui)
 
     public Placed Board(Action<Ui> inside)
     {
-        var board = Ui.Box(name: "Board").AlongLeft(232, Edge, Edge, Edge).On(Surface.Panel);
+        var board = Ui.Box(name: "Board").AlongLeft(232, Edge, Edge, Edge);
         inside(new(board.Node));
         return board;
     }
