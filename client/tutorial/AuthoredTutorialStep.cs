@@ -42,9 +42,6 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>What the player presses to go on, and what is only pointed at; see <see cref="TutorialControls"/>.</summary>
     public string Control = "", Highlight = "";
 
-    /// <summary>There is no room for air round what is pointed at.</summary>
-    public bool Snug;
-
     /// <summary>What the panel leaves free, as far as there is room: the choice that the button confirms.</summary>
     public string Beside = "";
 

@@ -191,8 +191,6 @@ public class UITutorialStep : TutorialStep
         backgroundBlocker.SetActive(!mRow.Free && !IsSilent);
         if (Manager.isRunningSessionTutorial) AudioManager.instance.StopCarsAmbience();
 
-        const float exact = 5;
-        if (mRow.Snug) highlightMask.heightPadding = exact;
         if (mRow.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
         else highlightMask.Hide();
         var options = mTutorialData.optionData;
