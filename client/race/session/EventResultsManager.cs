@@ -9,8 +9,13 @@ public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInvento
     public readonly int vehicleServerID = inVehicle.id, racePoints = inPoints;
     public int racePosition;
     public readonly int qualifyingPosition = Game.instance.sessionManager.eventResultsManager.GetQualifyingPosition(inVehicle);
-    /// <summary>Behind the winner, as the board had it at the flag; empty for whoever didn't see it.</summary>
-    public readonly string gap = inVehicle.vehicleData is { isRetired: true } or { isEliminated: true } ? "" : RaceDisplay.Gap(Game.instance.sessionManager.view.Cars[inVehicle.id]);
+    /// <summary>Behind the winner, as the board had it at the flag; empty for whoever was knocked out before.</summary>
+    public readonly string gap = inVehicle.vehicleData switch
+    {
+        { isRetired: true } => Localisation.Localise(Texts.Retired),
+        { isEliminated: true } => "",
+        _ => RaceDisplay.Gap(Game.instance.sessionManager.view.Cars[inVehicle.id]),
+    };
 
     public readonly int stops = Game.instance.sessionManager.view.Cars[inVehicle.id].Stops;
     public readonly bool fastestLap = Game.instance.sessionManager.GetVehicleWithFastestLap()?.id == inVehicle.id;
