@@ -14,6 +14,13 @@ public sealed class TraitTables
 
     private static readonly int[] MoneyFamilies = [28, 31, 34];
 
+    // What a driver can be by nature and for a while. Money is counted in thousands.
+    private const string
+        PrizeMoney = "Prize money +{0},000 a race|Primes +{0}\u00A0000 par course|Premio +{0}.000 a gara|Preisgeld +{0}.000 je Rennen|Premio +{0}.000 por carrera|Prêmio +{0}.000 por corrida|Призовые +{0}\u00A0000 за гонку",
+        Experience = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
+        Renewal = "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0}%|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0}%|Продление −{0} %",
+        ExtraMaterial = "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×";
+
     public static int[] PermanentTraits(int driver, int series)
     {
         var families = GeneralFamilies.Length + 1;
@@ -48,21 +55,19 @@ public sealed class TraitTables
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
 
         const string crowd = "Crowd puller|Attire les foules|Beniamino del pubblico|Publikumsmagnet|Llena las gradas|Atrai público|Любимец публики";
-        // Money is counted in thousands.
-        const string prize = "Prize money +{0},000 a race|Primes +{0}\u00A0000 par course|Premio +{0}.000 a gara|Preisgeld +{0}.000 je Rennen|Premio +{0}.000 por carrera|Prêmio +{0}.000 por corrida|Призовые +{0}\u00A0000 за гонку";
-        Family(28, "PRZMNY", [8, 12, 16], crowd, prize, "cash");
-        Family(31, "PRZMNY", [30, 45, 60], crowd, prize, "cash");
-        Family(34, "PRZMNY", [120, 180, 240], crowd, prize, "cash");
+        Family(28, "PRZMNY", [8, 12, 16], crowd, PrizeMoney, "cash");
+        Family(31, "PRZMNY", [30, 45, 60], crowd, PrizeMoney, "cash");
+        Family(34, "PRZMNY", [120, 180, 240], crowd, PrizeMoney, "cash");
         Family(37, "XPRATE", [10, 18, 30], "Quick learner|Apprend vite|Impara in fretta|Lernt schnell|Aprende rápido|Aprende rápido|Быстро учится",
-            "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %", "upgrade");
+            Experience, "upgrade");
         Family(40, "TMXPRATE", [10, 18, 30], "Mentor|Mentor|Mentore|Mentor|Mentor|Mentor|Наставник",
             "Team-mate's experience +{0}%|Expérience de l'équipier +{0} %|Esperienza del compagno +{0}%|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0}%|Опыт напарника +{0} %", "upgrade");
         Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Loyal|Leale|Treu|Leal|Leal|Верный",
-            "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0}%|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0}%|Продление −{0} %", "contract");
+            Renewal, "contract");
         Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромный",
             "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0}%|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0}%|Подписание −{0} %", "contract");
         Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Cacciatore d'affari|Schnäppchenjäger|Cazagangas|Caça-pechinchas|Охотник за выгодой",
-            "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×", "pack");
+            ExtraMaterial, "pack");
         Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Sosta al millimetro|Punktgenauer Halt|Clava la parada|Para na marca|Точная остановка",
             "Pit stops {1:0.0} s faster|Arrêts {1:0.0} s plus courts|Soste {1:0.0} s più rapide|Boxenstopps {1:0.0} s kürzer|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стоп быстрее на {1:0.0} с", "pit");
         Family(55, "RATING", [2, 3, 4], "Compatriots|Compatriotes|Connazionali|Landsleute|Compatriotas|Compatriotas|Земляки",
@@ -83,19 +88,22 @@ public sealed class TraitTables
 
     private void Temporary(TextSheet texts)
     {
-        const string focus = "For a while|Pour un temps|Per un po'|Für eine Weile|Por un tiempo|Por um tempo|На время";
-        Trait(19, 45, new() { ["RATING"] = 2 }, "Happy|Bonne humeur|Felice|Glücklich|Feliz|Feliz|В настроении");
-        Trait(20, 60, new() { ["RATING"] = -3 }, "Wants a better car|Veut une meilleure voiture|Vuole un'auto migliore|Will ein besseres Auto|Quiere un coche mejor|Quer um carro melhor|Хочет машину лучше", true);
-        Trait(21, 45, new() { ["SM"] = 3, ["SP"] = 3 }, "Focused|Bien dans sa tête|Mente lucida|Konzentriert|Mente clara|Mente focada|Концентрация");
-        Trait(22, 60, new() { ["XPRATE"] = 50 }, "Intensive training|Entraînement intensif|Allenamento intensivo|Intensives Training|Entrenamiento intensivo|Treino intensivo|Усиленные тренировки");
-        Trait(23, 60, new() { ["PRZMNY"] = 60 }, "Marketing tour|Tournée promo|Tour promozionale|Werbetour|Gira promocional|Turnê de marketing|Рекламный тур");
-        Trait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "Engineer's feedback|Conseils d'ingénieur|Consigli dell'ingegnere|Rat vom Ingenieur|Consejos del ingeniero|Dicas do engenheiro|Советы инженера");
-        Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 }, "Motivated|Pleine motivation|Piena motivazione|Motiviert|Con motivación|Com motivação|Мотивация");
-        Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "In form|En forme|In forma|In Form|En forma|Em boa fase|В форме");
-        Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "Open to offers|À l’écoute des offres|Valuta offerte|Offen für Angebote|Escucha ofertas|Ouve propostas|Ждёт предложений");
+        const string rating = "Rating {0:+0;−0}|Niveau {0:+0;−0}|Livello {0:+0;−0}|Können {0:+0;−0}|Nivel {0:+0;−0}|Geral {0:+0;−0}|Рейтинг {0:+0;−0}";
+        Trait(19, 45, new() { ["RATING"] = 2 }, "Happy|Bonne humeur|Felice|Glücklich|Feliz|Feliz|В настроении", rating);
+        Trait(20, 60, new() { ["RATING"] = -3 }, "Wants a better car|Veut une meilleure voiture|Vuole un'auto migliore|Will ein besseres Auto|Quiere un coche mejor|Quer um carro melhor|Хочет машину лучше", rating, true);
+        Trait(21, 45, new() { ["SM"] = 3, ["SP"] = 3 }, "Focused|Bien dans sa tête|Mente lucida|Konzentriert|Mente clara|Mente focada|Концентрация",
+            "Smoothness and race pace +{0}|Souplesse et rythme +{0}|Fluidità e passo gara +{0}|Feingefühl und Renntempo +{0}|Suavidad y ritmo +{0}|Suavidade e ritmo +{0}|Плавность и темп +{0}");
+        Trait(22, 60, new() { ["XPRATE"] = 50 }, "Intensive training|Entraînement intensif|Allenamento intensivo|Intensives Training|Entrenamiento intensivo|Treino intensivo|Усиленные тренировки", Experience);
+        Trait(23, 60, new() { ["PRZMNY"] = 60 }, "Marketing tour|Tournée promo|Tour promozionale|Werbetour|Gira promocional|Turnê de marketing|Рекламный тур", PrizeMoney);
+        Trait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "Engineer's feedback|Conseils d'ingénieur|Consigli dell'ingegnere|Rat vom Ingenieur|Consejos del ingeniero|Dicas do engenheiro|Советы инженера", ExtraMaterial);
+        Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 }, "Motivated|Pleine motivation|Piena motivazione|Motiviert|Con motivación|Com motivação|Мотивация",
+            "All skills +{0}|Toutes les qualités +{0}|Tutte le doti +{0}|Alle Fähigkeiten +{0}|Todas las aptitudes +{0}|Todas as aptidões +{0}|Все навыки +{0}");
+        Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "In form|En forme|In forma|In Form|En forma|Em boa fase|В форме",
+            "Race pace and qualifying +{0}|Rythme et qualification +{0}|Passo gara e qualifica +{0}|Renntempo und Qualifying +{0}|Ritmo y clasificación +{0}|Ritmo e classificação +{0}|Темп и квалификация +{0}");
+        Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "Open to offers|À l’écoute des offres|Valuta offerte|Offen für Angebote|Escucha ofertas|Ouve propostas|Ждёт предложений", Renewal);
 
-        void Trait(int number, int minutes, Dictionary<string, int> bonuses, string name, bool negative = false) =>
-            StatsTrait(texts, $"DS{number}", bonuses, name, focus, "clock", data => data.DUR = minutes, negative ? true : null);
+        void Trait(int number, int minutes, Dictionary<string, int> bonuses, string name, string effect, bool negative = false) =>
+            StatsTrait(texts, $"DS{number}", bonuses, name, effect, "clock", data => data.DUR = minutes, negative ? true : null);
     }
 
     /// <summary>The numbers of the strategy families. Two of them are in every first deck.</summary>

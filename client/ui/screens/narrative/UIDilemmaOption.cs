@@ -161,12 +161,27 @@ public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
     }
 }
 
-/// <summary>The mood of one driver or of both.</summary>
+/// <summary>The mood of one driver or of both, and what it does.</summary>
 public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
 {
-    public override bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver) =>
-        (outcome.TempTrait ?? outcome.BothTempTrait) is { } id && Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is { } trait
-            ? Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.data.LastName : Texts.BothDrivers, Localisation.WordsOf(trait.name), trait.isPositiveTrait) : Hide();
+    private const float Effect = 20;
+
+    public Label traitDescription;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Node.Rect.Height += Effect;
+        what.Node.Parent!.Rect.Fill(0, 1, 0, Effect);
+        ui.Text(out traitDescription, "", Cut.Small, Ink.Soft, Align.End).AlongFoot(Effect, 2);
+    }
+
+    public override bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver)
+    {
+        if ((outcome.TempTrait ?? outcome.BothTempTrait) is not { } id || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait) return Hide();
+        traitDescription.Text = Localisation.Localise(trait.description);
+        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.data.LastName : Texts.BothDrivers, Localisation.WordsOf(trait.name), trait.isPositiveTrait);
+    }
 }
 
 public sealed class UIDilemmaOptionXP : UIDilemmaOutcomeBase
