@@ -101,7 +101,7 @@ public class UITutorialStep : TutorialStep
                 words.Heading(out headerText).Shrinks(16);
                 words.Text(out bodyText, "", Cut.Text).Grow();
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
-                words.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Tall(48).As(out mNameField).Hidden();
+                words.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Tall(48).As(out mNameField).Hidden();
                 teamName.Label!.Plain = true;
                 words.Row(foot =>
                 {
