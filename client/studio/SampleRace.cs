@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>A real race behind the display, without a game around it.</summary>
 public static class SampleRace
 {
@@ -11,14 +13,14 @@ public static class SampleRace
             return (driver.FirstName, driver.LastName, Samples.Faces[number % Samples.Faces.Length]);
         })
         {
-            Traits = [Trait(TraitSource.Driver, "overtake", 119, 118), Trait(TraitSource.Strategy, "rain", 127, 126), Trait(TraitSource.Engine, "engine", 151, 150), Trait(TraitSource.Engine, "fuel", 81, 81, good: false)],
+            Traits = [Trait(TraitSource.Driver, "DS1"), Trait(TraitSource.Strategy, "MR10"), Trait(TraitSource.Engine, "ER1"), Trait(TraitSource.Driver, "DS20")],
         };
         RaceDisplay.Shown.PlayersCars().First().Follow();
         new Node("SampleRace").Add<Runner>().Race = race;
     }
 
-    private static TraitView Trait(TraitSource source, string icon, int name, int text, bool good = true) => new(source,
-        new RaceTrait(new() { ID = "SD1", I = icon, N = $"KRD_Career_{10000000 + name}", D = $"KRD_Career_{10000000 + text}", CD = $"KRD_Career_{10000000 + text}", NEG = good ? null : true }));
+    private static TraitView Trait(TraitSource source, string id) => new(source, new RaceTrait(new[] { "statsTraitsData", "raceTraitsData" }
+        .SelectMany(file => Json.ReadFile<List<TraitText>>(ContentFolder.Path("bundles", "cardbalancedata", $"{file}.json"))).First(trait => trait.ID == id)));
 
     /// <summary>Lets it go on while the display is open.</summary>
     private sealed class Runner : Component
