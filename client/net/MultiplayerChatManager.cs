@@ -1,10 +1,9 @@
-/// <summary>Smileys between the teams of a match, and who has dropped out of it.</summary>
+/// <summary>Smileys between the teams of a match.</summary>
 public sealed class MultiplayerChatManager : MatchStage
 {
     public enum ChatState { Disabled, Enabled }
 
     private readonly MultiplayerMessageLoop mRequestChatLoop, mSetChatEntryLoop;
-    private readonly HashSet<short> mAway = [];
     private ChatState mState;
     private long mLastUpdateTime;
 
@@ -41,7 +40,6 @@ public sealed class MultiplayerChatManager : MatchStage
         mState = inState;
         Debug.Log($"[Chat Manager] New State -> {inState}");
         mLastUpdateTime = 0;
-        mAway.Clear();
         StopLoops();
         if (inState == ChatState.Enabled) mRequestChatLoop.Start();
         return true;
@@ -57,17 +55,7 @@ public sealed class MultiplayerChatManager : MatchStage
     public void Receive(RSP_Chat_SyncChatData news)
     {
         mLastUpdateTime = news.serverTime;
-        foreach (var message in news.chatData) WatchPlayer(message);
         ChatMessage[] messages = [.. news.chatData.Where(message => message is { chatEntry: > 0 and < (short)SimChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })];
         if (messages.Length > 0) OnChatDataUpdated?.Invoke(messages);
-    }
-
-    /// <summary>Whoever says anything is back.</summary>
-    private void WatchPlayer(ChatMessage message)
-    {
-        var isAway = message.chatEntry == ChatMessage.Away;
-        if (!(isAway ? mAway.Add(message.teamID) : mAway.Remove(message.teamID))) return;
-        var session = Game.instance.sessionManager;
-        if (session.view.Cars.FirstOrDefault(car => car.Team == message.teamID) is { IsPlayers: false } car) session.commentaryManager.OnPlayerChange(car.TeamName, isAway);
     }
 }

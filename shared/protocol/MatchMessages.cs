@@ -66,12 +66,9 @@ public class RSP_Chat_SyncChatData
     public long serverTime;
 }
 
-/// <summary>A team's latest smiley, or whether anybody leads it.</summary>
+/// <summary>A team's latest smiley.</summary>
 public class ChatMessage
 {
-    /// <summary>In place of a smiley: the computer drives the team's cars from now on, or the player is back.</summary>
-    public const short Away = 100, Back = 101;
-
     /// <summary>A <see cref="ChatEntry"/>.</summary>
     public short chatEntry;
     public short teamID;

@@ -151,40 +151,10 @@ public sealed class MatchTests : IDisposable
 
         var after = Invite(who);
         Until(() => after.News != null);
+        // While his game loads the computer drives on.
+        Assert.Equal(MatchGuest.Stage.Racing, after.At);
         Assert.Equal(before.Match!.matchUuid, after.Match!.matchUuid);
         Assert.True(after.News!.carStates[0]!.currentLapTime > 0);
-    }
-
-    [Fact]
-    public void Whoever_drops_out_or_is_back_is_named_to_the_others()
-    {
-        var who = Pay("restless");
-        var (friend, restless) = (Invite(Pay("friend")), Invite(who));
-        var told = new List<(short Team, short What)>();
-        friend.OnHeard = (type, packet) =>
-        {
-            if (type == MessageType.CHAT_response_SyncChatData) told.AddRange(packet.ReadBody<RSP_Chat_SyncChatData>().chatData.Select(message => (message.teamID, message.chatEntry)));
-        };
-        Until(() => _guests.TrueForAll(guest => guest.News != null));
-        var team = (short)restless.Team;
-
-        _guests.Remove(restless);
-        restless.Dispose();
-        Until(() => IsTold(ChatMessage.Away), 20);
-        // While his game loads the computer drives on.
-        restless = Invite(who);
-        Until(() => IsTold(ChatMessage.Back), 20);
-        Assert.Equal(MatchGuest.Stage.Racing, restless.At);
-        restless.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
-        Until(() => IsTold(ChatMessage.Away), 5);
-
-        bool IsTold(short what)
-        {
-            friend.Say(_server.Now, MessageType.CHAT_command_SyncChatData, new MSG_Chat_SyncChatData());
-            var isTold = told.Contains((team, what));
-            told.Clear();
-            return isTold;
-        }
     }
 
     [Fact]

@@ -7,7 +7,6 @@ public sealed class CommentaryManager
     {
         New1stPlaceDriver, DriverLeavesPits, DriverComesIn, Retirements, Crashes, DriverOutOfFuel, Overtakes, OvertakesSeveralCars,
         TeamOrders, BlueFlags, DriverDropsPosition, DriverSetsPB, DriverExitingPitlane, NewLap, SessionStarts, SessionEnds,
-        PlayerGone, PlayerBack,
     }
 
     public delegate void NewCommentaryEntry(string text, Source source);
@@ -34,8 +33,6 @@ public sealed class CommentaryManager
         [Source.NewLap] = [Texts.CommentaryNewLap],
         [Source.SessionStarts] = [Texts.CommentaryStart],
         [Source.SessionEnds] = [Texts.CommentaryFinish],
-        [Source.PlayerGone] = [Texts.CommentaryPlayerGone],
-        [Source.PlayerBack] = [Texts.CommentaryPlayerBack],
     };
 
     public event NewCommentaryEntry? OnNewCommentaryEntry;
@@ -54,10 +51,6 @@ public sealed class CommentaryManager
     private readonly (int Place, bool Gains)[] mTrend = new (int, bool)[playerDriverCount];
     private readonly TyreSet.Compound[] mCompounds = new TyreSet.Compound[playerDriverCount];
 
-    /// <summary>Who has gone or is back, until there is time to say so.</summary>
-    private readonly Queue<(Source Source, string Team)> mPlayers = [];
-    private float mUntilNextPlayer;
-
     private SessionManager.Flag mCurrentFlag;
     private int mCurrentLap;
     private Driver? mFirstPlaceDriver;
@@ -75,12 +68,8 @@ public sealed class CommentaryManager
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        mPlayers.Clear();
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mUntilNextPlayer) = (SessionManager.Flag.None, 0, null, 0);
+        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver) = (SessionManager.Flag.None, 0, null);
     }
-
-    /// <summary>The computer drives for another player, or he drives again.</summary>
-    public void OnPlayerChange(string team, bool isGone) => mPlayers.Enqueue((isGone ? Source.PlayerGone : Source.PlayerBack, team));
 
     public void OnUpdate()
     {
@@ -88,7 +77,6 @@ public sealed class CommentaryManager
         // The flag is green on the grid already, but nothing has happened before the lights are out.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not IRaceState) return;
         var session = Game.instance.sessionManager;
-        TellOfPlayers();
         WatchFlag(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
             if (vehicle.id < mVehicleBehaviours.Length) WatchCar(session, vehicle);
@@ -106,14 +94,6 @@ public sealed class CommentaryManager
         foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
             if (!vehicle.vehicleData.isRetired) WatchOwnCar(vehicle, vehicle.carID);
         StringVariableParser.ClearReferences();
-    }
-
-    private void TellOfPlayers()
-    {
-        if ((mUntilNextPlayer -= Clock.Delta) > 0 || !mPlayers.TryDequeue(out var news)) return;
-        mUntilNextPlayer = UICommentaryFeedWidget.displayDuration;
-        StringVariableParser.stringValue1 = news.Team;
-        ExecuteCommentary(news.Source);
     }
 
     private void WatchFlag(SessionManager session)

@@ -285,7 +285,6 @@ public sealed class Match
         var isAway = now - place.Heard > Times.Silence;
         if (place.IsAway == isAway || place.HasLeft) return;
         place.IsAway = isAway;
-        _smileys[place.Team] = (isAway ? ChatMessage.Away : ChatMessage.Back, now);
         _race.input.ReceiveMessage(new NetworkPacket().Setup(place.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
             NetworkMessage.Of(place.Player)));
     }
@@ -453,7 +452,6 @@ public sealed class Match
     {
         if (PlaceOf(order.playerID) is not { } place) return;
         place.HasLeft = true;
-        _smileys[place.Team] = (ChatMessage.Away, _server.Now);
         _server.Insist($"{place.Player}, who gave up,", () => _options.Backend.Leave(_plan, place.Player), () => _hub.Free(this, place.Player));
         place.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }

@@ -3,7 +3,7 @@ public class UICommentaryFeedWidget : UIElement
 {
     public readonly record struct DataContainer(Node container, Label textLabel, CommentaryManager.Source type);
 
-    public const float displayDuration = 3;
+    private const float displayDuration = 3;
 
     /// <summary>For lines with a look of their own.</summary>
     public DataContainer[] dataContainer = [];
@@ -11,7 +11,6 @@ public class UICommentaryFeedWidget : UIElement
     public Node genericContainer;
     private Icon mSign = null!;
     private float mDisplayTimer;
-    private bool mIsOfPlayer;
 
     protected override void Layout(Ui ui)
     {
@@ -66,11 +65,9 @@ public class UICommentaryFeedWidget : UIElement
         if (RaceDisplay.Shown == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
-    /// <summary>A line during another takes its place and its time, unless that one says who has gone or is back: nothing else tells it.</summary>
+    /// <summary>A line during another takes its place and its time.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
-        if (mIsOfPlayer && mDisplayTimer > 0 && !IsOfPlayer(source)) return;
-        mIsOfPlayer = IsOfPlayer(source);
         var isMarked = false;
         foreach (var line in dataContainer)
         {
@@ -94,8 +91,6 @@ public class UICommentaryFeedWidget : UIElement
         (label.Style, label.Text) = (Cut.Small, text);
         if (label.PreferredWidth is > widest and var width) label.Style = Cut.Small with { Size = Math.Max(11, Cut.Small.Size * widest / width) };
     }
-
-    private static bool IsOfPlayer(CommentaryManager.Source source) => source is CommentaryManager.Source.PlayerGone or CommentaryManager.Source.PlayerBack;
 
     private static string SignOf(CommentaryManager.Source source) => source switch
     {
