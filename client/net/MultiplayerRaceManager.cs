@@ -3,28 +3,19 @@ public sealed class MultiplayerRaceManager : MatchStage
 {
     public enum State { Idle, Running }
 
-    private readonly MultiplayerMessageLoop mPingLoop, mHistoryLoop;
+    private readonly MultiplayerMessageLoop mPingLoop;
     private State mCurrentState;
 
-    public MultiplayerRaceManager(MultiplayerClient client) : base(client)
+    public MultiplayerRaceManager(MultiplayerClient client) : base(client) => mPingLoop = Loop(new()
     {
-        mPingLoop = Loop(new()
-        {
-            clientMessageType = MessageType.PING_Race,
-            serverMessageTypes =
-            [
-                MessageType.PONG, MessageType.MATCH_update_FrequentUpdate, MessageType.MATCH_update_RegularUpdate, MessageType.MATCH_order_Acknowledgement,
-                MessageType.MATCH_order_PitVehicle_Acknowledgement, MessageType.MATCH_response_NoMatchFound, MessageType.MATCH_response_MatchEnded, MessageType.HUB_response_RequestAuth,
-            ],
-            sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
-        });
-        // News tell of a car's last stop only; whoever was away has missed others.
-        mHistoryLoop = Loop(new()
-        {
-            clientMessageType = MessageType.MATCH_command_SyncRaceData, sendMessageIntervalSeconds = 10, serverMessageTypes = [MessageType.MATCH_response_SyncRaceData],
-            sendMessageHandler = type => Network.SendMessage(type), receivedMessageHandler = (packet, _) => CountStops(MultiplayerRaceEndManager.ReadHistory(packet)),
-        });
-    }
+        clientMessageType = MessageType.PING_Race,
+        serverMessageTypes =
+        [
+            MessageType.PONG, MessageType.MATCH_update_FrequentUpdate, MessageType.MATCH_update_RegularUpdate, MessageType.MATCH_order_Acknowledgement,
+            MessageType.MATCH_order_PitVehicle_Acknowledgement, MessageType.MATCH_response_NoMatchFound, MessageType.MATCH_response_MatchEnded, MessageType.HUB_response_RequestAuth,
+        ],
+        sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
+    });
 
     public bool SetState(State inState)
     {
@@ -32,14 +23,6 @@ public sealed class MultiplayerRaceManager : MatchStage
         mCurrentState = inState;
         Debug.Log($"[Race Manager] New State -> {inState}");
         mPingLoop.Set(inState == State.Running);
-        mHistoryLoop.Set(inState == State.Running);
-        return true;
-    }
-
-    private static bool CountStops(MSG_Update_RaceHistory history)
-    {
-        foreach (var car in history.vehicleRaceHistory)
-            if (car is { tyreHistory: [.., var last] }) Game.instance.vehicleManager.GetVehicle(car.vehicleID)?.vehicleData.UpdateStops(car.tyreHistory.Length - 1, last.lapNumber);
         return true;
     }
 
@@ -121,14 +104,6 @@ public sealed class MultiplayerRaceEndManager : MatchStage
         return true;
     }
 
-    public static MSG_Update_RaceHistory ReadHistory(NetworkPacket inPacket)
-    {
-        var envelope = inPacket.Read(MessagePooling.GetNetworkMessage());
-        var history = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), envelope.message)!;
-        MessagePooling.ReturnNetworkMessage(envelope);
-        return history;
-    }
-
     private bool OnReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
     {
         switch (inType)
@@ -139,7 +114,13 @@ public sealed class MultiplayerRaceEndManager : MatchStage
                 LogInAgain(() => SetStatus(RaceEndStatus.WaitingLapData));
                 break;
             case MessageType.MATCH_response_SyncRaceData:
-                Game.instance.raceDataManager.OnTyreHistory(ReadHistory(inPacket));
+                var envelope = inPacket.Read(MessagePooling.GetNetworkMessage());
+                var history = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), envelope.message)!;
+                MessagePooling.ReturnNetworkMessage(envelope);
+                Game.instance.raceDataManager.OnTyreHistory(history);
+                // News tell of a car's last stop only; whoever was away has missed others.
+                foreach (var car in history.vehicleRaceHistory.OfType<VehicleRaceHistory>())
+                    if (Game.instance.vehicleManager.GetVehicle(car.vehicleID)?.vehicleData is { } data) data.stops = Math.Max(data.stops, car.tyreHistory.Length - 1);
                 SetStatus(RaceEndStatus.InPostRace);
                 break;
             case MessageType.MATCH_response_NoMatchFound: SetStatus(RaceEndStatus.InPostRace); break;

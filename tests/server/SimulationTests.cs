@@ -174,14 +174,14 @@ public class SimulationTests
     {
         Tell(MessageType.WRAPPER_command_StartSession);
         Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, _race.players.players[3].playerID, 3);
-        // Whoever has missed some of it asks for its history before.
+        // Its history is told once it is over.
         Frames(30);
         Tell(MessageType.MATCH_command_SyncRaceData, from: 4);
         Run(() => Count(MessageType.WRAPPER_event_OnSessionEnd) == 2);
         Tell(MessageType.WRAPPER_response_OnSessionEnd);
         Tell(MessageType.MATCH_command_SyncRaceData, from: 4);
         Frames(30 * 11);
-        Assert.Equal((2, 2), (Count(MessageType.WRAPPER_event_OnSessionEnd), Count(MessageType.MATCH_response_SyncRaceData)));
+        Assert.Equal((2, 1), (Count(MessageType.WRAPPER_event_OnSessionEnd), Count(MessageType.MATCH_response_SyncRaceData)));
 
         var results = Json.Read<PlayfabPlayerResults>(_heard.Last(message => message.Type == MessageType.WRAPPER_event_OnSessionEnd).Packet
             .ReadBody<MSG_Wrapper_OnSessionEnd>().raceResultsJson).Results;

@@ -93,7 +93,8 @@ public sealed class MultiplayerVehicleData
     {
         (currentLapTime, lastLapTime, currentSector) = (inState.currentLapTime, inState.lastLapTime, inState.currentSector);
         UpdateCurrentLap(inState.currentLap);
-        if (inState.lastPitStopLap > lastPitStopLap) UpdateStops(stops + 1, inState.lastPitStopLap);
+        if (inState.lastPitStopLap > lastPitStopLap) stops++;
+        lastPitStopLap = inState.lastPitStopLap;
         if (lastLapTime > 0)
         {
             fastestLapTime = Math.Min(lastLapTime, fastestLapTime);
@@ -101,10 +102,6 @@ public sealed class MultiplayerVehicleData
         }
         fuel.isFuelLocked = inState.isFuelLocked;
     }
-
-    /// <summary>Whoever was away for a while has missed some.</summary>
-    public void UpdateStops(int inStops, int inLastPitStopLap) =>
-        (stops, lastPitStopLap) = (Math.Max(stops, inStops), Math.Max(lastPitStopLap, inLastPitStopLap));
 
     /// <summary>What the ordered stop will take.</summary>
     public void UpdatePitStop(MSG_ORDER_PitData_Acknowledgement inStop)

@@ -133,14 +133,15 @@ public sealed class MessageProcessor
         }
     }
 
-    /// <summary>Questions about the race, from its start on.</summary>
+    /// <summary>Questions about the race: its history once it is over, the rest from its start on.</summary>
     private void Answer(MessageType type, NetworkPacket packet)
     {
-        if (!TutorialSimulation.hasSessionStarted || ValidatePacketFromPlayer(packet) is not { } player) return;
+        var isTime = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
+        if (!isTime || ValidatePacketFromPlayer(packet) is not { } player) return;
         var session = mSimulation.raceManager.sessionManager;
         var (reply, message) = type switch
         {
-            MessageType.MATCH_command_SyncRaceData => (MessageType.MATCH_response_SyncRaceData, new NetworkMessage(mSimulation.GetTyreHistory())),
+            MessageType.MATCH_command_SyncRaceData => (MessageType.MATCH_response_SyncRaceData, new NetworkMessage(mSimulation.tyreHistory)),
             MessageType.MATCH_command_GameModeSetupData => (MessageType.MATCH_response_GameModeSetupData, NetworkMessage.Of(session.GetGameModeSetupData(player))),
             _ => (MessageType.MATCH_response_GameModeRegularData, NetworkMessage.Of(session.GetGameModeRegularData(player))),
         };

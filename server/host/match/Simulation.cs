@@ -33,8 +33,8 @@ public sealed partial class Simulation : TutorialSimulation
             type == NetworkState.NetworkStateType.FrequentData ? MessageType.MATCH_update_FrequentUpdate : MessageType.MATCH_update_RegularUpdate, new(bytes)));
     }
 
-    /// <summary>The tyres that everybody has driven so far.</summary>
-    public byte[] GetTyreHistory() => BitSerializer.Serialize(MSG_Update_RaceHistory.Of(raceManager));
+    /// <summary>The tyres of the whole race, from its end on.</summary>
+    public byte[] tyreHistory { get; private set; } = [];
 
     public void Start(Debug.LogMessageHandler logMessageHandler)
     {
@@ -73,6 +73,7 @@ public sealed partial class Simulation : TutorialSimulation
     {
         if (state >= SimulationState.EndRace) return;
         base.OnEndRace();
+        tyreHistory = BitSerializer.Serialize(MSG_Update_RaceHistory.Of(raceManager));
         messageProcessor.EndSessionLoop.Start();
     }
 

@@ -154,25 +154,20 @@ public class NetworkRaceTests
     }
 
     [Fact]
-    public void Whoever_comes_late_sees_how_often_everybody_has_stopped()
+    public void Whoever_came_late_hears_in_the_end_how_often_everybody_has_stopped()
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
         const int busy = 9;
-        Client.managers.raceManager.SetState(MultiplayerRaceManager.State.Running);
-        var (back, shown) = (int.MaxValue, 0);
-        Follow(frame => frame >= back, frame =>
+        Follow(_ => false, _ =>
         {
             var car = Truth.vehicleManager.GetVehicle(busy)!;
             if (car.timer.stops < 2 && !car.strategy.IsGoingToPit()) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
-            if (back > frame && car.timer.stops == 2)
-            {
-                back = frame;
-                Client.managers.OnMessageReceived(new NetworkPacket().Setup(0, NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
-                    new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.Of(Truth)))));
-            }
-            return back > frame || ++shown < 120;
+            return car.timer.stops < 2;
         });
+        Client.managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Running);
+        Client.managers.OnMessageReceived(new NetworkPacket().Setup(0, NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
+            new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.Of(Truth)))));
         Assert.Equal(2, Shown(busy).vehicleData.stops);
     }
 
