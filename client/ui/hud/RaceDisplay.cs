@@ -75,8 +75,8 @@ public static class RaceDisplay
         return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, !exactly);
     }
 
-    /// <summary>Two places behind the point, always with a sign; what rounds to nothing has none.</summary>
-    public static string Signed(float laps) => laps is > -.01f and <= 0 ? Decimal(0, "0.00") : Decimal(laps, "+0.00;-0.00");
+    /// <summary>Two places behind the point, always with a sign, but for the little below nothing that rounds to it.</summary>
+    public static string Signed(float laps) => laps is > -.01f and < 0 ? Decimal(0, "0.00") : Decimal(laps == 0 ? 0 : laps, "+0.00;-0.00;+0.00");
 }
 
 public sealed partial class Services

@@ -36,7 +36,7 @@ public sealed class RaceDisplayTests : InterfaceTest
     [Theory]
     [InlineData(.004f, "+0.00")]
     [InlineData(-.005f, "0.00")]
-    [InlineData(-0f, "0.00")]
+    [InlineData(-0f, "+0.00")]
     [InlineData(-.25f, "-0.25")]
     [InlineData(1.5f, "+1.50")]
     public void Laps_of_fuel_carry_their_sign(float laps, string text) => Assert.Equal(text, RaceDisplay.Signed(laps));
