@@ -109,7 +109,7 @@ internal static class RaceRewards
         for (var time = 0f; time < Duration;)
         {
             time += Clock.Delta;
-            show((int)(Math.Clamp(time / Duration, 0, 1) * amount));
+            show(Math.Min((int)MathF.Ceiling(Math.Clamp(time / Duration, 0, 1) * amount), amount));
             yield return Wait.Frame;
         }
         if (sound) UIGame.Current.StopSound("moneyGain");
