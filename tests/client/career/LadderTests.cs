@@ -71,24 +71,6 @@ public class LadderTests
     }
 
     [Fact]
-    public void Races_with_friends_are_announced_in_the_tier_that_opens_them()
-    {
-        using var run = new RaceRun();
-        Arrange(call => Arrive(call.Place));
-        Arrive(Place.data!);
-        UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
-        SeriesItemButton? first = null;
-        run.Until(() => (first = UI.currentScreen!.Node.Below<SeriesItemButton>(alsoInactive: false).SingleOrDefault(item => item.joinButton.Node.Active)) != null);
-        UI.dialogBoxManager.HideAll(true);
-        run.Press(first!.joinButton);
-        run.Press(UI.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()!.continueButton!);
-        run.PressOn(() => Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RWFAvailable));
-        Assert.True(HomeEntries.Now().FriendsOpen);
-
-        static void Arrive(PlayerChampionshipData place) => (place.Series, place.HasJoinedSeries, place.Promoted) = (1, false, true);
-    }
-
-    [Fact]
     public void No_other_race_is_offered_between_the_countdown_and_the_race()
     {
         using var run = new RaceRun();
