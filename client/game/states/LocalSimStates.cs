@@ -11,8 +11,8 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     protected static void GoTo(EGameState next, GameStateManager.StateChangeType how = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
         Run.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
 
-    /// <summary>The guided races show the way to the grid, as long as it takes to read. After them nobody is kept waiting for the sake of it.</summary>
-    protected static float Pace => Host.isTrial ? 2 : 4;
+    /// <summary>A quick race keeps nobody waiting for the sake of it.</summary>
+    protected static float Pace => Host.quickRace != null ? 4 : 1;
 
     public override void OnEnter(bool fromSave)
     {
