@@ -48,6 +48,7 @@ public class GarageTests : InterfaceTest
         Assert.True(Until(() => Manager.currentScreen is PartsDecayScreen));
         Seconds(3);
         var page = (PartsDecayScreen)Manager.currentScreen!;
+        Assert.False(page.continueButton.Interactable);
         Press(page.drivers[1].parts[0].performance.toggle);
         Assert.Equal(("18", true), (page.drivers[1].parts[0].performance.value.Text, page.continueButton.Interactable));
         Press(page.resetButton);

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>
 /// The one thing on both cars that the engineer can put right after a race. Whoever hasn't let him yet comes here from his
 /// cars, until the next race.
@@ -65,21 +63,7 @@ public class FixPartsScreen : UIScreen
             (addsPerformance.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
             addsPerformance.Color = addsReliability.Color = Theme.Good;
         }
-        ChooseWorst();
         Refresh();
-    }
-
-    /// <summary>What has worn most is chosen already, which shows what choosing is.</summary>
-    private static void ChooseWorst()
-    {
-        var worst = 0;
-        foreach (var part in Parts.carParts.Car1.Concat(Parts.carParts.Car2))
-            foreach (var (stat, loss) in new[] { (CarStat.Performance, Math.Abs(part.performanceDamage)), (CarStat.Reliability, Math.Abs(part.reliabilityDamage)) })
-            {
-                if (loss <= worst || UIWornStat.GainOf(part, stat) <= 0) continue;
-                worst = loss;
-                Parts.carParts.SetEngineerImprovedPart(part, stat);
-            }
     }
 
     /// <summary>What was chosen and not sent is forgotten.</summary>
