@@ -7,9 +7,6 @@ public sealed class LeaderboardTables
     public sealed class Board
     {
         public List<Entry> Rows = [];
-
-        /// <summary>Where the player stands below those rows: whom he could overtake next, and who follows him.</summary>
-        public List<Entry> Around = [];
         public Entry? Own, LastWinner;
         public int Count;
     }

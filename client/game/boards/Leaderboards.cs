@@ -6,7 +6,6 @@ using Entry = Career.LeaderboardEntry;
 public sealed class Leaderboards
 {
     public const int MAX_RESULTS = 50;
-    private const int Neighbours = 11;
     public const string GLOBAL_LEADERBOARD = "PrizeMoney", HOF_LEADERBOARD = "HoFPoints";
     private const float FreshSeconds = 60;
 
@@ -71,12 +70,7 @@ public sealed class Leaderboards
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
                 mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1, FriendsOnly: friendsOnly), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
         });
-        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, FriendsOnly: friendsOnly), reply =>
-        {
-            board.Own = reply.Leaderboard.FirstOrDefault();
-            if (board.Own is { StatValue: > 0, Position: >= MAX_RESULTS })
-                mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, Neighbours, FriendsOnly: friendsOnly), near => board.Around = FillLeaderboardTable(near));
-        });
+        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, FriendsOnly: friendsOnly), reply => board.Own = reply.Leaderboard.FirstOrDefault());
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
@@ -91,7 +85,7 @@ public sealed class Leaderboards
         if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Shown);
         if (type == LeaderboardType.Event) return Run.eventManager.GetRows();
         var board = tables[type];
-        var rows = board.Rows.UnionBy(board.Around, row => row.PlayerId).Select(Row).ToList();
+        var rows = board.Rows.Select(Row).ToList();
         if (board.Own is { } own && !rows.Exists(row => row.IsPlayer))
             rows.Add(Row(own) with { IsPlayer = true, Position = type == LeaderboardType.HallOfFame && own.StatValue == 0 ? -1 : own.Position });
         return rows;

@@ -53,17 +53,14 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Fact]
-    public void A_board_opens_where_the_player_stands_and_keeps_his_row_in_sight()
+    public void A_board_opens_with_its_leaders_and_the_players_own_row()
     {
         LeaderboardPanel.Rows = _ => [.. Enumerable.Range(0, 60).Select(place => new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))];
         Go(UIScreenType.LeaderboardScreen);
         var board = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
         Seconds(1);
-        Assert.True(board.entries.IsInView(39) && board.entries.IsInView(41));
-        Assert.False(board.player.Node.Active);
-        board.entries.scrollView.NormalizedY = 1;
-        Seconds(.2f);
-        Assert.True(board.player.Node.Active);
+        Assert.Contains(board.entries.Node.Below<LeaderboardEntry>(alsoInactive: false), row => row.teamName.Text == "Team 0");
+        Assert.Equal(("Team 40", true), (board.player.teamName.Text, board.player.Node.Active));
     }
 
     [Fact]

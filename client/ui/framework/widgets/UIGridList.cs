@@ -362,15 +362,6 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
         scrollView.NormalizedY = 1;
     }
 
-    /// <summary>As many rows above it as below, where there are so many.</summary>
-    public void ShowAround(int index) => _list.ScrollTo(Math.Max(0, index - (int)(scrollView.Node.Rect.Height / (RowHeight + Spacing) / 2)), toTop: true);
-
-    public bool IsInView(int index)
-    {
-        var top = index * (RowHeight + Spacing) - scrollView.Offset.Y;
-        return top > -RowHeight / 2 && top + RowHeight / 2 < scrollView.Node.Rect.Height;
-    }
-
     public void RefreshItems() => _list.RefreshItems();
 
     protected override void OnLateFrame() => _list.Update();

@@ -9,12 +9,11 @@ public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook L
     public PlayerCard Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
 }
 
-/// <summary>One board, open where the player stands on it. While he looks elsewhere his own row stays at the foot.</summary>
+/// <summary>One board: its rows from the leader on, and at the foot the player's own.</summary>
 public class LeaderboardPanel : UIElement
 {
     public LeaderboardList entries;
     public LeaderboardEntry player;
-    private int mOwn = -1;
 
     public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> Rows { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetRows(type);
 
@@ -27,25 +26,13 @@ public class LeaderboardPanel : UIElement
     public void Setup(LeaderboardType type)
     {
         var rows = Rows(type);
-        mOwn = rows.ToList().FindIndex(row => row.IsPlayer);
+        var mine = rows.FirstOrDefault(row => row.IsPlayer);
         entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
-        if (mOwn >= 0) player.Setup(rows[mOwn], type);
+        player.SetActive(mine != null);
+        if (mine != null) player.Setup(mine, type);
+        entries.Node.Rect.Fill(0, 0, 0, mine != null ? 64 : 0);
         entries.Type = type;
-        ShowOwn(false);
         entries.SetItems(rows);
-        if (mOwn >= 0 && !entries.IsInView(mOwn)) entries.ShowAround(mOwn);
-    }
-
-    private void ShowOwn(bool atFoot)
-    {
-        player.SetActive(atFoot);
-        entries.Node.Rect.Fill(0, 0, 0, atFoot ? 64 : 0);
-    }
-
-    protected override void OnLateFrame()
-    {
-        var away = mOwn >= 0 && !entries.IsInView(mOwn);
-        if (away != player.Node.ActiveSelf) ShowOwn(away);
     }
 }
 
