@@ -1,4 +1,4 @@
-/// <summary>Memberships for those who have none; for a member his pay of the day, and the time until the next one.</summary>
+/// <summary>Memberships for those who have none; for a member his pay of the day, and the time until the next one or, while it waits, until his membership ends.</summary>
 public sealed class StoreScreenVIP : StoreOffer
 {
     private StoreScreenVIP()
@@ -8,7 +8,7 @@ public sealed class StoreScreenVIP : StoreOffer
         var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPay));
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         Text = Localisation.Localise(!member ? Texts.DaysOfPay : waits ? Texts.TodaysPayWaits : Texts.NextPayTomorrow);
-        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, member && !waits ? nextPay : null);
+        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member || vip.HasLifetimeVIP() ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
         Press = () =>
         {
