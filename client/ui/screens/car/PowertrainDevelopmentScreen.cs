@@ -266,21 +266,19 @@ public sealed class UICustomEngineUpgrade : UIElement
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
         GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
 
-        var (runs, open) = (state == Project.State.InProgress, state == Project.State.Idle);
+        var (runs, canBegin, waits) = (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
         var hired = Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 };
-        availableObject.SetActive(!runs && state != Project.State.Complete);
+        availableObject.SetActive(waits && hired);
         inProgressObject.SetActive(runs);
         rushButton.SetActive(runs);
-        var canBegin = open && hired;
 
         // What a step costs is worth knowing before it can be begun.
-        purchaseButton.SetActive(!runs && state != Project.State.Complete);
-        purchaseButton.Node.Rect.AlongBottom(56, 20, 24, open && !hired ? 300 : 24);
+        purchaseButton.SetActive(waits && hired);
         purchaseButton.Setup(new() { title = Texts.StartResearch, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems, transactionType = Transaction.Type.Debit },
             () => Engines.BuildEngineUpgrade(column, index), true);
         purchaseButton.SetInteractable(canBegin);
-        lockedReason.SetActive(!runs && !canBegin);
-        contractLockedObject.SetActive(open && !hired);
+        lockedReason.SetActive(!runs && !(canBegin && hired));
+        contractLockedObject.SetActive(waits && !hired);
         lockedReason.Say(state switch
         {
             Project.State.Complete => Texts.ProjectDone, Project.State.Locked => Texts.OpensOnLaterDay, Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
