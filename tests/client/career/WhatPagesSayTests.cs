@@ -31,7 +31,8 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.Equal(ResearchState.Locked, next.Step.State);
         next.toggle.On = true;
         // What it will cost is told before it can be begun.
-        Assert.Equal((true, false), (page.projectSummary.buildProjectButton.currency.Node.Active, page.projectSummary.buildProjectButton.button.Interactable));
+        Assert.NotEqual("", page.projectSummary.costMoneyText.Text);
+        Assert.False(page.projectSummary.buildProjectButton.Node.Active);
 
         Services.Current.Clock.Move(TimeSpan.FromSeconds(10));
         Assert.True(Until(() => Factory.hqLevel == level + 1 && next.Step.State != ResearchState.Locked));

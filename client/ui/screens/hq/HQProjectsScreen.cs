@@ -119,7 +119,7 @@ public class HQProjectsScreen : UIScreen
 public class UIProject : UIElement
 {
     public PrizePicture picture;
-    public Label nameText, descriptionText, buildTimeText, costStaffText, buildTimeRemaining, lockedLevelRequired;
+    public Label nameText, descriptionText, buildTimeText, costMoneyText, costStaffText, buildTimeRemaining, lockedLevelRequired;
     public UIHQLevel hqLevel;
     public Node idleObject, completeObject, inProgressObject, lockedObject;
     public UIMainPurchaseButton buildProjectButton;
@@ -148,10 +148,12 @@ public class UIProject : UIElement
             column.Space();
             column.Column(takes =>
             {
-                takes.Fact(out buildTimeText, Texts.ProjectTakes, "clock").Tall(34);
+                takes.Fact(out buildTimeText, Texts.ProjectTakes, "clock").Tall(30);
                 takes.Line();
-                takes.Fact(out costStaffText, Texts.Staff, "staff").Tall(34);
-            }, 4).Fit().As(out idleObject);
+                takes.Fact(out costMoneyText, Texts.Money, "cash").Tall(30);
+                takes.Line();
+                takes.Fact(out costStaffText, Texts.Staff, "staff").Tall(30);
+            }, 3).Fit().As(out idleObject);
             column.Row(work =>
             {
                 work.Words(Texts.FinishedIn).Grow();
@@ -189,9 +191,10 @@ public class UIProject : UIElement
         var staff = Factory.bonuses.GetProjectStaffCost(inProject.staff);
         StringVariableParser.intValue2 = Math.Max(0, Factory.GetAvalibleStaff());
         costStaffText.Say(Texts.StaffOfFree, staff);
+        costMoneyText.Text = $"{(long)inProject.cost * UIConstants.MONEY_MULTIPLIER:N0}";
         if (inState == Project.State.LockedHQ) lockedLevelRequired.Say(Texts.OpensWithFactoryLevel, inProject.hqLvl);
         else if (locked) lockedLevelRequired.Say(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
-        buildProjectButton.SetActive(inState is not (Project.State.Complete or Project.State.InProgress));
+        buildProjectButton.SetActive(inState == Project.State.Idle);
         rushButton.SetActive(inState == Project.State.InProgress);
         if (inState == Project.State.InProgress)
         {
@@ -200,7 +203,6 @@ public class UIProject : UIElement
         }
         buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff, transactionType = Transaction.Type.Debit }, StartProject, true);
         buildProjectButton.title.Say(Texts.BeginProject);
-        buildProjectButton.SetInteractable(inState == Project.State.Idle);
     }
 
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id, () =>
