@@ -93,7 +93,7 @@ public class ScoutingScreen : UIScreen
         if (on) mHasInitialisedOptions = false;
     }
 
-    /// <summary>By what the rows show; of equal ones the names go on.</summary>
+    /// <summary>By the figures that the rows show, or by when drivers come within reach; of equal ones the names go on.</summary>
     public void Sort(Sorts sort, bool ascending)
     {
         Sort(mInterestedDrivers, item => item.data);
@@ -120,10 +120,7 @@ public class ScoutingScreen : UIScreen
             Sorts.Overall => card?.GetOverallStat() ?? driver.GetOverallStat(),
             Sorts.Quality => card?.quality ?? driver.GetQuality(),
             Sorts.Patience => card?.patience ?? -1,
-            // Talks that go on, then those that may begin now or after some races, then whoever is still locked.
-            Sorts.UnlocksAt when card != null && InventoryManager.IsUnlocked(driver) =>
-                Game.instance.userDataManager.IsDriverInCooldown(card, out var races) ? races - 100 : card.dealPoint != 0 ? -102 : -101,
-            Sorts.UnlocksAt => (driver.UnlockSeries + 1) * 10 - driver.UnlockClass,
+            Sorts.UnlocksAt => driver.UnlockSeries * 10 - driver.UnlockClass,
             // Of those who hold no card, nobody has any experience.
             Sorts.XP => card == null ? -1 : card.level * 1_000_000 + card.XP,
             _ => 0,
