@@ -224,8 +224,7 @@ public sealed class AppNotifications
     private bool ScheduleSponsor()
     {
         if (!mSponsorNotificationsEnabled || SponsorLeft() is not { } left) return false;
-        // However long ago he was signed, he waits for a race.
-        ScheduleNotification(Now + left, Run.userDataManager.sponsorData.raceComplete ? OneOf(SponsorText) : Texts.NotifySponsorRace, SPONSOR_OFFSET);
+        ScheduleNotification(Now + left, OneOf(SponsorText), SPONSOR_OFFSET);
         return true;
     }
 

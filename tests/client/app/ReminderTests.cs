@@ -76,20 +76,14 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.Empty(notifications.Scheduled);
     }
 
-    [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void A_sponsor_pays_nobody_who_has_not_raced_for_him(bool hasRaced)
+    [Fact]
+    public void A_sponsor_calls_when_his_time_is_up()
     {
         Rest();
-        Game.instance.userDataManager.SetSponsorData(new()
-        {
-            state = SponsorState.InProgress, sponsorID = 0, endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS, raceComplete = hasRaced,
-        });
+        Game.instance.userDataManager.SetSponsorData(new() { state = SponsorState.InProgress, sponsorID = 0, endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS });
         var notifications = Allowed();
         notifications.ScheduleNotifications();
-        var text = notifications.Scheduled.Single(entry => entry.Id == AppNotifications.SPONSOR_OFFSET).Reminder.Text;
-        Assert.Equal(hasRaced, text != Localisation.Localise(Texts.NotifySponsorRace));
+        Assert.Contains(AppNotifications.SPONSOR_OFFSET, Ids(notifications));
     }
 
     [Fact]
