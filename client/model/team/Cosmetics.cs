@@ -39,8 +39,10 @@ public sealed class PlayerCareerRewards
     public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) => mBalanceData?.StatAchievementsRewards.Find(ladder => ladder.statType == inStat);
     public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) => mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
 
-    /// <param name="inAction">Gets the tokens that came in place of looks that he had; nothing when the call failed.</param>
-    public void CollectAllAchievements(Action<Payout?> inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
+    /// <summary>The tokens that came last in place of looks that he had.</summary>
+    public Payout? collectedTokens { get; private set; }
+
+    public void CollectAllAchievements(Action<bool>? inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
     {
         var user = Game.instance.userDataManager;
         user.achievementLevels = collected.levels;
@@ -49,8 +51,9 @@ public sealed class PlayerCareerRewards
             user.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
             Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
         }
-        inAction(Payout.Take(new PlayerRewardResult { PT = collected.PT }));
-    }, () => inAction(null));
+        collectedTokens = Payout.Take(new PlayerRewardResult { PT = collected.PT });
+        inAction?.Invoke(true);
+    }, () => inAction?.Invoke(false));
 }
 
 /// <summary>Looks that have come since the game was started, in their order; whoever shows them marks them as new.</summary>

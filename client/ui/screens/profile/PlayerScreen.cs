@@ -89,12 +89,13 @@ public class PlayerScreen : UIScreen
             return;
         }
         TalkingToPlayfabDialogBox.ShowModal();
-        Game.instance.player.careerRewards.CollectAllAchievements(payout =>
+        var rewards = Game.instance.player.careerRewards;
+        rewards.CollectAllAchievements(done =>
         {
             TalkingToPlayfabDialogBox.HideModal();
-            if (payout == null) return;
+            if (!done) return;
             Refresh();
-            payout.Fly(editBanner.Node, () =>
+            rewards.collectedTokens!.Fly(editBanner.Node, () =>
             {
                 // Whoever has gone elsewhere meanwhile stays there.
                 if (Node.Active) UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
