@@ -120,7 +120,7 @@ public class AIPitPlan
     {
         stint.lapToPitOn = lap;
         mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
-        AddStintsFrom(lap);
+        PlanFrom(lap);
     }
 
     /// <summary>
@@ -145,7 +145,7 @@ public class AIPitPlan
                 stint.lapToPitOn = AddLaps(mCurrentLap, StintLength(mCurrentLap, stint.tyre));
         }
         mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
-        AddStintsFrom(stint.lapToPitOn);
+        PlanFrom(stint.lapToPitOn);
     }
 
     /// <summary>Whoever takes over a car finds other tyres on it, at another age, than the plan had thought.</summary>
@@ -157,7 +157,13 @@ public class AIPitPlan
         mStints.RemoveRange(Math.Min(mCurrentStintID, mStints.Count), Math.Max(0, mStints.Count - mCurrentStintID));
         while (mStints.Count < mCurrentStintID) mStints.Add(new Stint { tyre = tyre });
         mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
+        PlanFrom(lap);
+    }
+
+    private void PlanFrom(int lap)
+    {
         AddStintsFrom(lap);
+        AvoidSecondToLastLap(lapCount);
     }
 
     public void CalculateLapTyreData() => CalculateLapTyreData(TeamHabits.None);
@@ -289,7 +295,6 @@ public class AIPitPlan
             lap = AddLaps(lap, StintLength(lap, tyre));
             mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         }
-        AvoidSecondToLastLap(laps);
     }
 
     private TyreOption PickNextOption(int laps, int lap, int firstCliff)
