@@ -13,7 +13,7 @@ public sealed class NetworkStatusManager
     private readonly Dictionary<short, PingOperation> mOperations = [];
     private double mLastPacketReceivedTime = -1;
     private short mPingCounter = -1;
-    private bool mActive, mToldOfSlowLine;
+    private bool mActive;
 
     /// <summary>Both in seconds by the server's clock.</summary>
     private readonly record struct PingOperation(double sentTime, double? receivedTime = null)
@@ -28,7 +28,7 @@ public sealed class NetworkStatusManager
     /// <summary>Told once whenever the connection breaks or comes back.</summary>
     public event Action<NetworkClientStatusType>? OnClientStatusChange;
 
-    public void Start() => (mActive, mToldOfSlowLine, mLastPacketReceivedTime) = (true, false, Now);
+    public void Start() => (mActive, mLastPacketReceivedTime) = (true, Now);
 
     public void Stop(bool inReset)
     {
@@ -102,12 +102,8 @@ public sealed class NetworkStatusManager
         if (isLost || isSlow) Debug.Log($"[Poor Connection] {silence:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogs = UIManager.instance.dialogBoxManager;
-        if (isLost) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show();
+        if (isLost || isSlow) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
         else dialogs.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
-        // Whoever is heard late can still race.
-        if (!isSlow || mToldOfSlowLine) return;
-        mToldOfSlowLine = true;
-        dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Tell(Texts.SlowConnection, false);
     }
 
     private void SetClientStatus(NetworkClientStatusType status)

@@ -110,7 +110,8 @@ public class MatchRaceTests
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
         for (var frame = 0; frame < 60; frame++) run.Frame();
-        Assert.DoesNotContain(UIManager.instance.dialogBoxManager.openDialogs, dialog => dialog is ConnectionStatusDialogBox);
+        var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
+        Assert.Equal((true, false), (notice.slowObject.Active, notice.lostObject.Active));
         line!.Dispose();
     }
 

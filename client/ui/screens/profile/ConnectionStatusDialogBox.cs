@@ -1,19 +1,33 @@
-/// <summary>The connection to the match server is poor; it goes when that is over.</summary>
+/// <summary>
+/// The connection to the match server is poor; it goes when that is over. Whoever is heard late can still race, so that a
+/// slow line is told on a narrow one, and only a lost line keeps him from it.
+/// </summary>
 public class ConnectionStatusDialogBox : UIDialogBox
 {
     public Button leaveButton;
+    public Node lostObject, slowObject;
     private Label _reason = null!;
-    private bool mOnScreen;
+    private bool mOnScreen, mIsLost;
 
-    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    protected override void Layout(Ui ui)
     {
         sortOrder = 83;
         hideScreenCanvases = disableSessionCamera = false;
-        dialog.Sign("warning", Ink.Amber);
-        dialog.Title(Texts.NoConnectionTitle);
-        dialog.Body(out _reason, Texts.ConnectionAwaited);
-        dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
-    });
+        ui.Box(lost => lost.Notice(dialog =>
+        {
+            dialog.Sign("warning", Ink.Amber);
+            dialog.Title(Texts.NoConnectionTitle);
+            dialog.Body(out _reason, Texts.ConnectionAwaited);
+            dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
+        }), "Lost").As(out lostObject);
+        // Beside lap and weather, where it hides nothing of the race and catches no press.
+        ui.Row(slow =>
+        {
+            slow.Icon("warning", 18, Ink.Amber);
+            slow.Words(Texts.SlowConnection, Ink.Bone).Shrinks(13).Grow();
+        }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).As(out slowObject);
+        slowObject.GetOrAdd<CanvasGroup>().CatchesTouches = false;
+    }
 
     protected override void OnCreate()
     {
@@ -21,10 +35,14 @@ public class ConnectionStatusDialogBox : UIDialogBox
         leaveButton.Clicked.Add(MatchPhaseState.GoHome);
     }
 
-    public void Show()
+    public override bool ProcessesButtonInput() => mIsLost;
+
+    public void Show(bool isLost = true)
     {
-        if (mOnScreen) return;
-        mOnScreen = true;
+        if (mOnScreen && mIsLost == isLost) return;
+        (mOnScreen, mIsLost) = (true, isLost);
+        lostObject.SetActive(isLost);
+        slowObject.SetActive(!isLost);
         _reason.Say(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);
         Open();
     }
