@@ -46,7 +46,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
         result.HadRefund = GiveBack();
         var fee = FeeFor(mode);
-        fee.Championship = call.Place.Championship;
+        (fee.Mode, fee.Championship) = (mode, call.Place.Championship);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -62,14 +62,14 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         {
             case GameModes.Championship:
                 var championship = call.Content.Championship(call.Place.Championship) ?? throw new Refusal("Join a championship first.");
-                return new() { Mode = mode, MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
-            case GameModes.Exhibition: return new() { Mode = mode, MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
-            case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new Refusal(obstacle) : new() { Mode = mode };
+                return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
+            case GameModes.Exhibition: return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
+            case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new Refusal(obstacle) : new();
             case GameModes.Event:
                 var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event now.");
                 if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Now)) throw new Refusal("The event's last race has begun.");
                 EventFunctions.CheckTeam(call, held);
-                return new() { Mode = mode, MN = held.feeMoney, PT = held.isEventCurrencyPayment ? 0 : held.feeTokens, EC = held.StarsFor(EventFunctions.HasRacedToday(call)) };
+                return new() { MN = held.feeMoney, PT = held.isEventCurrencyPayment ? 0 : held.feeTokens, EC = held.StarsFor(EventFunctions.HasRacedToday(call)) };
             default: throw new Refusal("There is no fee for that.");
         }
     }
