@@ -15,6 +15,7 @@ public static class Housekeeping
         FinishWork(call);
         RestoreClosedParts(call);
         CosmeticFunctions.GiveReached(call);
+        DilemmaFunctions.AskAgain(call);
         call.RefreshTags();
         SeasonPassFunctions.Current(call);
         Rescue(call);

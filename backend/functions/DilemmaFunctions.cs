@@ -88,6 +88,15 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         3 => value != criteria.iValue, 4 => value <= criteria.iValue, _ => value < criteria.iValue,
     };
 
+    /// <summary>Texts get other numbers when some are added: what was asked before is asked again as it is written now.</summary>
+    public static void AskAgain(ServerCall call)
+    {
+        var state = call.Questions;
+        (state.Open, state.Interview) = (Again(state.Open), Again(state.Interview));
+
+        DilemmaToRun? Again(DilemmaToRun? open) => call.Content.Dilemmas.Find(dilemma => dilemma.ID == open?.Dilemma.ID) is { } authored ? Draw(call, authored) : null;
+    }
+
     private static DilemmaToRun Draw(ServerCall call, Dilemma authored)
     {
         var win = call.Content.WinAt(call.Place);

@@ -133,13 +133,23 @@ public class AccountTests
     }
 
     [Fact]
-    public void A_level_that_an_older_career_has_reached_brings_what_it_brings_today()
+    public void An_older_career_gets_the_looks_and_the_words_that_the_content_has_now()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Player.Statistics.Set("Wins", 2));
+        career.Arrange(call =>
+        {
+            call.Player.Statistics.Set("Wins", 2);
+            call.Questions.Races = 0;
+        });
         var won = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
-        career.Arrange(call => Assert.True(call.Cosmetics((CosmeticType)won.rewardType).Remove($"{won.cosmeticID}")));
+        var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
+        career.Arrange(call =>
+        {
+            Assert.True(call.Cosmetics((CosmeticType)won.rewardType).Remove($"{won.cosmeticID}"));
+            call.Questions.Open!.Dilemma.text = "KRD_Career_10000001";
+        });
         career.Restart();
         career.Arrange(call => Assert.Contains($"{won.cosmeticID}", call.Cosmetics((CosmeticType)won.rewardType)));
+        Assert.Equal(question, career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text);
     }
 }
