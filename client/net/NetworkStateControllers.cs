@@ -27,8 +27,8 @@ public abstract class NetworkStateController
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = GetCurrentClientTimeStamp();
-        if (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[1].serverTime < playbackTime)
+        var playbackTime = GetCurrentClientTimeStamp() + Ahead;
+        while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[1].serverTime < playbackTime)
         {
             if (!IsShown(mNetworkStates[0])) mNetworkStates[0].networkState.ReturnToPool();
             mNetworkStates.RemoveAt(0);
@@ -39,6 +39,9 @@ public abstract class NetworkStateController
         if (place < 0) mNetworkStates.Add(inEntry);
         else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime) mNetworkStates.Insert(place, inEntry);
     }
+
+    /// <summary>What nobody has told, but must have been.</summary>
+    protected void InsertBeforeNewest(NetworkStateEntry inEntry) => mNetworkStates.Insert(mNetworkStates.Count - 1, inEntry);
 
     public void Update(Vehicle inVehicle)
     {
@@ -56,6 +59,9 @@ public abstract class NetworkStateController
         else Interpolate(inVehicle, mostRecent, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecent.serverTime, previous.serverTime));
         SetStateData(inVehicle, mostRecent);
     }
+
+    /// <summary>So far the car is ahead of the moment at which the others are shown, in seconds.</summary>
+    protected virtual double Ahead => 0;
 
     /// <summary>The moment at which the car is shown.</summary>
     protected virtual double GetShownTime(Vehicle inVehicle) => GetCurrentClientTimeStamp();
@@ -100,11 +106,14 @@ public sealed class FrequentStateController : NetworkStateController
     /// <summary>So far ahead a car is guessed when news is late, in seconds; in a silence in short steps, or it would cut the corners.</summary>
     private const double GuessAhead = 0.2, ShortGuess = 0.03;
 
-    /// <summary>After a silence of so many seconds a car that is further off than so many metres would fly over the fields.</summary>
-    private const float LongSilence = 2, GlidesAtMost = 25;
+    /// <summary>So far apart news is on a good line, after a silence whose way can be guessed, and after one that is too long for that; in seconds.</summary>
+    private const double Interval = 0.15, ShortSilence = 0.5, LongSilence = 5;
+
+    /// <summary>A car that is further off than so many metres after a silence would fly over the fields.</summary>
+    private const float GlidesAtMost = 25;
 
     /// <summary>So many seconds a car falls in with the others in each that passes, and so many it can be ahead of them or behind.</summary>
-    private const double FallsInAt = 0.5, MostAhead = LongSilence;
+    private const double FallsInAt = 0.5, MostAhead = 3;
 
     private readonly DeadReckoning mReckoning = new();
 
@@ -118,7 +127,8 @@ public sealed class FrequentStateController : NetworkStateController
     /// <summary>The moment that was shown last; not a number before the first.</summary>
     private double previousTimeStamp = double.NaN;
 
-    /// <summary>So far the car is ahead of the moment at which the others are shown, in seconds. It falls in with them little by little.</summary>
+    /// <summary>It falls in with the others little by little.</summary>
+    protected override double Ahead => mAhead;
     private double mAhead;
 
     /// <summary>That moment, and that of the newest news, as they were a frame ago.</summary>
@@ -148,7 +158,8 @@ public sealed class FrequentStateController : NetworkStateController
         var most = Math.Max(0, moment - mMoment) * FallsInAt;
         mMoment = moment;
         var newest = networkStates[^1].serverTime;
-        if (mMode == Mode.Extrapolate && mSilence < LongSilence && newest > moment && newest != mNewest) mAhead = GetTimeAt(inVehicle, moment) - moment;
+        if (newest != mNewest) OnNews(inVehicle);
+        if (newest != mNewest && mMode == Mode.Extrapolate && newest > moment) mAhead = GetTimeAt(inVehicle, moment) - moment;
         else mAhead -= Math.Clamp(mAhead, -most, most);
         mNewest = newest;
         if (Math.Abs(mAhead) > MostAhead) mAhead = 0;
@@ -157,36 +168,69 @@ public sealed class FrequentStateController : NetworkStateController
     }
 
     /// <summary>When the car is where it is shown, by what is known and guessed of its way.</summary>
-    private double GetTimeAt(Vehicle inVehicle, double inMoment)
-    {
-        const double guess = 0.1;
-        List<(double Time, SimVector3 Place)> way = [.. networkStates.Select(entry => (entry.serverTime, PlaceOf(Of(entry))))];
-        var (time, pace) = (way[^1].Time, way.Count > 1 ? (way[^1].Place - way[^2].Place).magnitude / (float)(way[^1].Time - way[^2].Time) : 0);
-        for (var ahead = guess; ahead < MostAhead; ahead += guess) way.Add((time + ahead, mReckoning.Drive(inVehicle, Of(networkStates[^1]), pace, (float)ahead).Position));
+    private double GetTimeAt(Vehicle inVehicle, double inMoment) =>
+        GetTimeOn([.. networkStates.Select(entry => (entry.serverTime, PlaceOf(Of(entry)))), .. GuessWay(inVehicle, networkStates.Count - 1, MostAhead)], Flat(inVehicle.position), inMoment);
 
-        var (found, nearest, place) = (inMoment, double.MaxValue, Flat(inVehicle.position));
-        for (var i = 1; i < way.Count; i++)
+    /// <summary>Where the car will be in the time after that news, if it drives on as it did.</summary>
+    private IEnumerable<(double Time, SimVector3 Place)> GuessWay(Vehicle inVehicle, int inNews, double inDuration)
+    {
+        const double step = 0.1;
+        var (time, state, pace) = (networkStates[inNews].serverTime, Of(networkStates[inNews]), GetPace(inNews));
+        for (var ahead = step; ahead < inDuration; ahead += step) yield return (time + ahead, mReckoning.Drive(inVehicle, state, pace, (float)ahead).Position);
+    }
+
+    /// <summary>How fast the car came there.</summary>
+    private float GetPace(int inNews) => inNews == 0 ? 0
+        : (PlaceOf(Of(networkStates[inNews])) - PlaceOf(Of(networkStates[inNews - 1]))).magnitude / (float)(networkStates[inNews].serverTime - networkStates[inNews - 1].serverTime);
+
+    /// <summary>When that way passes that place; the time nearest to the given one, where it stands still.</summary>
+    private static double GetTimeOn(List<(double Time, SimVector3 Place)> inWay, SimVector3 inPlace, double inMoment)
+    {
+        var (found, nearest) = (inMoment, double.MaxValue);
+        for (var i = 1; i < inWay.Count; i++)
         {
-            var (start, step, duration) = (way[i - 1].Place, way[i].Place - way[i - 1].Place, way[i].Time - way[i - 1].Time);
-            if (duration > LongestGap) continue;
-            var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(place - start, step) / (step.magnitude * step.magnitude), 0, 1) : 1;
-            // Where it stands still, the nearest in time.
-            var at = way[i - 1].Time + duration * t;
-            var off = (start + step * t - place).magnitude + Math.Abs(at - inMoment);
+            var (start, step, duration) = (inWay[i - 1].Place, inWay[i].Place - inWay[i - 1].Place, inWay[i].Time - inWay[i - 1].Time);
+            if (duration > LongSilence) continue;
+            var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(inPlace - start, step) / (step.magnitude * step.magnitude), 0, 1) : 1;
+            var at = inWay[i - 1].Time + duration * t;
+            var off = (start + step * t - inPlace).magnitude + Math.Abs(at - inMoment);
             if (off < nearest) (found, nearest) = (at, off);
         }
         return found;
     }
 
+    /// <summary>Tells what was not heard in a silence: the car came along the road to where it is now. The straight way there cuts the corners.</summary>
+    private void OnNews(Vehicle inVehicle)
+    {
+        if (networkStates is not [.., var last, var news]) return;
+        var (silence, from, to) = (news.serverTime - last.serverTime, Of(last), Of(news));
+        mReckoning.Learn(inVehicle, from, to, (float)silence);
+        if (silence is < ShortSilence or > LongSilence) return;
+
+        var (before, pace) = (networkStates.Count - 2, GetPace(networkStates.Count - 2));
+        var drive = GetTimeOn([(last.serverTime, PlaceOf(from)), .. GuessWay(inVehicle, before, silence * 2)], PlaceOf(to), news.serverTime) - last.serverTime;
+        var beside = PlaceOf(to) - mReckoning.Drive(inVehicle, from, pace, (float)drive).Position;
+        var count = (int)(silence / Interval);
+        for (var i = 1; i < count; i++)
+        {
+            var t = (float)i / count;
+            var (place, forward) = mReckoning.Drive(inVehicle, from, pace, (float)drive * t);
+            var state = NetworkStatePool<FrequentNetworkState>.Get();
+            state.Clone(from);
+            (state.positionX, state.positionZ, state.heading) = (place.x + beside.x * t, place.z + beside.z * t, HeadingOf(forward));
+            state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
+            InsertBeforeNewest(new(last.serverTime + silence * t, state));
+        }
+    }
+
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var time = inPrevious.serverTime + (inMostRecent.serverTime - inPrevious.serverTime) * inTime01;
-        if (inMostRecent.serverTime != previousPacketServerTime || mSourceState == null || mDestinationState == null)
+        if (inMostRecent.serverTime != previousPacketServerTime || mMode != Mode.Interpolate || mSourceState == null || mDestinationState == null)
         {
             var (from, to) = (Of(inPrevious), Of(inMostRecent));
-            mReckoning.Learn(inVehicle, from, to, (float)(inMostRecent.serverTime - inPrevious.serverTime));
             var place = SimVector3.Lerp(PlaceOf(from), PlaceOf(to), inTime01);
-            var isLost = mSilence > LongSilence && (Flat(inVehicle.position) - place).magnitude > GlidesAtMost;
+            var isLost = mSilence > ShortSilence && (Flat(inVehicle.position) - place).magnitude > GlidesAtMost;
             (mSourceState, mDestinationState, mSilence) = (isLost ? inPrevious : GetShown(inVehicle, inPrevious), inMostRecent, 0);
         }
         Show(inVehicle, time, inMostRecent, Mode.Interpolate);

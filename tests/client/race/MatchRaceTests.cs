@@ -54,7 +54,7 @@ public class MatchRaceTests
     [Theory]
     [InlineData(0.05, 0, 6)]
     [InlineData(0.2, 0, 6)]
-    [InlineData(0, 48, 12)]    // frames without any news, now and then
+    [InlineData(0, 66, 15)]    // frames without any news, now and then
     public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence, float most)
     {
         using var run = new RaceRun();
