@@ -52,9 +52,20 @@ public class LinkTests
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.Enter(VLTShared.GameModes.Exhibition));
         run.Until(() => queue.isInQueue);
         Open("ABCDEFGH", own);
+        Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), Told(run));
         Services.Current.Clock.Move(queue.GetTimeToRace());
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         ((MultiplayerMatchmakingState)RaceRun.Game.stateManager.currentState!).Cancel();
         run.At<RaceWithFriendsLoadingScreen>();
+        run.At<HomeScreen>();
+
+        // From a room of his own, too, it leads nowhere, and back there.
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.At<CreateLobbyScreen>().createLobbyButton.Click();
+        var room = run.At<LobbyScreen>().lobbyCode.Text;
+        Open("ABCDEFGH", own);
+        run.At<RaceWithFriendsLoadingScreen>();
+        run.At<LobbyScreen>();
+        run.Until(() => run.At<LobbyScreen>().lobbyCode.Text == room, 60);
     }
 }

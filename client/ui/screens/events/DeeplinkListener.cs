@@ -41,6 +41,7 @@ public sealed class DeeplinkListener : Component
         if (!deeplink.StartsWith(LinkPrefix, StringComparison.Ordinal)) return;
         (mSavedDeeplink, mHasToldToWait) = (deeplink, false);
         if (ValidState()) ProcessDeeplink();
+        else TellToWait();
     }
 
     public void SaveInvitationAsDeeplink(PWFInviteData invitation) => OnDeeplink(ShareWrapper.LobbyLink(LinkPrefix, invitation.GroupUniqueCode, invitation.GameVersion));
@@ -65,12 +66,12 @@ public sealed class DeeplinkListener : Component
     /// <summary>Whoever waits for a race drives it first.</summary>
     public static bool ValidState() => IsHome && AreRoomsOpen && !Game.instance.raceQueueManager.isInQueue;
 
-    /// <summary>The first tier comes first. Who sent the link is remembered meanwhile.</summary>
+    /// <summary>The first tier comes first, and a race that is paid for. Who brought a newcomer is remembered meanwhile.</summary>
     private void TellToWait()
     {
-        if (mHasToldToWait || !IsHome || AreRoomsOpen) return;
+        if (mHasToldToWait || !IsHome) return;
         mHasToldToWait = true;
-        if (Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.NoteReferrer(sender);
+        if (!AreRoomsOpen && Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.NoteReferrer(sender);
         Run(OnceAtHome());
 
         // The day's presents and whatever else home has to say come first.
@@ -78,7 +79,7 @@ public sealed class DeeplinkListener : Component
         {
             yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs }
                 && !dialogs.IsDialogOpen());
-            if (!AreRoomsOpen) Tell(Texts.LinkWaits, Texts.LinkWaitsTitle);
+            if (!ValidState()) Tell(AreRoomsOpen ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.LinkWaitsTitle);
         }
     }
 

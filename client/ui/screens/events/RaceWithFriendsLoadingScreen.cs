@@ -10,6 +10,9 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     private bool mInError;
     private float mErrorTimerSec;
 
+    /// <summary>The code of the room that he has followed a link from. He is in it until another one takes him in.</summary>
+    private string mOwnRoom = "";
+
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
@@ -26,17 +29,22 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        (mInError, mErrorTimerSec, mProgress.Value) = (false, 0, 0);
-        errorLabel.SetActive(false);
         mStep.Say(Texts.FindingRoom);
-        mStep.SetActive(true);
         if (!App.IsActive()) return;
+        mOwnRoom = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
         OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
+        Join(MultiplayerClient.instance.reconnect.GetGroupReconnectData()?.groupCode ?? "");
+    }
+
+    private void Join(string code)
+    {
+        (mInError, mErrorTimerSec, mProgress.Value) = (false, 0, 0);
+        errorLabel.SetActive(false);
+        mStep.SetActive(true);
         Rooms.loginManager.Stop();
-        if (!Rooms.loginManager.JoinGroup(this, MultiplayerClient.instance.reconnect.GetGroupReconnectData()?.groupCode ?? "", true) && !mInError)
-            DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
+        if (!Rooms.loginManager.JoinGroup(this, code, true) && !mInError) DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
     }
 
     public override void OnUpdate()
@@ -44,6 +52,12 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         base.OnUpdate();
         mProgress.Value = Math.Min(.9f, mProgress.Value + Clock.RealDelta / 8);
         if (!mInError || (mErrorTimerSec += Clock.RealDelta) < errorMaxDisplayTimeSec) return;
+        if (mOwnRoom.Length > 0)
+        {
+            (var room, mOwnRoom) = (mOwnRoom, "");
+            Join(room);
+            return;
+        }
         (mInError, mErrorTimerSec) = (false, 0);
         Rooms.Reset();
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(GoElsewhere);
