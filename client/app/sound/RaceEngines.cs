@@ -15,6 +15,9 @@ public sealed class RaceEngines
     /// <summary>Seconds in which an engine comes or goes.</summary>
     private const float Fade = 0.3f;
 
+    /// <summary>Cars are as fast as they get within a moment. An engine runs up to that for so many seconds: it would hold one note along the whole straight.</summary>
+    private const float RunsUpFor = 1.5f;
+
     private readonly SoundLibrary _library;
     private readonly Dictionary<int, Gearbox> _cars = [];
     private readonly List<(float Distance, HeardCar Car)> _near = [];
@@ -22,24 +25,26 @@ public sealed class RaceEngines
     public RaceEngines(SoundLibrary library) => _library = library;
 
     /// <summary>Metres per second in the highest gear at the red line.</summary>
-    public float TopSpeed { get; set; } = 105;
+    public float TopSpeed { get; set; } = 90;
 
     /// <summary>0 to 1; the engines are as loud as the ambience of the cars.</summary>
     public float Volume { get; set; } = 1;
 
-    private sealed class Gearbox(RunningEngine engine)
+    private sealed class Gearbox(RunningEngine engine, float speed, int gear)
     {
         public readonly RunningEngine Engine = engine;
-        public int Gear = 1;
+        public int Gear = gear;
 
         /// <summary>Grows to 1 while the car is among the nearest, and back to 0: an engine never begins or ends at once.</summary>
         public float Presence;
         public bool IsNear;
-        public float Speed, Shifted = 1, Lift, Blip;
+        public float Speed = speed, Shifted = 1, Lift, Blip;
 
         /// <summary>The revs at a speed, with gear changes on the way.</summary>
         public void Drive(float speed, float top, int gears, bool limiter, float seconds, double now)
         {
+            var stands = speed < 2;
+            if (speed > Speed) speed = float.Lerp(Speed, speed, Math.Min(1, seconds / RunsUpFor));
             var gain = seconds > 0 ? (speed - Speed) / seconds : 0;
             Speed = speed;
             Shifted += seconds;
@@ -50,7 +55,6 @@ public sealed class RaceEngines
             else if (Gear > 1 && speed < 0.88f * Reach(Gear - 1) && Shifted > 0.18f) (Gear, Shifted, Blip) = (Gear - 1, 0, 0.08f);
 
             // In its box it idles; the limiter of the pit lane chops the power on the way there.
-            var stands = speed < 2;
             Engine.Limits = limiter && !stands;
             Engine.Load = stands ? 0 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0
                 // Nobody holds the pedal still through a corner.
@@ -79,19 +83,19 @@ public sealed class RaceEngines
         _near.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
         if (_near.Count > Most) _near.RemoveRange(Most, _near.Count - Most);
 
+        var gears = _library.CarClass == "electric" ? 1 : 4;
         var changed = false;
         foreach (var box in _cars.Values) box.IsNear = false;
         foreach (var (_, car) in _near)
         {
             if (!_cars.TryGetValue(car.Id, out var box))
             {
-                _cars[car.Id] = box = new Gearbox(new RunningEngine(_library.Engine, car.Id));
+                _cars[car.Id] = box = new Gearbox(new RunningEngine(_library.Engine, car.Id), car.Velocity.Length(), gears);
                 changed = true;
             }
             box.IsNear = true;
         }
 
-        var gears = _library.CarClass == "electric" ? 1 : 4;
         foreach (var car in cars)
         {
             if (!_cars.TryGetValue(car.Id, out var box)) continue;
