@@ -20,10 +20,11 @@ public sealed partial class CareerRun
         Contracts();
         if (place.Series >= 1) Headquarters();
         if (place.Series >= 2) Sponsors();
+        // For the same materials an engine of one's own gains more than the departments' last levels.
+        if (_content.Series(place.Series)!.EndGame) OwnEngine();
         if (IsWise) Parts(place);
         if (IsWise) Levels();
         if (IsWise) Engines();
-        if (_content.Series(place.Series)!.EndGame) OwnEngine();
         Looks();
     }
 
