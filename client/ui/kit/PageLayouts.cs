@@ -109,29 +109,68 @@ public static class DropExtensions
     }
 }
 
-/// <summary>Sun rays and leaning confetti in the team's colours behind a result.</summary>
+/// <summary>Sun rays behind a result, and confetti in the team's colours before them.</summary>
 public sealed class ResultSky : StillPicture
 {
-    public LogoLook Team { get; set { if (field != value) { field = value; Changed(); } } } = new("", "", "", Theme.Hex("138A84"), Theme.Bone, Theme.Hex("FF7A33"));
+    public LogoLook Team { get; set; } = new("", "", "", Theme.Hex("138A84"), Theme.Bone, Theme.Hex("FF7A33"));
 
     /// <summary>Confetti falls for whoever has something to celebrate.</summary>
-    public bool Celebrates { get; set { if (field != value) { field = value; Changed(); } } } = true;
+    public bool Celebrates { get; set { field = value; Repaint(); } } = true;
+
+    protected override void OnCreate() => new Ui(Node).Put("Confetti", out Confetti _).At(0, 0, 600, 500);
 
     protected override void Paint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
     {
         var horizon = box.Height * SkyArt.Evening.Bright.Horizon;
-        var sky = new SkiaSharp.SKRect(0, 0, box.Width, horizon);
-        SkyArt.Rays(canvas, sky, new(264, horizon), Theme.SunCore.Alpha(.085f), 26);
-        if (!Celebrates) return;
-        var random = new Random(5);
+        SkyArt.Rays(canvas, new(0, 0, box.Width, horizon), new(264, horizon), Theme.SunCore.Alpha(.085f), 26);
+    }
+}
+
+/// <summary>Leaning pieces that fall and turn as long as the sky behind them celebrates.</summary>
+public sealed class Confetti : Graphic
+{
+    private const float Fading = 80;
+
+    private readonly record struct Piece(float X, float Start, float Width, float Height, float Speed, float Turn, float Alpha);
+
+    private readonly Piece[] _pieces;
+    private ResultSky _sky = null!;
+    private float _time;
+
+    public Confetti()
+    {
+        CatchesTouches = false;
+        var dice = new Random(5);
+        _pieces = [.. Enumerable.Range(0, 70).Select(_ => new Piece(dice.NextSingle(), dice.NextSingle(), 5 + dice.NextSingle() * 9,
+            14 + dice.NextSingle() * 26, 30 + dice.NextSingle() * 50, dice.NextSingle() * MathF.Tau, .35f + .4f * dice.NextSingle()))];
+    }
+
+    protected override float Spread => 8;
+
+    protected override void OnCreate() => _sky = Node.GetAbove<ResultSky>()!;
+
+    protected override void OnFrame()
+    {
+        if (!_sky.Celebrates) return;
+        _time += Clock.RealDelta;
+        Repaint();
+    }
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        if (!_sky.Celebrates) return;
 
         // A pale piece behind a name would read as a letter of it.
-        SkiaSharp.SKColor[] colours = [Team.Primary, Team.Tertiary, Theme.Mix(Team.Secondary, Theme.Ink0, .6f), Theme.Amber];
-        for (var i = 0; i < 70; i++)
+        var team = _sky.Team;
+        SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.Ink0, .6f), Theme.Amber];
+        for (var i = 0; i < _pieces.Length; i++)
         {
-            var (x, y) = (random.NextSingle() * 600, random.NextSingle() * horizon);
-            using var piece = Shapes.LeanBox(Shapes.At(x, y, 5 + random.NextSingle() * 9, 14 + random.NextSingle() * 26));
-            canvas.Fill(piece, colours[i % colours.Length].Alpha(.35f + .4f * random.NextSingle()));
+            var piece = _pieces[i];
+            var y = (piece.Start * rect.Height + piece.Speed * _time) % rect.Height;
+            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.Turn + _time * piece.Speed / 30)));
+            var shown = Math.Min(1, Math.Min(y, rect.Height - y) / Fading);
+            using var shape = Shapes.LeanBox(Shapes.At(piece.X * rect.Width - width / 2, y - piece.Height / 2, width, piece.Height));
+            canvas.Fill(shape, colours[i % colours.Length].Alpha(piece.Alpha * shown));
         }
     }
 }

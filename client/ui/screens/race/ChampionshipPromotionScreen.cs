@@ -14,6 +14,7 @@ public class ChampionshipPromotionScreen : UIScreen
     public Node[] lockedObject, unlockedObject;
     public Button viewUnlocksButton, onButton;
     private Animator mCelebration = null!;
+    private ResultSky mSky = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
     private readonly ReviewManager mReviewManager = new();
     private bool mStudio;
@@ -28,6 +29,7 @@ public class ChampionshipPromotionScreen : UIScreen
         navBarSettings = new() { showTopBar = false };
         page.Head(head => head.Heading(Texts.PromotedTitle));
         page.Numeral(out newPlace);
+        mSky = page.Ui.Node.FirstBelow<ResultSky>()!;
         championship = page.Ui.Node.Add<UIChampionship>();
         tier = page.Ui.Node.Add<UISeries>();
         page.Ui.Title(out championship.championshipName).Foot(36, 196, 484, 44).Shrinks(24);
@@ -96,13 +98,14 @@ public class ChampionshipPromotionScreen : UIScreen
         mStudio = CarStage.IsLive;
         if (!mStudio) return;
         backgroundType = UIBackground.Type.Scene;
-        Node.Find("Rays")?.SetActive(false);
+        mSky.Enabled = false;    // its confetti falls on
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
         onButton.Interactable = false;
+        mSky.Team = UICharacterPortraitBody.PlayersLogo();
         if (mStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
             cars.Enable();
