@@ -124,15 +124,21 @@ public sealed partial class Ui(Node node)
     /// <summary>The same widget several times, in the order of their indices.</summary>
     public T[] Many<T>(int count) where T : Component, new() => [.. Enumerable.Range(0, count).Select(_ => Make<T>(Node))];
 
-    /// <summary>One widget for each thing that there is: missing ones are made beside the others, those left over hide.</summary>
-    public static void Fill<T, TThing>(ref T[] widgets, IReadOnlyList<TThing> things, Action<T, TThing> show) where T : Component, new()
+    /// <summary>Each of these widgets shows one of the things; those left over hide.</summary>
+    public static void Fill<T, TThing>(IReadOnlyList<T> widgets, IReadOnlyList<TThing> things, Action<T, TThing> show) where T : Component
     {
-        if (things.Count > widgets.Length) widgets = [.. widgets, .. new Ui(widgets[0].Node.Parent!).Many<T>(things.Count - widgets.Length)];
-        for (var i = 0; i < widgets.Length; i++)
+        for (var i = 0; i < widgets.Count; i++)
         {
             widgets[i].SetActive(i < things.Count);
             if (i < things.Count) show(widgets[i], things[i]);
         }
+    }
+
+    /// <summary>The same for any number of things: missing widgets are made beside the others.</summary>
+    public static void Fill<T, TThing>(ref T[] widgets, IReadOnlyList<TThing> things, Action<T, TThing> show) where T : Component, new()
+    {
+        if (things.Count > widgets.Length) widgets = [.. widgets, .. new Ui(widgets[0].Node.Parent!).Many<T>(things.Count - widgets.Length)];
+        Fill(widgets, things, show);
     }
 
     /// <summary>One thing per value of an enumeration, indexed by the value.</summary>

@@ -69,11 +69,7 @@ public class UISessionTraitsPanel : UIElement
         var known = car.Orders?.Traits ?? [];
         noTraits.SetActive(known.Count == 0);
         Node.Rect.Height = 54 + Math.Max(LapsShown * 24 + 20, known.Count * (UISessionTrait.RowHeight + 2));
-        for (var i = 0; i < traits.Length; i++)
-        {
-            traits[i].SetActive(i < known.Count);
-            if (i < known.Count) traits[i].Setup(known[i], car.Orders!.IsTraitActive(known[i].Trait));
-        }
+        Ui.Fill(traits, known, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
     }
 
     private void UpdateData()

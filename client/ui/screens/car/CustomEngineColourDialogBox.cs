@@ -47,11 +47,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
     {
         if (Engines.customEngine is not { } engine) return;
         (mColour1, mColour2) = (engine.Colour1, engine.Colour2);
-        for (var i = 0; i < colours.Length; i++)
-        {
-            colours[i].SetActive(i < engine.Colours.Count);
-            if (i < engine.Colours.Count) colours[i].Setup(engine.Colours[i], Choose);
-        }
+        Ui.Fill(colours, engine.Colours, (entry, colour) => entry.Setup(colour, Choose));
         Open();
         casingToggle.On = true;
         Mark();

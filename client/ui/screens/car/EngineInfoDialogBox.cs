@@ -30,12 +30,8 @@ public class EngineInfoDialogBox : UIDialogBox
     {
         engineCard.Setup(engine, "", true, () => { });
         engineCard.ShowOnlyCard();
-        var modes = engine.allEngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || engine.IsEngineModeSlotUnlocked(place, choice)))).ToArray();
-        for (var i = 0; i < engineModeSlots.Length; i++)
-        {
-            engineModeSlots[i].SetActive(i < modes.Length);
-            if (i < modes.Length) engineModeSlots[i].Setup(modes[i].Item1, modes[i].Item2);
-        }
+        var modes = engine.allEngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => (Mode: (EngineMode)mode, IsOpen: choice == 0 || engine.IsEngineModeSlotUnlocked(place, choice)))).ToArray();
+        Ui.Fill(engineModeSlots, modes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
         Open();
     }
 

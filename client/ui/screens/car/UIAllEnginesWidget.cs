@@ -44,11 +44,7 @@ public sealed class UIAllEnginesWidget : UIElement
             });
             engineEntries.Add(entry);
         }
-        for (var i = 0; i < engineEntries.Count; i++)
-        {
-            engineEntries[i].SetActive(i < all.Count);
-            if (i < all.Count) engineEntries[i].Setup(all[i], game.inventoryManager.GetEngineCard(all[i].ID), inWork?.data.ID == all[i].ID, mAreLockedInteractable);
-        }
+        Ui.Fill(engineEntries, all, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), inWork?.data.ID == engine.ID, mAreLockedInteractable));
     }
 
     /// <summary>The first one where none is wanted.</summary>

@@ -328,11 +328,7 @@ public class ManageGroupWidget : UIElement
     {
         var members = roles.SelectMany(role => role.Members.Select(member => $"{member}({role.RoleName})")).ToList();
         memberCount.Text = $"{members.Count}/{maxGroupMembers}";
-        for (var i = 0; i < mMemberButton.Length; i++)
-        {
-            mMemberButton[i].SetActive(i < members.Count);
-            if (i < members.Count) mMemberButton[i].nameLabel.Text = members[i];
-        }
+        Ui.Fill(mMemberButton, members, (button, name) => button.nameLabel.Text = name);
     }
 }
 

@@ -81,11 +81,7 @@ public class EventEndedDialogBox : UIDialogBox
     private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
     {
         var won = prizes.Where(static reward => reward.Value > 0).ToArray();
-        for (var i = 0; i < rewards.Length; i++)
-        {
-            rewards[i].SetActive(i < won.Length);
-            if (i < won.Length) rewards[i].Setup(FaceOf(won[i].Type, won[i].Value), RewardLook.Ahead);
-        }
+        Ui.Fill(rewards, won, (face, reward) => face.Setup(FaceOf(reward.Type, reward.Value), RewardLook.Ahead));
     }
 
     private static RewardFace FaceOf(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardFaces.Material(type - TournamentRewardType.C1, value)

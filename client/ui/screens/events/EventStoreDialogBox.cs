@@ -48,11 +48,7 @@ public class EventStoreDialogBox : UIDialogBox
     {
         stars.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {Game.instance.financeManager.eventCurrency:N0}";
         var offers = Game.instance.storeManager.GetPacks(GameEnums.StoreSections.Event).Select(static item => new StoreScreenBundleItem(item)).OrderBy(static offer => offer.Owned).ToArray();
-        for (var i = 0; i < cards.Length; i++)
-        {
-            cards[i].SetActive(i < offers.Length);
-            if (i < offers.Length) cards[i].Setup(offers[i]);
-        }
+        Ui.Fill(cards, offers, (card, offer) => card.Setup(offer));
     }
 
     public override void OnBackButton()

@@ -91,14 +91,7 @@ public class UITier7BannedStrategy : UIStrategy
     }
 
     /// <summary>As many as there is room for.</summary>
-    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] picks)
-    {
-        for (var i = 0; i < rows.Length; i++)
-        {
-            rows[i].SetActive(i < picks.Length);
-            if (i < picks.Length) rows[i].Setup(picks[i]);
-        }
-    }
+    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] picks) => Ui.Fill(rows, picks, (row, pick) => row.Setup(pick));
 
     public void Setup(GmaBannedT7Strat stratData)
     {

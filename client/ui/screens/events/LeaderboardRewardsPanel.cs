@@ -135,11 +135,7 @@ public class LeaderboardRewardsPanel : UIElement
         var tier = Tier(type);
         tierName.Say(tier.Name);
         tierSign.Color = tier.Metal;
-        for (var i = 0; i < entries.Length; i++)
-        {
-            entries[i].SetActive(i < brackets.Count);
-            if (i < brackets.Count) entries[i].Setup(brackets[i]);
-        }
+        Ui.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));
         var up = brackets.ToList().FindLastIndex(bracket => bracket.Way > 0);
         var down = brackets.ToList().FindIndex(bracket => bracket.Way < 0);
         promotionLine.SetActive(up >= 0);

@@ -63,11 +63,7 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         rulesContainer.SetActive(rules);
         if (rules) return;
         var prizes = Enum.GetValues<LeaderboardTier>().SelectMany(league => LeaderboardRewardsTables.GetLeagueRewards(league).Take(1)).ToArray();
-        for (var i = 0; i < prizeEntries.Length; i++)
-        {
-            prizeEntries[i].SetActive(i < prizes.Length);
-            if (i < prizes.Length) prizeEntries[i].Setup(prizes[i]);
-        }
+        Ui.Fill(prizeEntries, prizes, (entry, prize) => entry.Setup(prize));
     }
 
     public override void OnBackButton()

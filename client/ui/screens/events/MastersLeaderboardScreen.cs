@@ -134,11 +134,7 @@ public class MastersLeaderboardBracketWidget : UIElement
     public void Setup()
     {
         var (rewards, reached) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
-        for (var i = 0; i < entries.Length; i++)
-        {
-            entries[i].SetActive(i < rewards.Length);
-            if (i < rewards.Length) entries[i].Setup(rewards[i], rewards[i] == reached);
-        }
+        Ui.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == reached));
     }
 }
 

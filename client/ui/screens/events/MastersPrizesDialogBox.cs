@@ -16,11 +16,7 @@ public class MastersPrizesDialogBox : UIDialogBox
     public void Show()
     {
         var (brackets, mine) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
-        for (var i = 0; i < rewards.Length; i++)
-        {
-            rewards[i].SetActive(i < brackets.Length);
-            if (i < brackets.Length) rewards[i].Setup(brackets[i].bracket, brackets[i].rewards, brackets[i] == mine);
-        }
+        Ui.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == mine));
         Open();
     }
 
@@ -54,11 +50,7 @@ public class UITournamentRewardsWidget : UIElement
     {
         bracketLabel.Say(TournamentManager.NameOf(bracket));
         var won = entry.types.Zip(entry.values).Where(static reward => reward.Second > 0).ToArray();
-        for (var i = 0; i < items.Length; i++)
-        {
-            items[i].SetActive(i < won.Length);
-            if (i < won.Length) items[i].Setup(won[i].First, won[i].Second);
-        }
+        Ui.Fill(items, won, (item, reward) => item.Setup(reward.First, reward.Second));
         playerPosition.SetQuietly(isPlayerPosition);
         playerPosition.Look.Finish();
     }

@@ -124,11 +124,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
         }
         _rest.FlexibleHeight = TallestRow - results.Count;
         _rest.Node.SetActive(results.Count < TallestRow);
-        for (var i = 0; i < drivers.Length; i++)
-        {
-            drivers[i].SetActive(i < own.Count);
-            if (i < own.Count) drivers[i].Setup(own[i], _logo.Look.Primary);
-        }
+        Ui.Fill(drivers, own, (row, driver) => row.Setup(driver, _logo.Look.Primary));
     }
 }
 
@@ -181,11 +177,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         logo.Setup(team.Id, team.Picture, team.Membership);
         position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
-        for (var i = 0; i < drivers.Length; i++)
-        {
-            drivers[i].SetActive(i < team.Drivers.Count);
-            if (i < team.Drivers.Count) (drivers[i].Look, drivers[i].Team) = (team.Drivers[i], team.Logo.Primary);
-        }
+        Ui.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
         (mPlayfabID, mPicture) = (team.Id, team.Picture);
         playerButton.SetActive(team.Id.Length > 0);
         mBack.Repaint();

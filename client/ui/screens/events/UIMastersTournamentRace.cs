@@ -48,11 +48,7 @@ public class UIMastersTournamentRace : RaceKind
         else if (active) text.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         leaderboardButton.SetActive(open);
         var rows = open && active ? TournamentLeaderboards.GetRows(Now.tournamentLeaderboards.Current) : [];
-        for (var i = 0; i < Leaders; i++)
-        {
-            leaders[i].SetActive(i < rows.Count);
-            if (i < rows.Count) leaders[i].Setup(rows[i]);
-        }
+        Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader));
     }
 
     private static string BestPrize() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]

@@ -78,11 +78,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     /// <summary>There is room for as many rows as there are; more are left out.</summary>
     public void Show(IReadOnlyList<CosmeticAward> granted)
     {
-        for (var i = 0; i < rewards.Length; i++)
-        {
-            rewards[i].SetActive(i < granted.Count);
-            if (i < granted.Count) rewards[i].Setup(granted[i]);
-        }
+        Ui.Fill(rewards, granted, (row, award) => row.Setup(award));
         (mLivery, mFirst) = (granted.FirstOrDefault(award => award.Livery != null)?.Livery, granted[0].Kind);
         mBox.Rect.Height = Math.Min(Most, Frame + RowHeight * granted.Count);
         Open();

@@ -62,11 +62,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         Open();
         mChampionship = championship;
         championshipWidget.Setup(championship);
-        for (var i = 0; i < tracks.Length; i++)
-        {
-            tracks[i].SetActive(i < championship.Races.Count);
-            if (i < championship.Races.Count) tracks[i].Setup(championship.Races[i]);
-        }
+        Ui.Fill(tracks, championship.Races, (track, race) => track.Setup(race));
         GameUtility.SetActive(joinObjects, can_join);
         mTrophy.Color = Theme.Mix(Theme.Classes[(int)championship.Class], Theme.Bone, .2f);
         mBox.Rect.Height = championship.Races.Count > 4 ? 600 : 524;

@@ -85,11 +85,7 @@ public class EventsSelectTeamScreen : UIScreen
         var teams = Event.GetEventTeams();
         var chosen = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
         teamCar.Open(LiveryOf(chosen));
-        for (var i = 0; i < entries.Length; i++)
-        {
-            entries[i].SetActive(i < teams.Count);
-            if (i < teams.Count) entries[i].Setup(teams[i], teams[i] == chosen);
-        }
+        Ui.Fill(entries, teams, (entry, team) => entry.Setup(team, team == chosen));
         DoSelectTeam(chosen);
     }
 

@@ -87,11 +87,7 @@ public class QualifyingScreen : UIScreen
     private void ShowTeams()
     {
         var others = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam).Take(OtherTeams).ToArray();
-        for (var i = 0; i < OtherTeams; i++)
-        {
-            qualifyingTeams[i].SetActive(i < others.Length);
-            if (i < others.Length) qualifyingTeams[i].Setup(others[i]);
-        }
+        Ui.Fill(qualifyingTeams, others, (entry, team) => entry.Setup(team));
         qualifyingTeamsObject.SetActive(others.Any(team => !TeamSigns.IsHidden(team)));
     }
 

@@ -151,14 +151,7 @@ public class RacePodiumScreen : UIScreen
         }
     }
 
-    public void SetupCards()
-    {
-        for (var i = 0; i < driverCards.Length; i++)
-        {
-            driverCards[i].SetActive(i < Results.driverResults.Count);
-            if (i < Results.driverResults.Count) driverCards[i].Setup(Results.driverResults[i]);
-        }
-    }
+    public void SetupCards() => Ui.Fill(driverCards, Results.driverResults, (card, result) => card.Setup(result));
 
     /// <summary>From the lowest step to the highest.</summary>
     private IEnumerator<Wait> Reveal()

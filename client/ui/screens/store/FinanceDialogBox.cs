@@ -147,11 +147,7 @@ public class FinanceDialogBox : UIDialogBox
         mTransactions.Add(transaction);
         (mShowTotals, mIsPaying, mConfirmAction) = (mTransactions.Count > 1, false, onConfirm);
         AddUp();
-        for (var i = 0; i < transactionEntries.Length; i++)
-        {
-            transactionEntries[i].SetActive(i < mTransactions.Count);
-            if (i < mTransactions.Count) transactionEntries[i].Setup(mTransactions[i]);
-        }
+        Ui.Fill(transactionEntries, mTransactions, (entry, each) => entry.Setup(each));
         ShowColumns(transaction);
         ShowTotals();
         Open();

@@ -60,11 +60,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private void Setup()
     {
         var (state, offered) = (Free.GetFreeRewardState(), FreeRewardsManager.GetRewards());
-        for (var i = 0; i < rewards.Length; i++)
-        {
-            rewards[i].SetActive(i < offered.Count);
-            if (i < offered.Count) rewards[i].Setup(RewardFaces.Of(offered[i]), state == FreeRewardState.Collected ? RewardLook.Claimed : RewardLook.Ahead);
-        }
+        Ui.Fill(rewards, offered, (face, reward) => face.Setup(RewardFaces.Of(reward), state == FreeRewardState.Collected ? RewardLook.Claimed : RewardLook.Ahead));
         text.Say(state switch
         {
             FreeRewardState.Ready => Texts.FreeRewardText, FreeRewardState.Collected => Texts.FreeRewardLater, _ => Texts.FreeRewardInQueue,

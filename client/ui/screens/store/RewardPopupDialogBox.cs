@@ -25,11 +25,7 @@ public class RewardPopupDialogBox : UIDialogBox
         (mPayout, mCloseAction) = (payout, closeAction);
         title.Say(from);
         var faces = RewardFaces.Of(payout).ToList();
-        for (var i = 0; i < rewards.Length; i++)
-        {
-            rewards[i].SetActive(i < faces.Count);
-            if (i < faces.Count) rewards[i].Setup(faces[i].Face, RewardLook.Ahead);
-        }
+        Ui.Fill(rewards, faces, (row, reward) => row.Setup(reward.Face, RewardLook.Ahead));
         continueButtonInteractable = true;
         Open();
     }

@@ -137,11 +137,7 @@ public partial class StoreScreen : UIScreen
             offers.Remove(first);
             lead.Setup(first);
         }
-        for (var i = 0; i < cards.Length; i++)
-        {
-            cards[i].SetActive(i < offers.Count);
-            if (i < offers.Count) cards[i].Setup(offers[i]);
-        }
+        Ui.Fill(cards, offers, (card, offer) => card.Setup(offer));
         note.Say(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate : Texts.PaidWithWinnings);
     }
 

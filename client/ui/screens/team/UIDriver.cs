@@ -152,11 +152,7 @@ public class UIDriver : Component
         traitCache.Clear();
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
         GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);
-        for (var i = 0; i < temporaryTraits.Length; i++)
-        {
-            temporaryTraits[i].SetActive(i < traitCache.Count);
-            if (i < traitCache.Count) temporaryTraits[i].Setup(traitCache[i], RefreshDriver);
-        }
+        Ui.Fill(temporaryTraits, traitCache, (row, trait) => row.Setup(trait, RefreshDriver));
     }
 
     // ---- A driver whom the player doesn't own ----
