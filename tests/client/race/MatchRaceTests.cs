@@ -58,19 +58,8 @@ public class MatchRaceTests
     public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence, float most)
     {
         using var run = new RaceRun();
-        BadLine? line = null;
-        Services.Current.ArrangeMatches = options =>
-        {
-            line = new(options.Address);
-            return options with { Laps = 4, PublicName = line.Address.ToString() };
-        };
         var frame = 0;
-        run.EachFrame = () =>
-        {
-            if (line == null) return;
-            line.Loss = (++frame + 200) % 400 < silence ? 1 : loss;
-            line.Step(Engine.Clock.RealDelta);
-        };
+        run.SpoilLine(4, line => line.Loss = (++frame + 200) % 400 < silence ? 1 : loss);
         run.CareerRace(GameModes.Exhibition);
         var cars = Enumerable.Range(0, 20).Select(car => (Place: default(SimVector3), Steps: new Queue<float>())).ToArray();
         var (leap, back) = (0f, 0f);
@@ -91,7 +80,6 @@ public class MatchRaceTests
             }
             return RaceRun.Session.mLap == 4;
         });
-        line!.Dispose();
         Assert.InRange(leap, 1, most);
         Assert.InRange(back, 0, 3);
     }
@@ -100,19 +88,12 @@ public class MatchRaceTests
     public void A_slow_line_keeps_nobody_from_his_race()
     {
         using var run = new RaceRun();
-        BadLine? line = null;
-        Services.Current.ArrangeMatches = options =>
-        {
-            line = new(options.Address) { Delay = 0.3 };
-            return options with { Laps = 4, PublicName = line.Address.ToString() };
-        };
-        run.EachFrame = () => line?.Step(Engine.Clock.RealDelta);
+        run.SpoilLine(4, line => line.Delay = 0.3);
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
         for (var frame = 0; frame < 60; frame++) run.Frame();
         var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
         Assert.Equal((true, false), (notice.slowObject.Active, notice.lostObject.Active));
-        line!.Dispose();
     }
 
     [Theory]

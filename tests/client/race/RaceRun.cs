@@ -14,8 +14,8 @@ public sealed class RaceRun : IDisposable
 
     private readonly bool _firstSteps;
 
-    /// <summary>While something is waited for.</summary>
-    public Action? EachFrame { get; set; }
+    private BadLine? _line;
+    private Action? _eachFrame;
 
     /// <param name="firstSteps">Stops where a newcomer chooses his car.</param>
     public RaceRun(int seed = 5, bool firstSteps = false)
@@ -76,6 +76,19 @@ public sealed class RaceRun : IDisposable
         Until(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
     }
 
+    /// <summary>Leads the way to the next match over a line that isn't good.</summary>
+    /// <param name="eachFrame">Says how it is just now, while something is waited for.</param>
+    public void SpoilLine(int laps, Action<BadLine> eachFrame) => Services.Current.ArrangeMatches = options =>
+    {
+        var line = _line = new(options.Address);
+        _eachFrame = () =>
+        {
+            eachFrame(line);
+            line.Step(Clock.RealDelta);
+        };
+        return options with { Laps = laps, PublicName = line.Address.ToString() };
+    };
+
     /// <summary>Pays for the next race of the career and goes there.</summary>
     /// <param name="choosesTyres">Otherwise it ends where they are chosen.</param>
     public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? until = null, bool choosesTyres = true)
@@ -103,7 +116,7 @@ public sealed class RaceRun : IDisposable
         Assert.True(_run.World.Until(() =>
         {
             Repair();
-            EachFrame?.Invoke();
+            _eachFrame?.Invoke();
             return holds();
         }, frames), Where);
         Assert.Empty(_errors);
@@ -184,6 +197,7 @@ public sealed class RaceRun : IDisposable
 
     public void Dispose()
     {
+        _line?.Dispose();
         _run.Dispose();
         Directory.Delete(_profile, recursive: true);
     }
