@@ -17,13 +17,17 @@ public sealed partial class CircuitModel
     {
         var concrete = Plain(2);
         var boards = Pictured(TrackSigns.PaintBoards(), 2);
-        var fence = Pictured(TrackSigns.PaintFence(), 8, "BLENDED");
-        fence.Keyword("FADES_NEAR", true);
-        (fence.Blending, fence.TwoSided) = (Blending.Alpha, true);
+        var (fence, posts) = (Pictured(TrackSigns.PaintFence(), 8), Plain(8));
+        fence.TwoSided = true;
+        foreach (var material in new[] { fence, posts })
+        {
+            foreach (var keyword in new[] { "BLENDED", "FADES_NEAR" }) material.Keyword(keyword, true);
+            material.Blending = Blending.Alpha;
+        }
         for (var side = 0; side < 2; side++)
         {
             BuildWall(side, concrete);
-            BuildFence(side, boards, fence, concrete);
+            BuildFence(side, boards, fence, posts);
         }
         BuildMarshals(concrete);
         BuildOutline();
