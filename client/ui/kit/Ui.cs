@@ -87,7 +87,9 @@ public sealed partial class Ui(Node node)
     public Placed ScrollArea(out ScrollView view)
     {
         var placed = Put("Scroll", out view);
-        placed.Node.Add<Clip>();
+
+        // The line round a row that is reached by keyboard stands out of it.
+        placed.Node.Add<Clip>().Reach = new(6, 6, 6, 0);
 
         // Beside the view, so that it is not cut and does not take the rows' width.
         var handle = new Node("Scrollbar", placed.Node.Parent, active: false);
