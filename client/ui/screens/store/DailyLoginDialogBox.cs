@@ -46,7 +46,7 @@ public class DailyLoginDialogBox : UIDialogBox
         for (var i = 0; i < days.Length; i++)
         {
             days[i].SetActive(i < rewards.Count);
-            if (i < rewards.Count) days[i].Setup(i, RewardFaces.Of(rewards[i]), LookOf(Presents.GetFreeRewardState(i)), OnClaim);
+            if (i < rewards.Count) days[i].Setup(i, RewardFaces.Of(rewards[i]), LookOf(Presents.GetFreeRewardState(i)), Presents.isReadyToClaim, OnClaim);
         }
         nextObject.SetActive(!Presents.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
@@ -106,10 +106,13 @@ public class DailyLoginDialogBox : UIDialogBox
     }
 }
 
-/// <summary>A day of the row: its name over its present. Today's is wide and has the button; the last one is the largest of the others.</summary>
+/// <summary>
+/// A day of the row: its name over its present. Today's is wide and has the button; once that is gone the others share its room. The last one is the
+/// largest of them.
+/// </summary>
 public class DailyLoginDayEntry : UIElement
 {
-    private const float Narrow = 110, Last = 146, Wide = 296, Low = 184, Middle = 224, High = 272;
+    private const float Narrow = 110, WithoutToday = 141, Last = 146, Wide = 296, Low = 184, Middle = 224, High = 272;
 
     public Label dayLabel;
     public RewardCell reward;
@@ -131,10 +134,10 @@ public class DailyLoginDayEntry : UIElement
         }, "Today").Fill().As(out today);
     }
 
-    public void Setup(int day, RewardFace face, RewardLook look, Action<DailyLoginDayEntry> onClaim)
+    public void Setup(int day, RewardFace face, RewardLook look, bool hasToday, Action<DailyLoginDayEntry> onClaim)
     {
         var now = look == RewardLook.Ready;
-        Node.Rect.Size = now ? new(Wide, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, Middle) : new(Narrow, Low);
+        Node.Rect.Size = now ? new(Wide, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, Middle) : new(hasToday ? Narrow : WithoutToday, Low);
         dayLabel.Say(Texts.DayNumber, day + 1);
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
