@@ -22,6 +22,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> costs,
         Func<EngineCardState, int> level, Action<EngineCardState> raise)
     {
+        if (call.Place.Series < call.Number("EngineDevUnlockRank")) throw new Refusal("Engine development isn't open to you yet.");
         var engine = call.Engine(id);
         var rows = costs(call.Content.Engine(engine.Item.ItemId)!);
         if (level(engine.State) >= rows.Count) throw new Refusal("That can't be made any better.");

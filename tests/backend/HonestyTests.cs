@@ -120,14 +120,14 @@ public class HonestyTests
     }
 
     [Fact]
-    public void The_factory_stays_closed_in_the_first_series()
+    public void What_a_later_series_opens_stays_closed_until_then()
     {
         using var career = new TestCareer();
         career.Arrange(call => call.Headquarters.Applicants = [StaffFunctions.Applicant(call, new())]);
         Action<IServerFunctions>[] wishes =
         [
             server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
-            server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }),
+            server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }), server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = "EC0" }),
         ];
         foreach (var wish in wishes) Assert.Contains("isn't open", career.Refused(wish));
     }

@@ -239,7 +239,7 @@ public sealed partial class CareerRun
             Submit(deck);
         }
         var data = _content.Engine(best.ItemId)!;
-        if (data.IsCustom) return;
+        if (data.IsCustom || Place.Series < _content.Numbers["EngineDevUnlockRank"]) return;
         var state = EngineCardState.Read(best.CustomData);
         var materials = Materials;
         if (Improve(server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = best.ItemInstanceId }), state.TSLevel, data.TSCost, 1)
