@@ -17,7 +17,7 @@ public class UITrait : UIElement
             row.Column(words =>
             {
                 words.Name(out traitName);
-                words.Small(out traitDescription);
+                words.Small(out traitDescription).Shrinks(11);
             }, -2).Grow();
             After(row);
         }, 6).Fill();
