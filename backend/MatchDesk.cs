@@ -219,7 +219,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             Options = wish.Lobby == null ? [] : Serializer.Serialize(wish.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], Design = rules?.designDataXML ?? "",
             WeatherCurve = DrawWeather(circuit, luck, held is { isWet: true } ? 0 : wish.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
             Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, wish.Series), team.GetQualifyingPower(1, wish.Series) }),
-            Decks = Json.Write(ids.Zip(teams, (id, team) => Teams.Deck(id, team, wish.Series, seed)).ToArray()),
+            Decks = Json.Write(ids.Zip(teams, (id, team) => Teams.RaceDeck(id, team, wish.Series, seed)).ToArray()),
         };
 
         var figures = ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList();

@@ -45,7 +45,7 @@ public static class Teams
         return OfPlayer(call, call.Find(id));
     }
 
-    /// <summary>In percent, and how sound such a car still is.</summary>
+    /// <summary>How many cars in a hundred start with something wrong, and how much of their condition is left to them.</summary>
     private const int InTrouble = 3, LeastSound = 5, MostSound = 45;
 
     /// <summary>
@@ -53,7 +53,7 @@ public static class Teams
     /// something wrong from the start and stops sooner or later.
     /// </summary>
     /// <param name="race">The race's seed.</param>
-    public static PlayFabTeamStats.JsonEntry Deck(string id, RaceTeam team, int series, ulong race)
+    public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
     {
         var (isComputer, stats, luck) = (ComputerTeams.TryParse(id, out _, out _), team.GetRaceStats(series), new Dice("trouble", race, id));
         foreach (var car in new[] { stats.Car1Stats!, stats.Car2Stats! })

@@ -47,7 +47,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     {
         CheckTeams(request.players.Count);
         var race = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed;
-        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => Teams.Deck(entry.id, Teams.Of(call, entry.id), call.Place.Series, race))];
+        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => Teams.RaceDeck(entry.id, Teams.Of(call, entry.id), call.Place.Series, race))];
     }
 
     /// <summary>What the screen promises for a compound: the softer the better, and in the wet the tyre that suits the water.</summary>

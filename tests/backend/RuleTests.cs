@@ -131,7 +131,7 @@ public class RuleTests
     {
         var team = new ComputerTeams(Content).Build(Content.Championship(10)!, 3, 1, 7);
         int[] inTrouble = [.. new[] { ComputerTeams.Id(10, 1), "somebody" }.Select(id => Enumerable.Range(1, 1000)
-            .Count(race => VLTShared.Json.Read<VLTShared.TeamRaceStats>(Teams.Deck(id, team, 3, (ulong)race).RaceDeck).Car2Stats!.REL < 50))];
+            .Count(race => VLTShared.Json.Read<VLTShared.TeamRaceStats>(Teams.RaceDeck(id, team, 3, (ulong)race).RaceDeck).Car2Stats!.REL < 50))];
         Assert.InRange(inTrouble[0], 15, 45);
         Assert.Equal(0, inTrouble[1]);
     }
