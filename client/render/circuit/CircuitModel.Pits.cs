@@ -174,6 +174,9 @@ public sealed partial class CircuitModel
         foreach (var z in new[] { -13f, 0 }) part.Box(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
         part.Color = new SKColor(214, 217, 222);
         part.Box(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
+        // Dark within its light edge, like the stands': under floodlights it would outshine the road.
+        part.Color = new SKColor(70, 77, 96);
+        part.Box(new(3.4f, 8.6f, 0), new(13, 0.14f, 26));
         // The boom that carries hoses to the box, behind the car for whoever watches a stop, and below the team's name.
         part.Color = colour;
         part.Box(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
