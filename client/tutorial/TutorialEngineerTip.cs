@@ -1,22 +1,32 @@
 /// <summary>The lead engineer says in two sentences what a page is good for, once.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
-    private const float UsableAfter = 1, Width = 460, Height = 184, Person = 132, Top = 88;
+    private const float UsableAfter = 1, Person = 132;
 
     public UICharacterPortrait engineer;
     public Label engineerName, tip;
     public Button gotItButton;
     private string _text = "";
+    private Node _words = null!;
 
-    public void Setup(AuthoredTip tip)
+    public void Setup(AuthoredTip row)
     {
-        (mID, _text) = (tip.Id, tip.Text);
-        if (tip.High) Node.Rect.TopLeft(24, Top, Width, Height);
+        (mID, _text) = (row.Id, row.Text);
+        if (!row.Flat) return;
+        const float height = 72, button = 140;
+        if (row.High) Node.Rect.TopLeft(24, 76, 800, height);
+        else Node.Rect.BottomLeft(24, 12, 800, height);
+        engineerName.SetActive(false);
+        engineer.Node.Parent!.Rect.AlongLeft(height);
+        engineer.Node.Rect.BottomLeft(0, 0, height, height);
+        _words.Rect.Fill(height + 12, 0, button + 28);
+        tip.Vertical = Align.Centre;
+        gotItButton.Node.Rect.BottomRight(16, 16, button, 40);
     }
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.BottomLeft(24, 24, Width, Height);
+        ui.Node.Rect.BottomLeft(24, 24, 460, 184);
         ui.Node.Add<SurfaceLook>().Kind = Surface.Dialog;
         ui.Box(frame => frame.Add(out engineer).Foot(0, 0, Person, Person)).Clipped(Theme.PanelCorner).AlongLeft(Person);
         engineer.body.picture.Crop = Crop.Bust;
@@ -25,8 +35,9 @@ public sealed class TutorialEngineerTip : Tooltip
             words.Text(out engineerName, "", Cut.NameS).Tall(18);
             words.Text(out tip, "", Cut.Text).Grow();
             (tip.Wrap, tip.Vertical, engineerName.Plain) = (true, Align.Start, true);
-            words.Row(foot => foot.Button(out gotItButton, Texts.TutorialGotIt).Wide(140), 0, Align.End).Tall(40);
-        }, 4).Fill(Person + 12, 12, 12, 10);
+        }, 4).Fill(Person + 12, 12, 12, 54).As(out _words);
+        ui.Button(out gotItButton, Texts.TutorialGotIt).Loose();
+        gotItButton.Node.Rect.BottomRight(12, 10, 140, 40);
         gotItButton.Clicked.Wire(OnGotItButton);
     }
 
@@ -71,8 +82,8 @@ public sealed class AuthoredTip
     /// <summary>Its page, and the name of its text.</summary>
     public string Screen = "", Text = "";
 
-    /// <summary>Stands below the title, on pages whose foot is needed.</summary>
-    public bool High;
+    /// <summary>A single row, where a page has no more room; below the title where its foot is needed, too.</summary>
+    public bool Flat, High;
 
     public static List<AuthoredTip> ReadAll(string contentFolder) => Json.ReadFile<List<AuthoredTip>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
 }
