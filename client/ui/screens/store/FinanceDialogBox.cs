@@ -39,7 +39,7 @@ public class UITransactionEntry : UIElement
         }, 8).Fill();
     }
 
-    private static Node Column(Ui row, out Label label, float width = TransactionColumns.Wide)
+    internal static Node Column(Ui row, out Label label, float width = TransactionColumns.Wide)
     {
         Label made = null!;
         row.Box(cell => cell.Value(out made).Fill()).Size(width, 40).As(out var column);
@@ -118,13 +118,13 @@ public class FinanceDialogBox : UIDialogBox
             rows.Row(totals =>
             {
                 totals.Words(Texts.Total).Grow();
-                totals.Value(out moneyTotal);
-                totals.Value(out tokensTotal);
-                totals.Value(out tournamentTokensTotal);
-                totals.Value(out instantResearchTokensTotal);
-                totals.Value(out eventCurrencyTotal);
-                totals.Value(out staffTotal);
-            }, 16).Tall(44).As(out totalsObject);
+                UITransactionEntry.Column(totals, out moneyTotal, 128);
+                UITransactionEntry.Column(totals, out tokensTotal);
+                UITransactionEntry.Column(totals, out tournamentTokensTotal);
+                UITransactionEntry.Column(totals, out instantResearchTokensTotal);
+                UITransactionEntry.Column(totals, out eventCurrencyTotal);
+                UITransactionEntry.Column(totals, out staffTotal);
+            }, 8).Tall(44).As(out totalsObject);
             rows.Line();
             rows.Fact(out leftAfterwards, Texts.LeftAfterwards).Tall(44);
         });
@@ -188,6 +188,10 @@ public class FinanceDialogBox : UIDialogBox
         for (var kind = 0; materials && kind < mDevItemsTotal.Length; kind++)
             if (mDevItemsTotal[kind] != 0) developmentItemTitles[next++].Text = DevelopmentItem.DevIcon[kind];
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
+
+        foreach (var (head, total) in new[] { (moneyHeader, moneyTotal), (tokensHeader, tokensTotal), (tournamentTokensHeader, tournamentTokensTotal),
+            (instantResearchTokensHeader, instantResearchTokensTotal), (eventCurrencyHeader, eventCurrencyTotal), (staffHeader, staffTotal) })
+            total.Node.Parent!.SetActive(head.ActiveSelf);
 
         // An engine's research takes all nine materials.
         var wide = new[] { moneyHeader, tokensHeader, staffHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader }.Count(head => head.ActiveSelf);
