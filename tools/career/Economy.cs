@@ -25,7 +25,7 @@ public static class Economy
     public static int Middle(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
     /// <summary>The money level that suits a driver's rating.</summary>
-    public static double SuitsRating(int rating) => 100 * Math.Pow(Growth, Math.Max(0, Slower((rating - 46) / 2.0, EndGameStep, 4)));
+    public static double SuitsRating(int rating) => 100 * Math.Pow(Growth, Math.Max(0, Slower((rating - 46) / 2.0, EndGameStep, 2)));
 
     /// <summary>Beyond the ladder's end prizes hardly grow, so what a team still gains there comes in smaller steps, which cost less.</summary>
     public static double Slower(double value, int end, double times) => Math.Min(value, end) + Math.Max(0, value - end) / times;
