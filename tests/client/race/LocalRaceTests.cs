@@ -181,7 +181,7 @@ public class LocalRaceTests
 
         // The game says so and gives the fee back.
         var notice = run.Notice();
-        Assert.Contains(notice.Node.Below<Label>(alsoInactive: false), label => label.VisibleText.StartsWith("The game ended before your race was over."));
+        Assert.Contains(notice.Node.Below<Label>(alsoInactive: false), label => label.VisibleText == Localisation.Localise(Texts.RaceCutOff));
         notice.continueButton!.Click();
         run.Until(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
