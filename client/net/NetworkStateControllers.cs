@@ -159,7 +159,7 @@ public sealed class FrequentStateController : NetworkStateController
         mMoment = moment;
         var newest = networkStates[^1].serverTime;
         if (newest != mNewest) OnNews(inVehicle);
-        if (newest != mNewest && mMode == Mode.Extrapolate && newest > moment) mAhead = GetTimeAt(inVehicle, moment) - moment;
+        if (newest != mNewest && mMode == Mode.Extrapolate && mSilence < LongSilence && newest > moment) mAhead = GetTimeAt(inVehicle, moment) - moment;
         else mAhead -= Math.Clamp(mAhead, -most, most);
         mNewest = newest;
         if (Math.Abs(mAhead) > MostAhead) mAhead = 0;
