@@ -34,7 +34,7 @@ static void Pack(string content, string output)
         (entries[name], sums[name]) = (Entry(packed), BitConverter.ToUInt32(SHA256.HashData(packed)));
     }
     WriteManifest(Path.Combine(output, Manifest), entries);
-    File.WriteAllText(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.Serialize(new
+    BuiltFile.Write(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new
     {
         bundleVersions = versions.Select(entry => new { first = entry.Key, second = entry.Value, third = sums.GetValueOrDefault(entry.Key) }),
     }));
@@ -89,6 +89,6 @@ static byte[] Write(string target, IEnumerable<(string Name, byte[] Bytes)> file
             stream.Write(bytes);
         }
     var packed = memory.ToArray();
-    File.WriteAllBytes(target, packed);
+    BuiltFile.Write(target, packed);
     return packed;
 }

@@ -53,14 +53,14 @@ need_packages() {
 window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1 libxcursor1 libxi6
   "libasound2|libasound2t64" "libicu72|libicu74|libicu76")
 
-# build PROJECT [OPTION...]: quiet when all is well, and at once when nothing has changed since; one at a time, because
-# two at once can trip over each other.
+# build PROJECT [OPTION...]: quiet when all is well, and at once when nothing has changed since, also by files that kept their
+# old dates; one at a time, because two at once can trip over each other.
 build() {
   local log stamp started
   mkdir -p "$root/artifacts"
   stamp="$root/artifacts/.built-$(tr -c 'A-Za-z0-9.\n' _ <<<"$*")"
   [ -d "$root/artifacts/bin" ] && [ -f "$stamp" ] && [ -z "$(find "$root" \( -path "$root/artifacts" -o -path "$root/.git" \) -prune \
-    -o -newer "$stamp" -print -quit)" ] && return 0
+    -o -newercm "$stamp" -print -quit)" ] && return 0
   need_sdk || return 1
   log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then

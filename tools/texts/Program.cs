@@ -9,9 +9,9 @@ return args switch
     {
         WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
         foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
-        File.WriteAllLines(Path.Combine(output, "Posts.csv"), sheets.Rows.Where(row => row.Post.Count > 0)
+        BuiltFile.Write(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.Post.Count > 0)
             .Select(row => $"{row.Id},{string.Join(',', row.Post.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
-            .Prepend($"ID,{string.Join(',', TextSheets.PostColumns)}"));
+            .Prepend($"ID,{string.Join(',', TextSheets.PostColumns)}"))));
     }),
     ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.NextFreeId(sheet))),
     _ => Help(),
@@ -50,7 +50,7 @@ static void WriteConstants(TextSheets sheets, string file)
         var english = row.Texts[0].ReplaceLineEndings(" ").Replace("&", "&amp;").Replace("<", "&lt;");
         code.Append($"    /// <summary>{english}</summary>\n    public const string {row.Name} = \"{row.Id}\";\n");
     }
-    File.WriteAllText(file, code.Append("}\n").ToString());
+    BuiltFile.Write(file, Encoding.UTF8.GetBytes(code.Append("}\n").ToString()));
 }
 
 static void WriteLanguage(TextSheets sheets, string language, string file)
@@ -58,6 +58,7 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
     var column = Array.IndexOf(TextSheets.Languages, language);
     var asset = new LocalisedLanguageAsset();
     foreach (var row in sheets.Rows) asset.entries.Add(row.Id, SheetText.Prepare(row.Id, row.Texts[column]));
-    using var stream = File.Create(file);
+    using var stream = new MemoryStream();
     asset.Write(stream);
+    BuiltFile.Write(file, stream.ToArray());
 }
