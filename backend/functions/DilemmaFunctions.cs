@@ -88,7 +88,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         3 => value != criteria.iValue, 4 => value <= criteria.iValue, _ => value < criteria.iValue,
     };
 
-    /// <summary>Texts get other numbers when some are added: what was asked before is asked again as it is written now.</summary>
+    /// <summary>What was asked before the content changed is asked again as it is written now, and no more when it is gone.</summary>
     public static void AskAgain(ServerCall call)
     {
         var state = call.Questions;

@@ -15,7 +15,7 @@ public static class ComputedContent
     {
         var files = new Dictionary<string, string>();
         var authored = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
-        var texts = new TextSheet("Career");
+        var texts = new TextSheet("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")));
         var cards = Cards.Build(authored, texts);
         var traits = new TraitTables(texts);
         var vehicles = Vehicles.Build(texts);
@@ -50,8 +50,7 @@ public static class ComputedContent
             (DriverTaste.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole molto personale|Will viel Personal|Quiere mucho personal|Quer muito pessoal|Хочет много персонала"),
             (DriverTaste.Freedom, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
         }) texts.AddNamed($"DriverWants{taste}", words);
-        files["texts/Career.csv"] = texts.ToCsv();
-        return files;
+        return texts.Finish(files);
 
         void Write(string name, object value)
         {

@@ -5,12 +5,11 @@ namespace CareerTool;
 /// <summary>Reads the questions that come up between races, and those of the interviews, from their table.</summary>
 public static class Dilemmas
 {
-    private const string Interview = "Interview";
     private const int FirstInterview = 1000, MaterialKinds = 9;
 
     public static List<Dilemma> Build(string folder, TextSheet texts)
     {
-        var (dilemmas, interviews) = (new List<Dilemma>(), -1);
+        var dilemmas = new List<Dilemma>();
         foreach (var line in File.ReadLines(Path.Combine(folder, "dilemmas.txt")))
         {
             if (line.Length == 0 || line[0] == '#') continue;
@@ -21,12 +20,12 @@ public static class Dilemmas
                 dilemma.options.Add(new() { ID = texts.Add(words), tweet = (int)PostAbout(dilemma, dilemma.options.Count), outcome = Read(about.Trim()) });
                 continue;
             }
-            var (sender, condition) = about.Split(" if ") is [var who, var when] ? (who, when) : (about, "");
-            if (sender == Interview) interviews++;
+            var (asked, condition) = about.Split(" if ") is [var who, var when] ? (who, when) : (about, "");
+            var (number, sender) = asked.Split(' ') is [var id, var person] ? (int.Parse(id), person) : throw new InvalidDataException(line);
             dilemmas.Add(new()
             {
-                ID = sender == Interview ? FirstInterview + interviews : dilemmas.Count + 1, text = texts.Add(words),
-                sender = sender == Interview ? Dilemma.Sender.Media : Enum.Parse<Dilemma.Sender>(sender),
+                ID = number, text = texts.Add(words),
+                sender = number >= FirstInterview ? Dilemma.Sender.Media : Enum.Parse<Dilemma.Sender>(sender),
                 criteria = condition.Length == 0 ? [] : [.. condition.Split(", ").Select(Condition)],
             });
         }
