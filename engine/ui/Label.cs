@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Numerics;
 using System.Text;
+using System.Text.RegularExpressions;
 using SkiaSharp;
 
 namespace Engine;
@@ -9,7 +10,7 @@ namespace Engine;
 /// Text in a box. Reads the tags b, color, size, link and sprite unless it is <see cref="Plain"/>. What is too long
 /// first narrows to 85 %, then ends in "…". Setting the text it already has costs nothing.
 /// </summary>
-public class Label : Graphic, IMeasured
+public partial class Label : Graphic, IMeasured
 {
     private const float Narrowest = 0.85f;
 
@@ -149,7 +150,7 @@ public class Label : Graphic, IMeasured
     }
 
     /// <summary>Text broken into lines, ready to draw.</summary>
-    internal sealed class TextBlock : IDisposable
+    internal sealed partial class TextBlock : IDisposable
     {
         private readonly List<Piece> _pieces = [];
         private readonly List<float> _lineWidths = [];
@@ -176,11 +177,16 @@ public class Label : Graphic, IMeasured
         {
             _style = style;
             var runs = plain ? [new Run(OneLine(text), false, 1, null, null, null)] : Read(text);
+            if (!plain && text.Contains('-')) runs = runs.ConvertAll(run => run with { Text = HyphenOfNumber().Replace(run.Text, "−") });
             Break(runs, width, maxLines, wrap);
             foreach (var line in _lineWidths) Width = Math.Max(Width, line);
         }
 
         private static string OneLine(string text) => text.AsSpan().ContainsAny('\n', '\r') ? text.ReplaceLineEndings(" ") : text;
+
+        /// <summary>Code writes -5 as .NET does. Readers see a minus sign, as wide as the plus; a lone hyphen and those in dates stay.</summary>
+        [GeneratedRegex(@"(?<![\w\-.])-(?=[\d\p{Sc}])")]
+        private static partial Regex HyphenOfNumber();
 
         // ---- Tags ----
 

@@ -120,6 +120,22 @@ public class LayoutTests : IDisposable
         Assert.Equal("0", list.Rows[1].Text);
     }
 
+    [Theory]
+    [InlineData("-5", "−5")]
+    [InlineData("<b>-$5</b> (-0.5%)", "<b>−$5</b> (−0.5%)")]
+    [InlineData("- 2026-12-24, K-9", "- 2026-12-24, K-9")]
+    public void A_number_below_nothing_has_a_minus_sign(string text, string shown)
+    {
+        Assert.Equal(Wide(shown), Wide(text));
+
+        float Wide(string of)
+        {
+            var label = new Node("Number", _screen).Add<Label>();
+            label.Text = of;
+            return label.PreferredWidth;
+        }
+    }
+
     [Fact]
     public void Text_that_players_typed_is_never_read_as_markup()
     {

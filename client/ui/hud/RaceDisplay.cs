@@ -38,7 +38,7 @@ public static class RaceDisplay
     }
 
     /// <summary>The same in points. At the top a place can cost some.</summary>
-    public static string Points(int points) => $"{points:+0;−0;+0}";
+    public static string Points(int points) => $"{points:+0;-0;+0}";
 
     private static readonly string[] Paces = [Texts.PaceSlowest, Texts.PaceSlower, Texts.PaceSteady, Texts.PaceFaster, Texts.PaceFastest];
 

@@ -64,7 +64,7 @@ public class PartLevelUpScreen : UIScreen
         Write(performanceBoost, now.Perf - before.Perf, "");
         Write(reliability, now.Rel - before.Rel, "%");
 
-        static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;−0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
+        static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
     }
 
     /// <summary>Back to the department, which can build the new part now.</summary>

@@ -85,7 +85,7 @@ public sealed class UIPartRevealScreenStatComparison : UIElement
     {
         _sign.Name = sign;
         _name.Say(name);
-        comparisonString.Text = $"{delta:+0;−0;0}{(usePercentage ? "%" : "")}";
+        comparisonString.Text = $"{delta:+0;-0;0}{(usePercentage ? "%" : "")}";
         comparisonString.Color = delta > 0 ? Theme.Good : delta < 0 ? Theme.Bad : Theme.Bone2;
     }
 }

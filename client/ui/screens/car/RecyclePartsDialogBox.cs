@@ -71,7 +71,7 @@ public class RecyclePartsDialogBox : UIDialogBox
         currencyPop.currencyAmountCanvasGroup.Alpha = 0;
         Open();
 
-        static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;−0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
+        static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
     }
 
     public override void OnContinueButton()

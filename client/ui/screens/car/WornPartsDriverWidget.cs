@@ -118,7 +118,7 @@ public sealed class UIWornStat : UIElement
 
         // Whatever is not as good as it could be may be chosen, worn or not.
         toggle.Interactable = gain > 0;
-        change.Text = chosen ? $"+{gain}" : damage != 0 ? $"−{Math.Abs(damage)}" : "";
+        change.Text = chosen ? $"+{gain}" : damage != 0 ? $"-{Math.Abs(damage)}" : "";
         change.Color = chosen ? Theme.GoodOnBone : Theme.Bad;
     }
 

@@ -113,8 +113,8 @@ public sealed class UIDilemmaOptionCurrency : UIDilemmaOutcomeBase
     public CurrencyType currencyType;
 
     public override bool Setup(DilemmaOutcome outcome) => (currencyType == CurrencyType.Money ? outcome.MN : outcome.PT) is not { } amount ? Hide()
-        : currencyType == CurrencyType.Tokens ? Show("token", Texts.Tokens, $"{amount:+0;−0;+0}", amount >= 0)
-        : Show("cash", Texts.Money, $"{amount * (long)UIConstants.MONEY_MULTIPLIER:+#,0;−#,0;+0}", amount >= 0);
+        : currencyType == CurrencyType.Tokens ? Show("token", Texts.Tokens, $"{amount:+0;-0;+0}", amount >= 0)
+        : Show("cash", Texts.Money, $"{amount * (long)UIConstants.MONEY_MULTIPLIER:+#,0;-#,0;+0}", amount >= 0);
 }
 
 /// <summary>What the lead engineer can do afterwards.</summary>
@@ -132,12 +132,12 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         };
         if (change is not { } by) return Hide();
         var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
-        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({by:+0;−0;0})", by >= 1);
+        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({by:+0;-0;0})", by >= 1);
 
         // Of a pit stop people want to know the seconds.
         var engineers = Game.instance.headquarters.engineerManager;
         var (before, after) = (engineers.GetPitStopTime(Lead), engineers.GetPitStopTime(new() { pitstop = next }));
-        return Show(sign, name, $"{GameUtility.SecondsText(after)} ({after - before:+0.0;−0.0;0.0})", after < before);
+        return Show(sign, name, $"{GameUtility.SecondsText(after)} ({after - before:+0.0;-0.0;0.0})", after < before);
     }
 
     private static Engineer? Lead => Game.instance.headquarters.engineerManager.engineer;
@@ -157,7 +157,7 @@ public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
     {
         if (outcome.Materials is not { } all) return Hide();
         var kinds = all.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Most);
-        return Show("gift", Texts.Materials, string.Join("  ", kinds.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;−0}")), all.Sum() >= 0);
+        return Show("gift", Texts.Materials, string.Join("  ", kinds.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), all.Sum() >= 0);
     }
 }
 

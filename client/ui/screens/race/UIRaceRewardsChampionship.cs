@@ -124,7 +124,7 @@ public class UIRaceRewardsChampionship : UIElement
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
         // A place is worth other points here than in the race.
-        mRankPoints.Text = $"{mPointsToAdd:+#,0;−#,0;0}";
+        mRankPoints.Text = $"{mPointsToAdd:+#,0;-#,0;0}";
         mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.Bone2, _ => Theme.Good };
         currentRankBadge.Setup(current);
         turnOffAtMaxRank.SetActive(next != null);

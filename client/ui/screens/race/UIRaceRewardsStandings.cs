@@ -62,7 +62,7 @@ public class UIRaceRewardsStandings : UIElement
 
         mTeamPoints = (GameModes)rewards.GM == GameModes.Championship ? rewards.Pts : 0;
         pointsLabel.Text = "0";
-        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;−#,0;0}"));
+        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
     }
 
     /// <summary>The place was on the podium's page already, so it only stands here where the race brings no points.</summary>
