@@ -222,16 +222,22 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             Decks = Json.Write(ids.Zip(teams, (id, team) => Teams.RaceDeck(id, team, wish.Series, seed)).ToArray()),
         };
 
-        var figures = ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList();
         // Some championships turn the grid round, and ask for less.
         var usual = wish.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
+        plan.Teams = Introduce(ids, plan, usual.SponsorObjectiveOffset);
+        return plan;
+    }
+
+    /// <summary>Who races, whom he measures himself with, and what his sponsor asks for.</summary>
+    private static RSPPlayerData[] Introduce(string[] ids, MatchPlan plan, int offset)
+    {
+        var (wish, figures) = (plan.Wish, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList());
         var rivals = PairRivals(plan.Powers, team => wish.Lobby != null && IsComputer(ids[team]));
-        plan.Teams = [.. ids.Select((id, i) => new RSPPlayerData
+        return [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
-            sponsorObjective = IsComputer(id) || wish.Lobby != null || wish.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, usual.SponsorObjectiveOffset),
+            sponsorObjective = IsComputer(id) || wish.Lobby != null || wish.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, offset),
         })];
-        return plan;
 
         static bool IsComputer(string id) => ComputerTeams.TryParse(id, out _, out _);
     }

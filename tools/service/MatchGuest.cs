@@ -152,18 +152,22 @@ public sealed class MatchGuest : IDisposable
         }
     }
 
+    /// <returns>Nothing when it was meant for the game that this one replaced.</returns>
+    private byte[]? Decrypt(ServerPacket datagram)
+    {
+        try
+        {
+            return datagram.encryptionMode == ServerPacketEncryptionMode.AES ? _cipher.DecryptEcb(datagram.message, PaddingMode.PKCS7) : datagram.message;
+        }
+        catch (CryptographicException)
+        {
+            return null;
+        }
+    }
+
     private void Hear(ServerPacket datagram)
     {
-        var body = datagram.message;
-        if (datagram.encryptionMode == ServerPacketEncryptionMode.AES)
-            try
-            {
-                body = _cipher.DecryptEcb(body, PaddingMode.PKCS7);
-            }
-            catch (CryptographicException)
-            {
-                return;    // meant for the game that this one replaced
-            }
+        if (Decrypt(datagram) is not { } body) return;
         var packet = new NetworkPacket().ReadMessageByteArray(body, NetworkPacket.Mode.Client);
         var type = packet.GetNetworkMessageType();
         Heard[type] = Heard.GetValueOrDefault(type) + 1;

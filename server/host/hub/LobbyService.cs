@@ -54,28 +54,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                 if (OwnLobby(session, packet.ReadBody<ORDLeaveGroupLobby>().groupID) is { } left) Remove(left, session.PlayerId);
                 Answer(session, MessageType.GROUP_response_LeaveLobby, new RSPLeaveGroupLobby());
                 return true;
-            case MessageType.GROUP_command_Ready:
-                var ready = packet.ReadBody<ORDReadyPlayerGroup>();
-                // Once it counts down, nobody holds it up any more.
-                if (OwnLobby(session, ready.groupID) is { State: GroupState.Lobby or GroupState.Race } room && !room.IsHost(session.PlayerId))
-                    (room.Find(session.PlayerId)!.IsReady, room.HasNews) = (ready.isPlayerReady, true);
-                Answer(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
-                return true;
+            case MessageType.GROUP_command_Ready: GetReady(session, packet.ReadBody<ORDReadyPlayerGroup>()); return true;
             case MessageType.GROUP_command_Chat: Chat(session, packet.ReadBody<ORDChatGroup>()); return true;
-            case MessageType.GROUP_command_RaceDetails:
-                var details = packet.ReadBody<ORDRaceDetailsGroup>();
-                if (HostedLobby(session, details.groupID) is { } lobby && IsRace(details.raceDetails)) (lobby.Race, lobby.HasNews) = (details.raceDetails, true);
-                Answer(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
-                return true;
-            case MessageType.GROUP_command_LobbyOptions:
-                var order = packet.ReadBody<ORDLobbyOptionsGroup>();
-                if (HostedLobby(session, order.groupID) is { } own && order.options is { } wish && float.IsFinite(wish.performanceNormalized))
-                {
-                    wish.performanceNormalized = Math.Clamp(wish.performanceNormalized, 0, wish.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
-                    (own.Options, own.HasNews) = (wish, true);
-                }
-                session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
-                return true;
+            case MessageType.GROUP_command_RaceDetails: SetRace(session, packet.ReadBody<ORDRaceDetailsGroup>()); return true;
+            case MessageType.GROUP_command_LobbyOptions: SetOptions(session, packet.ReadBody<ORDLobbyOptionsGroup>()); return true;
             case MessageType.GROUP_command_KickMember:
                 var kicked = packet.ReadBody<ORDKickGroupMember>();
                 SendOut(session, kicked.groupID, kicked.playerPlayfabID, false);
@@ -89,6 +71,30 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             case MessageType.GROUP_command_StartRace: Start(session, packet.ReadBody<ORDStartRaceGroup>().groupID); return true;
             default: return true;
         }
+    }
+
+    private void GetReady(PlayerSession session, ORDReadyPlayerGroup order)
+    {
+        // Once it counts down, nobody holds it up any more.
+        if (OwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } room && !room.IsHost(session.PlayerId))
+            (room.Find(session.PlayerId)!.IsReady, room.HasNews) = (order.isPlayerReady, true);
+        Answer(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
+    }
+
+    private void SetRace(PlayerSession session, ORDRaceDetailsGroup order)
+    {
+        if (HostedLobby(session, order.groupID) is { } room && IsRace(order.raceDetails)) (room.Race, room.HasNews) = (order.raceDetails, true);
+        Answer(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
+    }
+
+    private void SetOptions(PlayerSession session, ORDLobbyOptionsGroup order)
+    {
+        if (HostedLobby(session, order.groupID) is { } room && order.options is { } wish && float.IsFinite(wish.performanceNormalized))
+        {
+            wish.performanceNormalized = Math.Clamp(wish.performanceNormalized, 0, wish.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
+            (room.Options, room.HasNews) = (wish, true);
+        }
+        session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
     }
 
     private static void Answer(PlayerSession session, MessageType type, object body) => session.Send(type, NetworkMessage.Of(body));
