@@ -223,6 +223,6 @@ internal static class FaceExtensions
     internal static Placed Giving(this Placed placed)
     {
         placed.Node.GetOrAdd<LayoutElement>().MinWidth = 8;
-        return placed.Shrinks(11);
+        return placed.Shrinks(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
     }
 }

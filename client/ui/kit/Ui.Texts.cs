@@ -84,6 +84,9 @@ public sealed class ShrinkingText : Component
     /// <summary>What doesn't fit even then isn't shown at all: half a sentence says nothing.</summary>
     public bool OrNothing { get; set; }
 
+    /// <summary>Its row gives it as much room as its words take: smaller ones would get less, and shrink again.</summary>
+    public bool KeepsRoom { get; set; }
+
     protected override void OnCreate()
     {
         _label = Get<Label>()!;
@@ -97,6 +100,7 @@ public sealed class ShrinkingText : Component
         if (_text == _label.Text && _width == _label.Node.Rect.Width) return;
         (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         _label.Style = _style;
+        if (KeepsRoom) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
         for (var size = _style.Size; _label.Truncated && size > Smallest;) _label.Style = _style with { Size = size -= size > 20 ? 4 : 2 };
         if (OrNothing && _label.Truncated) _label.SetActive(false);
     }
