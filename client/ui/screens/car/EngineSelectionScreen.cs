@@ -73,7 +73,7 @@ public class EngineSelectionScreen : UIScreen
             if (game.inventoryManager.GetEngineCard(all[i].ID) is { } owned)
             {
                 engines[i].Setup(owned, Texts.LevelUp, series < opens, () => EngineUpgradeScreen.OpenWithEngine(owned));
-                if (series < opens) engines[i].upgradeButton.Node.FirstBelow<Label>()!.Say(Texts.HomeOpensInTier, opens + 1);
+                if (series < opens) engines[i].upgradeButton.Node.FirstBelow<Label>()!.Say(Texts.EngineOpensInTier, opens + 1);
             }
             else engines[i].Setup(all[i]);
         }

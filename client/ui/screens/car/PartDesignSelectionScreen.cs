@@ -59,7 +59,6 @@ public class PartDesignSelectionScreen : UIScreen
         {
             var (tab, open) = (TabOf(part), Workshop.IsOpen(part));
             tab.Interactable = open;
-            tab.Node.FirstBelow<Icon>()!.Name = open ? Workshop.SignOf(part) : "lock";
             if (open) tab.Node.FirstBelow<Label>()!.Say(Workshop.NameOf(part));
             else tab.Node.FirstBelow<Label>()!.Say(Texts.Tier, table.GetTierForPartDev(part) + 1);
         }
@@ -323,8 +322,8 @@ public class UIBuildPartWidget : Component
         else
         {
             var (series, place) = UIDriver.FirstPlaceOpen(next.UnlockSeries, (int)next.UnlockClass);
-            if (place < (int)ChampionshipData.ChampionshipClass.Count) lockedUntilSeries.Say(Texts.OpensInTierClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
-            else lockedUntilSeries.Say(Texts.Tier, series + 1);
+            StringVariableParser.intValue2 = level + 2;
+            lockedUntilSeries.Say(Texts.OpensInTierClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
         }
     }
 

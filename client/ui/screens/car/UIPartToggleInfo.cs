@@ -17,7 +17,8 @@ public sealed class UIPartToggleInfo : UIElement
         var fitted = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, type)).OfType<Part>().ToArray();
         var (sign, colour) =
             mBuildingPart != null ? Workshop.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.Bone2)
-            : fitted.Any(part => part.isSpecPart) || !Workshop.IsOpen(type) ? ("", Theme.Bone2)
+            : !Workshop.IsOpen(type) ? ("lock", Theme.Bone2)
+            : fitted.Any(part => part.isSpecPart) ? ("", Theme.Bone2)
             : fitted.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Bone2)
             : fitted.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
         marker.SetActive(sign.Length > 0);
