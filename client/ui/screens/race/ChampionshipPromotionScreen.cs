@@ -27,14 +27,17 @@ public class ChampionshipPromotionScreen : UIScreen
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         navBarSettings = new() { showTopBar = false };
-        page.Head(head => head.Heading(Texts.PromotedTitle));
         page.Numeral(out newPlace);
         mSky = page.Ui.Node.FirstBelow<ResultSky>()!;
         championship = page.Ui.Node.Add<UIChampionship>();
         tier = page.Ui.Node.Add<UISeries>();
-        page.Ui.Title(out championship.championshipName).Foot(36, 196, 484, 44).Shrinks(24);
-        page.Ui.Text(out _, Texts.Completed, Cut.NameS, Ink.Good).Foot(36, 240, 484, 20);
-        page.Ui.Words(out tier.seriesName, "", Ink.Bone).Foot(36, 170, 484, 23);
+        page.Ui.Text(out _, Texts.PromotedTitle, Cut.Board).Foot(24, 184, 520, 84).Shrinks(56);
+        page.Ui.Heading(out championship.championshipName).Foot(24, 152, 520, 26);
+        page.Ui.Row(done =>
+        {
+            done.Text(out _, Texts.Completed, Cut.NameS, Ink.Good);
+            done.Words(out tier.seriesName, "", Ink.Bone);
+        }).Foot(24, 124, 520, 23);
 
         page.Ledger(ledger =>
         {
