@@ -10,10 +10,6 @@ public static class Ranks
 
     public static void Show(RankBadge badge, RankData rank) => (badge.Metal, badge.Steps) = (Metal(rank.Group), rank.Group == GameEnums.RankGroup.Copper ? 0 : rank.Index + 1);
 
-    /// <param name="step">0 is the lowest of its group.</param>
-    public static string Name(GameEnums.RankGroup group, int step) =>
-        Game.instance.playerRank.endGameRankData?.Find(rank => rank.Group == group) is { } rank ? $"{Localisation.WordsOf(rank.Name)} {Steps[step]}" : "";
-
     /// <summary>Copper to master.</summary>
     private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("B4684A"), Theme.Hex("C9853F"), Theme.Hex("AEB6C8"), Theme.Hex("F2C14E"), Theme.Hex("BFE3EA"), Theme.Hex("A27BFF")];
 

@@ -40,9 +40,8 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
     {
         Open();
         mChampionship = championship;
-        copper1.Text = Ranks.Name(GameEnums.RankGroup.Copper, 2);
-        bronze3.Text = Ranks.Name(GameEnums.RankGroup.Bronze, 0);
-        bronze2.Text = Ranks.Name(GameEnums.RankGroup.Bronze, 1);
+        if (Game.instance.playerRank.endGameRankData is [var first, var second, var third, ..])
+            (copper1.Text, bronze3.Text, bronze2.Text) = (Ranks.Name(first), Ranks.Name(second), Ranks.Name(third));
         (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (copper1.Text, bronze3.Text);
         info.Text = Localisation.Localise(Texts.EndGameInfo);
         EndGameDialogBox.NoteTold();
