@@ -22,7 +22,7 @@ public partial class HomeScreen
         crown.Color = Theme.Gold;
         playerDetails.Node.Add<UIVIPObject>().showWithVIP = [crown.Node];
         playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
-        page.Ui.Add(out championshipWidget).At(96, 52, 420, 24);
+        page.Ui.Add(out championshipWidget).At(96, 52, 480, 24);
         page.Shortcuts(row =>
         {
             row.Button(out GarageButton, Texts.Garage, "garage");
@@ -30,11 +30,7 @@ public partial class HomeScreen
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
             row.Add(out SeasonPassWidget).Tall(48);
         });
-        page.Ui.Row(news =>
-        {
-            news.Button(out newsLine, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Tall(32);
-            news.Add(out weeksRaces);
-        }, 8, name: "News").At(24, 190, 860, 32);
+        page.Ui.Row(news => news.Button(out newsLine, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Tall(32), name: "News").At(24, 190, 860, 32);
         page.Ui.Row(week =>
         {
             week.Button(out eventLine, Texts.Event, "star").Pad(12, 0, 14, 0).Tall(32);

@@ -10,7 +10,6 @@ public partial class HomeScreen : UIScreen
     public UIPlayerProfileWidget playerDetails;
     public UIHomeScreenStore storeDoor;
     public UIHomeScreenTournamentButton tournamentDoor;
-    public UIHomeScreenSeasonReward weeksRaces;
     public Badge voteWaits;
     public UIHomeScreenChampionshipWidget championshipWidget;
     public UIHomeScreenCosmeticNotification cosmeticNotifcation;
@@ -290,7 +289,6 @@ public partial class HomeScreen : UIScreen
         leaderboardButton.SetActive(!isTrial);
         _leaderboardLine.SetActive(!isTrial);
         storeDoor.Setup();
-        weeksRaces.Setup();
 
         // One thing after the other: until free play there is the next race, and the team.
         var isLed = Live.tutorialManager.tutorialFirstCoreLoop;

@@ -22,6 +22,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
     public UIChampionship championshipWidget;
     public Button viewChampionshipButton;
     public Label tierLabel;
+    public UIHomeScreenSeasonReward weeksRaces;
 
     protected override void Layout(Ui ui)
     {
@@ -33,6 +34,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
             place.Bar(out championshipWidget.pointsSlider).Wide(96);
             championshipWidget.pointsSlider.Groove = Theme.Bone.Alpha(.2f);
             place.Text(out championshipWidget.pointsLabel, "", Cut.NameS, Ink.Soft);
+            place.Add(out weeksRaces);
         }).Fill()).Fill();
         viewChampionshipButton.Clicked.Wire(OnViewChampionship);
     }
@@ -47,6 +49,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
         var place = Game.instance.player.playerChampionshipData;
         championshipWidget.Setup(place.currentChampionship);
         if (place.currentSeries != null) tierLabel.Say(Texts.Tier, place.currentSeriesID + 1);
+        weeksRaces.Setup();
     }
 
     public static void OnViewChampionship() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Championship);

@@ -6,7 +6,7 @@ public class UIHomeScreenSeasonReward : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<HorizontalGroup>();
-        ui.Row(line => line.Text(out racesCompleted, "", Cut.Small, Ink.Soft), 0).Pad(12, 0, 12, 0).Tall(32).On(Surface.Well);
+        ui.Small(out racesCompleted);
     }
 
     public void Setup()
