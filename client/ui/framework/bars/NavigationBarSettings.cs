@@ -11,7 +11,7 @@ public sealed class NavigationBarSettings
     public bool showRankChevrons, showRaceButton, showRaceButtonWithCost;
     public string defaultContinueButtonLabel = Texts.Confirm;
     public bool showMoney = true, showTokens = true;
-    public bool showTournamentToken, showInstantResearchToken, showStaff, showMaterials, showBuildPoints, financeStoreButtonsEnabled;
+    public bool showTournamentToken, showTournamentStandings, showInstantResearchToken, showStaff, showMaterials, showBuildPoints, financeStoreButtonsEnabled;
 
     /// <summary>The wallet shows the player's balance at once; otherwise it keeps what it showed, to count from there.</summary>
     public bool updateCurrencyOnEnter = true;

@@ -13,7 +13,7 @@ public class UITopBar : UIBarBase
     public UIAssistant assistantButton;
     public Node cameraToggle, replayKitButton, cosmeticstoreButtonObject, settingsButton, vipButton, replayKit, backgroundObject, buttonGridBackgroundObject;
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
-    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject;
+    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsObject;
 
     /// <summary>By currency: money, tokens, event currency, tournament tokens, instant research.</summary>
     [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
@@ -95,6 +95,7 @@ public class UITopBar : UIBarBase
 
         Shortcut(row, "crown", out vipButton, VIPDialogBox.ShowOffers);
         Shortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
+        Shortcut(row, "podium", out tournamentStandingsObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
         row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Tall(40).Hidden();
         row.IconButton(out newsButton, "news", 40);
         Shortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
@@ -201,6 +202,7 @@ public class UITopBar : UIBarBase
         moneyObject.SetActive(settings.showMoney);
         tokensObject.SetActive(settings.showTokens);
         tournamentTokensObject.SetActive(settings.showTournamentToken);
+        tournamentStandingsObject.SetActive(settings.showTournamentStandings);
         instantResearchTokensObject.SetActive(settings.showInstantResearchToken && masters);
         staffObject.SetActive(settings.showStaff && game.SeriesId >= game.StaffUnlockTier);
         materialsObject.SetActive(settings.showMaterials);

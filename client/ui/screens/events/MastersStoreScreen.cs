@@ -7,7 +7,6 @@ public class MastersStoreScreen : UIScreen
 
     public MastersStoreScreenStore shortStore, longStore;
     public Label nextTournament;
-    public Button leaderboardButton;
     private Node mWaiting = null!;
     private int mLastSecond;
 
@@ -16,29 +15,19 @@ public class MastersStoreScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
         screenName = Texts.TournamentShopSource;
-        navBarSettings = new() { showBackground = false, showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true };
+        navBarSettings = new() { showBackground = false, showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true, showTournamentStandings = true };
         page.Ui.Row(stores =>
         {
             stores.Add(out shortStore).Grow();
             stores.Add(out longStore).Grow();
         }, 16, stretch: true).Fill(24, 88, 24, 24);
-        page.Ui.Row(next =>
+        page.Ui.Row(waiting =>
         {
-            next.Row(waiting =>
-            {
-                waiting.Words(Texts.TournamentStartsIn);
-                waiting.Icon("clock", 16, Ink.Soft);
-                waiting.Name(out nextTournament);
-            }, 8).As(out mWaiting);
-            next.IconButton(out leaderboardButton, "podium", 40);
-        }, 16, Align.End).Right(220, 20, 460, 40);
+            waiting.Words(Texts.TournamentStartsIn);
+            waiting.Icon("clock", 16, Ink.Soft);
+            waiting.Name(out nextTournament);
+        }, 8, Align.End).Right(256, 20, 420, 40).As(out mWaiting);
     });
-
-    public override void OnStart()
-    {
-        base.OnStart();
-        leaderboardButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
-    }
 
     public override void OnEnter()
     {
