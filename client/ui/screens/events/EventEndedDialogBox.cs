@@ -20,7 +20,7 @@ public class EventEndedDialogBox : UIDialogBox
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Picture(head =>
         {
-            head.Put("Rays", out mSky).Fill();
+            head.Put("Rays", out mSky).Fill().Clipped(Theme.PanelCorner);
             head.Put("Trophy", out mTrophy).Along(110, 24);
         }, 158);
         dialog.Content.Space(118);
