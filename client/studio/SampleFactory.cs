@@ -47,6 +47,7 @@ public static class SampleFactory
     {
         var game = Game.instance;
         (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff) = (game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
+        game.financeManager.SetTournamentTokens(UIGame.Current.Wallet[CurrencyType.TournamentTokens], true);
         if (type == UIScreenType.SponsorsScreen) game.userDataManager.SetSponsorData(new() { state = SponsorState.Complete, tier = 2, sponsorID = 210, raceComplete = true });
         if (type != UIScreenType.PowertrainDevelopmentScreen) return;
         game.financeManager.SetMoney(84_200, true);

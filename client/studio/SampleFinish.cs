@@ -52,6 +52,7 @@ public static class SampleFinish
         session.StartSession();
         game.vehicleManager.OnSessionStart();
         host.StartRaceTutorialSim();
+        host.LeaveToComputer();
         for (var frame = 0; frame < Longest && !session.hasSessionEnded; frame++)
         {
             host.UpdateTutorialSim(false);
@@ -72,6 +73,8 @@ public static class SampleFinish
         session.standings.RemoveAll(own.Contains);
         session.standings.Insert(first - 1, own[0]);
         session.standings.Insert(second - 1, own[1]);
+        var gaps = session.standings.Select(car => Math.Abs(car.timer.gapToLeader)).Order().ToArray();
+        for (var i = 0; i < gaps.Length; i++) session.standings[i].timer.gapToLeader = gaps[i];
     }
 
     private static void ShowRewards(Game game)

@@ -11,7 +11,7 @@ public static class SampleShop
         LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
         var rank = Game.instance.playerRank;
         (rank.wins, rank.podiums, rank.polePositions, rank.points, rank.moneySpent) = (31, 88, 25, 2_140, 212_000);
-        (rank.pitstops, rank.partsBuilt, rank.numTotalRaces, rank.totalPlacements) = (306, 64, 174, 765);
+        (rank.pitstops, rank.partsBuilt, rank.numTotalRaces, rank.totalPlacements, rank.numWeeklyRaces) = (306, 64, 174, 765, 4);
         var levels = new PlayerAchievementLevels();
         foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
         Game.instance.userDataManager.achievementLevels = levels;
@@ -35,6 +35,7 @@ public static class SampleShop
     public static void Show(OfferDialogBox offer)
     {
         var shop = Game.instance.storeManager;
+        Game.instance.userDataManager.SetRankDealEndTime(ServerTime.GetCurrentServerTimeUTCMS() + 144_000_000, false);
         if (offer is OpenAppBundleDialogBox livery and not RankUpBundleDialogBox) livery.Show(Livery(150)!);
         else if ((offer is RankUpBundleDialogBox ? shop.GetPacks(GameEnums.StoreSections.PromotionDeals) : shop.GetPacks(GameEnums.StoreSections.Starter2)).FirstOrDefault() is { } item)
             offer.Show(offer is RankUpBundleDialogBox ? new StoreScreenPromotionDeal(item) : new StoreScreenBundleItem(item));

@@ -9,11 +9,11 @@ public static class Samples
         {
             IsActive = true, IsPlaying = true, State = EGameState.Frontend, SeriesId = 2, StaffUnlockTier = 1, PlayersOnline = 840,
             AvailableStaff = 4, BusyStaff = 2, PlayerName = "Ines", TeamName = "Corvane", PlayerId = "7C41-88A0",
-            Race = new("Porto Vale", "Portugal", 25),
+            Race = new("Porto Vale", "Portugal", 12),
         };
         game.Wallet[CurrencyType.Money] = 12_480;
         game.Wallet[CurrencyType.Tokens] = 340;
-        game.Wallet[CurrencyType.TournamentTokens] = 1250;
+        game.Wallet[CurrencyType.TournamentTokens] = 95;
         game.Wallet[CurrencyType.InstantResearchTokens] = 5;
         Services.Current.UIGame = game;
         SampleTalk.Fill();

@@ -154,11 +154,16 @@ public sealed partial class LocalSimManager
         if (quickRace != null || isTrial || !dataReadyForSim
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();
-        foreach (var team in mLocalSimulation.raceManager.gameData.teams)
-            if (!team.isBot) team.player.state = SimPlayer.State.Disconnected;
+        LeaveToComputer();
         var patience = LongestLap * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
         for (; mLocalSimulation.state != SimulationState.EndRace && patience > 0; patience -= Frame) mLocalSimulation.UpdateSimulation(Frame);
         return mLocalSimulation.state == SimulationState.EndRace;
+    }
+
+    internal void LeaveToComputer()
+    {
+        foreach (var team in mLocalSimulation.raceManager.gameData.teams)
+            if (!team.isBot) team.player.state = SimPlayer.State.Disconnected;
     }
 
     // ---- The race ----
