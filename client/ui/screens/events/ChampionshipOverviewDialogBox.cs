@@ -7,10 +7,9 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
     public Button viewButton;
     public Node[] championshipObjects, tournamentObjects;
 
-    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         Node career = null!, cupOfWeek = null!;
-        dialog.Panel.Node.Rect.Size = new(560, 548);
         championship = dialog.Panel.Node.Add<UIChampionship>();
         series = dialog.Panel.Node.Add<UISeries>();
         dialog.Picture(picture =>
