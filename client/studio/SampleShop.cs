@@ -7,7 +7,7 @@ public static class SampleShop
     {
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
         LeaderboardPanel.Rows = Board;
-        LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueGold, Theme.Gold) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
+        LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueBronze, Theme.Bronze) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
         LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
         var rank = Game.instance.playerRank;
         (rank.wins, rank.podiums, rank.polePositions, rank.points, rank.moneySpent) = (31, 88, 25, 2_140, 212_000);

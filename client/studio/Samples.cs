@@ -20,7 +20,7 @@ public static class Samples
 
         LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { Looks = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { Looks = "Logo" }] :
             [
-                new(Texts.First, 4000, false, 1), new(Texts.Second, 2500, false, 1), new(Texts.Third, 1500, false, 1), new(Texts.Top10, 900, true, 1),
+                new(Texts.First, 3000, false, 1), new(Texts.Second, 2200, false, 1), new(Texts.Third, 1500, false, 1), new(Texts.Top10, 900, true, 1),
                 new(Texts.Top30, 500, false, 0), new(Texts.Top50, 250, false, 0), new(Texts.Top75, 100, false, 0), new(Texts.Bottom25, 0, false, -1),
             ];
         LeaderboardRewardsPanel.TimeLeft = _ => new TimeSpan(2, 6, 14, 0);

@@ -39,6 +39,24 @@ public class WidgetTests : InterfaceTest
         Assert.Equal(2, calls);
     }
 
+    private sealed class NarrowButton : UIElement
+    {
+        public Button button = null!;
+
+        protected override void Layout(Ui ui) => ui.Row(row => row.Button(out button, "Waiting for Second Breakfast").Wide(200)).Fill();
+    }
+
+    [Fact]
+    public void Words_that_are_too_long_for_a_button_shrink_no_further_than_they_must()
+    {
+        var words = Put<NarrowButton>().button.Node.FirstBelow<Label>()!;
+        Seconds(1);
+        Assert.InRange(words.Style.Size, 12, Cut.Button.Size - 2);
+        Assert.False(words.Truncated);
+        words.Style = words.Style with { Size = words.Style.Size + 2 };
+        Assert.True(words.Truncated);
+    }
+
     [Theory]
     [InlineData(200, false)]
     [InlineData(201, true)]
