@@ -230,8 +230,9 @@ public class RacePodiumScreen : UIScreen
     private void Continue()
     {
         TalkingToPlayfabDialogBox.HideModal();
-        PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
-            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
+        continueButtonInteractable = false;
+        TeamNews.AboutLostRace(Game.instance.sessionManager.review.Tell(), () => PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
+            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen));
     }
 }
 

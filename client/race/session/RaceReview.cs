@@ -1,0 +1,171 @@
+/// <summary>Why the team missed its target: where its cars lost the time that they lacked, by the rules that they raced by.</summary>
+public sealed class RaceReview(SessionManager session)
+{
+    public enum Reason { NoStop, LateStop, NeedlessStop, WetTrack, DryTrack, Fuel, Caution, Car, Driver, Grid, Breakdown }
+
+    /// <param name="Seconds">What it has cost; 0 for a car that broke down.</param>
+    /// <param name="Stop">What a stop would have cost.</param>
+    public readonly record struct Finding(Reason Reason, Driver Driver, int Seconds, int Stop);
+
+    /// <summary>In seconds, by what can be seen of a car.</summary>
+    private struct Losses
+    {
+        public float Way, WornOut, TooWet, TooDry, Fuel, HeldBack;
+        public int Place, NeedlessStops;
+        public bool IsNeedless;
+    }
+
+    /// <summary>A reason makes up this share of what was missing, and is worth so many seconds; less is chance.</summary>
+    private const float Clear = 1 / 3f, WorthTelling = 2;
+
+    /// <summary>Whoever comes in with less comes for the crew, not for tyres.</summary>
+    private const float NeedsRepair = .25f;
+
+    /// <summary>Seconds between two places of the grid after a lap; more means a stop.</summary>
+    private const float MostBetweenPlaces = .7f;
+
+    private readonly Losses[] mLosses = new Losses[VehicleManager.GetMaxVehicleCount()];
+    private Reason? mLastTold;
+
+    public void OnSessionStart() => Array.Clear(mLosses);
+
+    // ---- In the race ----
+
+    public void OnUpdate()
+    {
+        if (!session.isSessionActive || session.hasSessionEnded) return;
+        var race = session.view;
+        var water = TreadCosts.On(race.TrackWater);
+        // By number: whoever asks for the cars meanwhile fills their list anew.
+        for (var i = 0; i < race.Cars.Count; i++)
+            if (race.Cars[i] is { IsOut: false, HasFinished: false } car) Watch(race, car, ref mLosses[i], water);
+    }
+
+    private static void Watch(IRaceView race, ICarView car, ref Losses lost, TreadCosts water)
+    {
+        lost.Place = car.Position;
+        if (car.IsInPitLane)
+        {
+            if (lost.IsNeedless) lost.NeedlessStops++;
+            lost.IsNeedless = false;
+        }
+        else if (car.IsPlayers)
+            lost.IsNeedless = car.IsGoingToPit && race.Flag == RaceFlag.Green && car.CarCondition > NeedsRepair
+                && !race.Rules.IsRuleActive(RuleType.Refuelling) && !PitForecast.IsDue(race, car);
+
+        var way = car.Lap + car.LapProgress;
+        var laps = way - lost.Way;
+        lost.Way = way;
+        // At the line the lap and the way round it change one after the other.
+        if (laps is <= 0 or > .5f) return;
+        var (design, tread) = (DesignData.instance.carPerformance, TyreSet.GetTread(car.Tyres));
+        if (car.TyreCondition <= 0) lost.WornOut += laps * PitForecast.WornOutLap(car);
+        (water.Best > tread ? ref lost.TooWet : ref lost.TooDry) += laps * water.LossOf(tread);
+        var engine = laps * (1 - (design.fuel.engineModes.GetEngineModeData(car.EngineMode)?.performance ?? 1)) * design.fuel.maxEngineModeTimeCost;
+        (car.IsFuelLocked ? ref lost.Fuel : ref lost.HeldBack) += engine;
+        if (car.FuelLaps <= 0) lost.Fuel += laps * design.fuel.outOfFuelTimeCost;
+        lost.HeldBack += laps * (1 - PaceOf(design.drivingStyle, car.DrivingStyle)) * design.drivingStyle.maxDrivingStyleTimeCost;
+    }
+
+    private static float PaceOf(DrivingStyleDesignData styles, DrivingStyle style) => style switch
+    {
+        DrivingStyle.SuperAttack => styles.superAttackPerformance, DrivingStyle.Attack => styles.attackPerformance, DrivingStyle.Conserve => styles.conservePerformance,
+        DrivingStyle.SuperConserve => styles.superConservePerformance, _ => styles.neutralPerformance,
+    };
+
+    // ---- Afterwards ----
+
+    /// <summary>The one thing without which a car would have come nearest to the target. None where it was reached, or nothing stands out.</summary>
+    public Finding? Find()
+    {
+        var race = session.view;
+        var places = race.Standings.ToList();
+        var target = race.SponsorTarget > 0 ? race.SponsorTarget : PostRace.WorthCelebrating;
+        if (places.Count <= target || places.Take(target).Any(car => car is { IsPlayers: true, IsOut: false })) return null;
+
+        var own = places.FindAll(car => car.IsPlayers);
+        if (own.Find(car => Broke(car) && (mLosses[car.Number].Place <= target || own.TrueForAll(Broke))) is { } broken) return new(Reason.Breakdown, VehicleOf(broken).driver, 0, 0);
+
+        var (best, missing) = (default(Finding?), float.MaxValue);
+        foreach (var car in own)
+        {
+            if (car.IsOut) continue;
+            var gap = car.GapToLeader - places[target - 1].GapToLeader;
+            var (reason, seconds) = Explain(race, car, places.GetRange(0, target)).MaxBy(cause => cause.Seconds);
+            if (seconds < WorthTelling || seconds < gap * Clear || gap - seconds > missing) continue;
+            (best, missing) = (new(reason, VehicleOf(car).driver, (int)MathF.Round(seconds), (int)MathF.Round(StopCost(race, car))), gap - seconds);
+        }
+        return best;
+
+        static bool Broke(ICarView car) => car.Behaviour == Behaviour.Retired;
+    }
+
+    /// <summary>The same for the player: what takes longer to mend than until the next race is not said after each of them. Newcomers' races have their own lessons.</summary>
+    public Finding? Tell()
+    {
+        var found = Game.instance.localSimManager.isTrial ? null : Find();
+        var isKnown = found is { Reason: Reason.Car or Reason.Driver or Reason.Grid } && found.Value.Reason == mLastTold;
+        mLastTold = found?.Reason;
+        return isKnown ? null : found;
+    }
+
+    /// <summary>Seconds that a stop for tyres costs.</summary>
+    private static float StopCost(IRaceView race, ICarView car) => race.PitLane.UsualCost + PitLaneView.WorkOn(car);
+
+    private static global::RacingVehicle VehicleOf(ICarView car) => Game.instance.vehicleManager.GetVehicle(car.Number)!;
+
+    /// <summary>What a car has lost to those who reached the target, each thing against the middle one of them.</summary>
+    private IEnumerable<(Reason Reason, float Seconds)> Explain(IRaceView race, ICarView car, List<ICarView> ahead)
+    {
+        var lost = mLosses[car.Number];
+        var (stop, moreStops) = (StopCost(race, car), car.Stops - Middle(other => other.Stops));
+        var wornOut = lost.WornOut - Middle(other => mLosses[other.Number].WornOut);
+        // Staying out is right as long as it costs less than the stop that it saves.
+        if (moreStops >= 0 || wornOut > stop) yield return (car.Stops == 0 ? Reason.NoStop : Reason.LateStop, wornOut);
+        yield return (Reason.NeedlessStop, Math.Min(lost.NeedlessStops, moreStops) * stop);
+        yield return (lost.TooWet > lost.TooDry ? Reason.WetTrack : Reason.DryTrack, lost.TooWet + lost.TooDry - Middle(other => mLosses[other.Number].TooWet + mLosses[other.Number].TooDry));
+        // What a thirsty engine had won before counts against what it costs.
+        var caution = lost.HeldBack - Middle(other => mLosses[other.Number].HeldBack);
+        yield return (Reason.Fuel, lost.Fuel - Middle(other => mLosses[other.Number].Fuel) + Math.Min(0, caution));
+        yield return (Reason.Caution, caution);
+
+        // In a quick race the car is borrowed, and what others race with is known only where the race runs on this machine.
+        if (!PostRace.HasStakes || session.raceOrders == null) yield break;
+        var (design, own) = (DesignData.instance.carPerformance.driverPerformance, Truth(car));
+        var slower = own.performance.estimatedBestLapTime - Middle(other => Truth(other).performance.estimatedBestLapTime);
+        var weaker = SkillCost(own) - Middle(other => SkillCost(Truth(other)));
+
+        // Who starts further back has a slower car, a driver who qualifies worse, or harder tyres: by their qualifying power.
+        var byCar = Math.Max(0, Middle(other => Performance(Truth(other))) - Performance(own)) * 100;
+        var byDriver = Math.Max(0, Middle(other => Truth(other).driver.stats.qualifying) - own.driver.stats.qualifying) * DriverRange;
+        var byTyres = PowerMissedByTyres(car);
+        var grid = Math.Max(0, StartOf(car) - Middle(other => StartOf(other))) * LostPerPlace(car) / Math.Max(1, byCar + byDriver + byTyres);
+        yield return (Reason.Car, slower * car.Lap + byCar * grid);
+        yield return (Reason.Driver, weaker * car.Lap + byDriver * grid);
+        yield return (Reason.Grid, byTyres * grid);
+
+        float Middle(Func<ICarView, float> of) => ahead.Select(of).Order().ElementAt(ahead.Count / 2);
+
+        // On a lap, to the best driver there could be.
+        float SkillCost(SimRacingVehicle vehicle) =>
+            (1 - vehicle.driver.stats.overall) * design.maxOverallStatTimeCost + (1 - vehicle.driver.stats.race) * design.maxRaceStatTimeCost;
+    }
+
+    private static SimRacingVehicle Truth(ICarView car) => Game.instance.localSimManager.localSimulation.raceManager.vehicleManager.GetVehicle(car.Number)!;
+
+    private static float Performance(SimRacingVehicle vehicle) =>
+        vehicle.driver.GetTeam() is var team && vehicle.carID == 0 ? team.car1Stats.PERF01 : team.car2Stats.PERF01;
+
+    private static float DriverRange => DesignData.instance.driverStatsData.maxStat - DesignData.instance.driverStatsData.minStat;
+
+    private int StartOf(ICarView car) => session.eventResultsManager.GetQualifyingPosition(VehicleOf(car));
+
+    /// <summary>What one place further back on the grid has cost this car, in seconds.</summary>
+    private float LostPerPlace(ICarView car) =>
+        car.Laps is [var first, ..] && StartOf(car) is > 1 and var start ? Math.Min(first.GapToLeader / (start - 1), MostBetweenPlaces) : 0;
+
+    private float PowerMissedByTyres(ICarView car) => (TyreOption)session.eventResultsManager.GetTyreOptionChoice(car.CarOfTeam) is (TyreOption.Second or TyreOption.Third) and var option
+        ? BoostOf(TyreOption.First) - BoostOf(option) : 0;
+
+    private int BoostOf(TyreOption tyres) => session.GetTyreQualifyingBoost(TyreSet.GetTyreCompound(tyres));
+}

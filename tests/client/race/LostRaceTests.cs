@@ -1,0 +1,66 @@
+using Backend;
+using Career;
+using Compound = VLTShared.TyreSet.Compound;
+using Reason = RaceReview.Reason;
+
+namespace Tests;
+
+/// <summary>What the engineer names after a lost race is what the player has done.</summary>
+public class LostRaceTests
+{
+    [Theory]
+    [InlineData("never stops", Reason.NoStop)]
+    [InlineData("stops on finished tyres", Reason.LateStop)]
+    [InlineData("stops in every lap", Reason.NeedlessStop)]
+    [InlineData("takes rain tyres", Reason.DryTrack)]
+    public void A_race_is_lost_by_what_went_wrong_at_the_pit_wall(string player, Reason reason)
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new(4, Laps: 6, Weather: QuickRaceWeather.Dry));
+        run.ToPodium(() => Lead(car => player switch
+        {
+            "stops on finished tyres" => car.Stops == 0 && car.TyreCondition <= 0 && car.LapProgress > .5f ? Compound.Hard : null,
+            "stops in every lap" => Compound.Medium,
+            "takes rain tyres" => car.Stops == 0 ? Compound.Intermediate : null,
+            _ => null,
+        }));
+
+        Assert.Equal(reason, RaceRun.Session.review.Find()?.Reason);
+        var podium = run.At<RacePodiumScreen>();
+        run.Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } && podium.hasFocus);
+        podium.OnContinueButton();
+        Assert.Contains(" s ", UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!.tweetText.Text);
+        run.Continue<PostRaceSessionScreen>();
+    }
+
+    [Theory]
+    [InlineData(1)]
+    public void A_beginners_team_among_better_ones_is_told_that_it_is_too_slow(int seed)
+    {
+        using var run = new RaceRun(seed);
+        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        {
+            NewAccount.Season(call, series: 5);
+            call.Player[CurrencyType.Money] = 90_000;
+        });
+        App.instance.RestartGame(false, true);
+        run.Until(() => Game.IsActiveAndComplete() && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen } && RaceRun.Game.player.playerChampionshipData.currentSeriesID == 5);
+        run.CareerRace();
+        run.ToPodium(() => Lead(car => !PitForecast.IsDue(RaceRun.View, car) ? null : RadioMessagesManager.GetRecommendedTyreTread(car) switch
+        {
+            VLTShared.TyreSet.Tread.HeavyTread => Compound.Wet, VLTShared.TyreSet.Tread.LightTread => Compound.Intermediate, _ => car.Orders!.TyreOffer[1],
+        }));
+        Assert.True(RaceRun.Session.review.Find()?.Reason is Reason.Car or Reason.Driver, $"{RaceRun.Session.review.Find()}");
+        Assert.NotNull(RaceRun.Session.review.Tell());
+        // It will not have changed by the next race.
+        Assert.Null(RaceRun.Session.review.Tell());
+    }
+
+    /// <param name="stopsFor">The tyres for which a car comes in now; none while it stays out.</param>
+    private static void Lead(Func<ICarView, Compound?> stopsFor)
+    {
+        foreach (var car in RaceRun.View.Cars.ToList())
+            if (car is { Orders: { HasPassedPits: false } orders, IsGoingToPit: false, IsInPitLane: false } && car.Lap < RaceRun.View.LapCount - 1 && stopsFor(car) is { } tyres)
+                orders.Pit(tyres, false, null);
+    }
+}
