@@ -2,7 +2,7 @@ using System.Numerics;
 using PathType = PathController.PathType;
 
 /// <summary>
-/// Drives a car on while nothing is heard of it: along the track as fast as it went there a lap ago, and through the pits
+/// Drives a car on while nothing is heard of it: along the track as fast as the field went there a lap ago, and through the pits
 /// when it was called in.
 /// </summary>
 public sealed class DeadReckoning
@@ -18,29 +18,50 @@ public sealed class DeadReckoning
     /// <summary>So long it keeps its pace on a road that nobody knows, and a place beside the racing line.</summary>
     private const float KeepsPaceFor = 1, BackOnLineAfter = 0.7f;
 
-    /// <summary>Metres a second by the track's gates, in the time of whoever watches; 0 where the car has not been.</summary>
-    private float[] mPace = [];
-
-    /// <summary>How fast it is now, as a share of its pace here a lap ago.</summary>
+    /// <summary>How fast it is now, as a share of the pace that the field has there.</summary>
     private float mForm = 1;
+
+    private static TrackPace Field => MultiplayerGame.instance.pace;
 
     public void Learn(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
     {
+        mWay = null;
         if (seconds <= 0 || from.currentPathType != (int)PathType.Track || to.currentPathType != (int)PathType.Track) return;
         var gates = car.pathController.GetPathData(PathType.Track).gates.Count;
-        if (mPace.Length != gates) (mPace, mForm) = (new float[gates], 1);
         var passed = PathUtility.WrapIndex(to.previousGateID - from.previousGateID, gates);
         if (passed > MostGates) return;
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
-        ref var before = ref mPace[PathUtility.WrapIndex(to.previousGateID, gates)];
-        if (passed > 0 && before > Slowest) mForm = float.Lerp(mForm, Math.Clamp(pace / before, LeastForm, BestForm), 0.3f);
-        for (var i = 0; i <= passed; i++) mPace[PathUtility.WrapIndex(from.previousGateID + i, gates)] = pace;
+        if (passed > 0 && Field.At((float)to.previousGateID / gates) is { } usual) mForm = float.Lerp(mForm, Math.Clamp(pace / usual, LeastForm, BestForm), 0.3f);
+        Field.Learn(from.previousGateID, passed, gates, pace);
+    }
+
+    /// <summary>How far it has been driven on from the last news, frame by frame.</summary>
+    private IEnumerator<(float Time, SimVector3 Place, SimVector3 Forward)>? mWay;
+    private (float Time, SimVector3 Place, SimVector3 Forward) mBefore;
+    private FrequentNetworkState? mFrom;
+
+    /// <returns>Where the car is so much later, and which way it points.</returns>
+    public (SimVector3 Place, SimVector3 Forward) Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
+    {
+        if (mWay == null || last != mFrom || seconds < mBefore.Time)
+        {
+            (mWay, mFrom) = (Drive(car, last, pace).GetEnumerator(), last);
+            mWay.MoveNext();
+            mBefore = mWay.Current;
+        }
+        while (mWay.Current.Time < seconds)
+        {
+            mBefore = mWay.Current;
+            if (!mWay.MoveNext()) return (mBefore.Place, mBefore.Forward);
+        }
+        var here = mWay.Current;
+        return (here.Time > mBefore.Time ? SimVector3.Lerp(mBefore.Place, here.Place, (seconds - mBefore.Time) / (here.Time - mBefore.Time)) : here.Place, here.Forward);
     }
 
     /// <param name="pace">In the last news, for where nothing better is known.</param>
-    /// <returns>Where the car is so much later, and which way it points.</returns>
-    public (SimVector3 Position, SimVector3 Forward) Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)
+    /// <returns>The car's way from there on, with no end unless it comes to a stand.</returns>
+    public IEnumerable<(float Time, SimVector3 Place, SimVector3 Forward)> Drive(Vehicle car, FrequentNetworkState last, float pace)
     {
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
         var isCalledIn = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
@@ -49,10 +70,10 @@ public sealed class DeadReckoning
         var points = line.splinePositions;
         var point = line.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], line.length));
         // Beside another car it was off the line, and comes back to it.
-        var beside = SimVector3.Dot(Flat(from - points[point].position), points[point].right) * Math.Max(0, 1 - seconds / BackOnLineAfter);
-        var usual = MeanPace(pace);
+        var beside = SimVector3.Dot(Flat(from - points[point].position), points[point].right);
+        var usual = Field.Mean ?? pace;
 
-        for (var left = seconds; ;)
+        for (var time = -SimVector3.Dot(Flat(from - points[point].position), points[point].forward) / Math.Max(Slowest, pace); ;)
         {
             if (Next(car, type, point, points.Length, isCalledIn) is { } next)
             {
@@ -62,26 +83,23 @@ public sealed class DeadReckoning
                 (points, point, beside) = (line.splinePositions, line.FindClosestPointIDToPosition(at, -1), 0);
                 if (type != PathType.PitboxExit) continue;
                 isCalledIn = false;
-                if ((left -= StopSeconds / TimeScale) <= 0) break;
+                yield return Here();
+                time += StopSeconds / TimeScale;
             }
+            yield return Here();
             var ahead = point + 1;
             if (ahead == points.Length)
             {
                 // In its garage, or off the road.
-                if (path.type == PathData.Type.Line) break;
+                if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
-            var step = (points[ahead].position - points[point].position).magnitude;
-            var time = step / Math.Max(Slowest, type == PathType.Track ? PaceAt(point, points.Length, seconds - left < KeepsPaceFor ? pace : usual) : PitPace);
-            if (time > left)
-            {
-                var between = SimVector3.Lerp(points[point].position, points[ahead].position, left / time);
-                return (Flat(between + points[point].right * beside), points[point].forward);
-            }
-            left -= time;
+            time += (points[ahead].position - points[point].position).magnitude / Math.Max(Slowest, type == PathType.Track ? PaceAt(point, points.Length, time < KeepsPaceFor ? pace : usual) : PitPace);
             point = ahead;
+
+            (float, SimVector3, SimVector3) Here() =>
+                (time, Flat(points[point].position + points[point].right * (beside * Math.Clamp(1 - time / BackOnLineAfter, 0, 1))), points[point].forward);
         }
-        return (Flat(points[point].position), points[point].forward);
     }
 
     private static PathSpline LineOf(PathData path) => path.type == PathData.Type.Loop ? path.racingLineSpline : path.centerLineSpline;
@@ -89,17 +107,7 @@ public sealed class DeadReckoning
     private static float TimeScale => DesignData.instance.sessionData.timeScale;
     private static float PitPace => Game.instance.sessionManager.raceRules.pitlaneSpeed * TimeScale;
 
-    private float PaceAt(int point, int points, float otherwise) =>
-        mPace.Length > 0 && mPace[point * mPace.Length / points] is > Slowest and var pace ? pace * mForm : otherwise;
-
-    /// <summary>In the first lap nobody knows the corners ahead.</summary>
-    private float MeanPace(float pace)
-    {
-        var (sum, count) = (0f, 0);
-        foreach (var known in mPace)
-            if (known > Slowest) (sum, count) = (sum + known, count + 1);
-        return count < MostGates ? pace : sum / count;
-    }
+    private float PaceAt(int point, int points, float otherwise) => Field.At((float)point / points) * mForm ?? otherwise;
 
     /// <summary>The path on which it goes on from here; none while it stays on this one.</summary>
     private static PathType? Next(Vehicle car, PathType type, int point, int points, bool isCalledIn)
@@ -124,4 +132,42 @@ public sealed class DeadReckoning
     }
 
     private static SimVector3 Flat(SimVector3 vector) => new(vector.x, 0, vector.z);
+}
+
+/// <summary>How fast the field goes round the track.</summary>
+public sealed class TrackPace
+{
+    private const int KnownFrom = 40;
+    private const float Slowest = 1;
+
+    /// <summary>Metres a second by the track's gates, in the time of whoever watches; 0 where nobody has been.</summary>
+    private float[] mPace = [];
+
+    public void Forget() => mPace = [];
+
+    public void Learn(int gate, int passed, int gates, float pace)
+    {
+        if (mPace.Length != gates) mPace = new float[gates];
+        for (var i = 0; i <= passed; i++)
+        {
+            ref var known = ref mPace[PathUtility.WrapIndex(gate + i, gates)];
+            known = known > Slowest ? float.Lerp(known, pace, 0.3f) : pace;
+        }
+    }
+
+    /// <param name="way01">How far round the lap.</param>
+    /// <returns>None where nobody has been.</returns>
+    public float? At(float way01) => mPace.Length > 0 && mPace[(int)(way01 * mPace.Length) % mPace.Length] is > Slowest and var pace ? pace : null;
+
+    /// <summary>In the first lap nobody knows the corners ahead.</summary>
+    public float? Mean
+    {
+        get
+        {
+            var (sum, count) = (0f, 0);
+            foreach (var known in mPace)
+                if (known > Slowest) (sum, count) = (sum + known, count + 1);
+            return count < KnownFrom ? null : sum / count;
+        }
+    }
 }

@@ -6,6 +6,9 @@ public sealed class MultiplayerGame
 
     public RSPMatchDetails? circuitDetails { get; private set; }
 
+    public readonly PictureCut cut = new();
+    public readonly TrackPace pace = new();
+
     /// <summary>When the last news of flag and lap were sent, in seconds.</summary>
     private double mNewest;
 
@@ -62,6 +65,7 @@ public sealed class MultiplayerGame
         session.StartSession();
         vehicles.OnSessionStart();
         instance.mNewest = 0;
+        instance.pace.Forget();
         readFirstNews();
         session.SimulationUpdate();
         vehicles.SimulationUpdate();

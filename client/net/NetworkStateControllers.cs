@@ -16,19 +16,19 @@ public abstract class NetworkStateController
     /// <summary>In seconds.</summary>
     protected virtual float networkDelay => 0.35f;
 
-    /// <summary>Between news that lie further apart than this nobody knows the way, in seconds.</summary>
-    protected virtual double LongestGap => double.MaxValue;
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
 
-    public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - networkDelay - MultiplayerTime.instance.reserve;
+    /// <summary>The race is shown so much later than it is, in seconds.</summary>
+    protected double GetDelay() => networkDelay + MultiplayerTime.instance.reserve;
+    public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - GetDelay();
     public void ClearAccumulatedStates() => mNetworkStates.Clear();
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = GetCurrentClientTimeStamp() + Ahead;
+        var playbackTime = Math.Min(LastShown, Math.Min(ShownTime, GetCurrentClientTimeStamp()));
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[1].serverTime < playbackTime)
         {
-            if (!IsShown(mNetworkStates[0])) mNetworkStates[0].networkState.ReturnToPool();
+            mNetworkStates[0].networkState.ReturnToPool();
             mNetworkStates.RemoveAt(0);
         }
 
@@ -36,6 +36,8 @@ public abstract class NetworkStateController
         var place = mNetworkStates.FindIndex(known => known.serverTime >= inEntry.serverTime);
         if (place < 0) mNetworkStates.Add(inEntry);
         else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime) mNetworkStates.Insert(place, inEntry);
+        else return;
+        OnNews();
     }
 
     /// <summary>What nobody has told, but must have been.</summary>
@@ -44,32 +46,37 @@ public abstract class NetworkStateController
     public void Update(Vehicle inVehicle)
     {
         if (mNetworkStates.Count == 0) return;
-        var playbackTime = GetShownTime(inVehicle);
+        Prepare(inVehicle);
+        var playbackTime = ShownTime;
         var mostRecent = GetMostRecentState(playbackTime);
         if (GetPreviousMostRecentState(mostRecent) is not { } previous || !Game.instance.sessionManager.isSessionActive) SetState(inVehicle, mostRecent);
         else if (playbackTime > mostRecent.serverTime) Extrapolate(inVehicle, mostRecent, previous, playbackTime - mostRecent.serverTime);
-        else if (mostRecent.serverTime - previous.serverTime > LongestGap)
-        {
-            // The first news after a silence: until its moment comes, the last before it goes on.
-            Extrapolate(inVehicle, previous, GetPreviousMostRecentState(previous) ?? previous, playbackTime - previous.serverTime);
-            mostRecent = previous;
-        }
         else Interpolate(inVehicle, mostRecent, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecent.serverTime, previous.serverTime));
         SetStateData(inVehicle, mostRecent);
     }
 
-    /// <summary>So far the car is ahead of the moment at which the others are shown, in seconds.</summary>
-    protected virtual double Ahead => 0;
+    protected virtual void OnNews() { }
+
+    /// <summary>Once a step, before the car is shown.</summary>
+    protected virtual void Prepare(Vehicle inVehicle) { }
 
     /// <summary>The moment at which the car is shown.</summary>
-    protected virtual double GetShownTime(Vehicle inVehicle) => GetCurrentClientTimeStamp();
+    protected virtual double ShownTime => GetCurrentClientTimeStamp();
+
+    /// <summary>Newer news wait.</summary>
+    protected virtual double LastShown => double.MaxValue;
 
     /// <summary>The first news from after that time, or else the last there is.</summary>
-    private NetworkStateEntry GetMostRecentState(double inPlaybackTime)
+    protected NetworkStateEntry GetMostRecentState(double inPlaybackTime)
     {
+        var last = mNetworkStates[0];
         foreach (var entry in mNetworkStates)
-            if (entry.serverTime >= inPlaybackTime) return entry;
-        return mNetworkStates[^1];
+        {
+            if (entry.serverTime > LastShown) break;
+            last = entry;
+            if (entry.serverTime >= inPlaybackTime) break;
+        }
+        return last;
     }
 
     private NetworkStateEntry? GetPreviousMostRecentState(NetworkStateEntry inEntry)
@@ -78,9 +85,6 @@ public abstract class NetworkStateController
             if (mNetworkStates[i].serverTime < inEntry.serverTime) return mNetworkStates[i];
         return null;
     }
-
-    /// <summary>Whether the car still moves by that news.</summary>
-    protected virtual bool IsShown(NetworkStateEntry inEntry) => false;
 
     /// <summary>Without anything to compare with, or outside the race.</summary>
     protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }

@@ -71,6 +71,7 @@ public sealed class VehicleManager
 
     public void SimulationUpdate()
     {
+        MultiplayerGame.instance.cut.Step();
         foreach (var vehicle in vehicles)
             if (vehicle.enabled) vehicle.SimulationUpdate();
         mSafetyVehicle?.SimulationUpdate();

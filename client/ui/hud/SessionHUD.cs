@@ -27,6 +27,9 @@ public class SessionHUD : UIScreen, IGridLights
     public UISessionWinnerWidget sessionWinnerWidget;
     public UISessionTargetWidget sessionTargetWidget;
     public CircuitMap map;
+
+    /// <summary>Lies over the cars while they are put where they belong.</summary>
+    public Graphic cover;
     public Node lastLapAnimation;
     public Label fullScreenTitle;
     public UIDriverPanelManager driverPanelManager;
@@ -48,6 +51,8 @@ public class SessionHUD : UIScreen, IGridLights
         navBarSettings = new() { showTopBar = false, showMenu = false, showBottomBar = false, showBackground = false };
         canEnterPreferencesScreen = false;
         ui.Add(out infoHUD).Fill();
+        ui.Put("Cover", out cover).Fill().Hidden();
+        (cover.CatchesTouches, cover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink0));
         ui.RaceOverlay(page =>
         {
             page.Board(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
@@ -189,6 +194,9 @@ public class SessionHUD : UIScreen, IGridLights
             ShowRace(true);
         }
         UpdateAmbience();
+        var covered = MultiplayerGame.instance.cut.Cover;
+        cover.SetActive(covered > 0);
+        (cover.Node.Rect.Fade, map.Node.Rect.Fade) = (covered, 1 - covered);
 
         // Whoever sees the whole track needs no small picture of it, and reads names on it.
         var near = Camera is not { type: SessionCameraController.Behaviour.Static };

@@ -52,10 +52,11 @@ public class MatchRaceTests
     }
 
     [Theory]
-    [InlineData(0.05, 0, 6)]
-    [InlineData(0.2, 0, 6)]
-    [InlineData(0, 66, 15)]    // frames without any news, now and then
-    public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence, float most)
+    [InlineData(0.05, 0)]
+    [InlineData(0.2, 0)]
+    [InlineData(0, 66)]    // frames without any news, now and then
+    [InlineData(0, 250)]
+    public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence)
     {
         using var run = new RaceRun();
         var frame = 0;
@@ -65,23 +66,26 @@ public class MatchRaceTests
         var (leap, back) = (0f, 0f);
         run.Until(() =>
         {
+            var isSeen = MultiplayerGame.instance.cut.Cover < 1;
             for (var i = 0; i < cars.Length; i++)
             {
                 var (car, steps) = (Game.vehicleManager.GetVehicle(i)!, cars[i].Steps);
                 var (way, (sin, cos)) = (car.position - cars[i].Place, MathF.SinCos(car.heading01 * MathF.Tau));
                 cars[i].Place = car.position;
-                if (steps.Count == 5)
+                if (!isSeen) steps.Clear();
+                else if (steps.Count == 5)
                 {
                     leap = Math.Max(leap, way.magnitude - steps.Average());
                     back = Math.Max(back, -way.x * sin - way.z * cos);
                     steps.Dequeue();
                 }
-                steps.Enqueue(way.magnitude);
+                if (isSeen) steps.Enqueue(way.magnitude);
             }
             return RaceRun.Session.mLap == 4;
         });
-        Assert.InRange(leap, 1, most);
-        Assert.InRange(back, 0, 3);
+        // Half as fast again as the fastest car, and no more.
+        Assert.InRange(leap, 1, 10);
+        Assert.InRange(back, 0, 1);
     }
 
     [Fact]

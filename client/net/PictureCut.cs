@@ -1,0 +1,27 @@
+/// <summary>
+/// After a long silence cars can be anywhere. Then the picture is covered for a moment, and whoever was guessed wrong is put where he
+/// belongs: nobody sees a car leap.
+/// </summary>
+public sealed class PictureCut
+{
+    /// <summary>So many seconds it is covered before and after, and so long that takes to come and to go.</summary>
+    private const double Covered = 0.1, Fades = 0.25;
+
+    /// <summary>When it is covered, by the match's clock.</summary>
+    private double mAt = double.MinValue;
+    private double mBefore = double.MaxValue;
+
+    private static double Now => MultiplayerTime.instance.time;
+
+    /// <summary>In this step all cars are put where they belong.</summary>
+    public bool IsNow { get; private set; }
+
+    /// <summary>How much of the picture is covered, from 0 to 1.</summary>
+    public float Cover => (float)Math.Clamp(1 + (Covered - Math.Abs(Now - mAt)) / Fades, 0, 1);
+
+    /// <param name="time">When there is something to show again.</param>
+    public void Ask(double time) => mAt = Math.Max(Now > mAt ? Now + Covered + Fades : mAt, time);
+
+    /// <summary>Before the cars move.</summary>
+    public void Step() => (IsNow, mBefore) = (mBefore < mAt && mAt <= Now, Now);
+}
