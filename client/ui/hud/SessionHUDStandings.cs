@@ -133,8 +133,22 @@ public class SessionHUDStandings : UIElement
     public void OnUpdate()
     {
         mTimer += Clock.RealDelta;
-        if (mTimer <= updateFrequency) return;
-        UpdateStandings(initial: false);
+        if (mTimer > updateFrequency || HasNewOrder()) UpdateStandings(initial: false);
+    }
+
+    private readonly int[] mOrder = new int[mostCars];
+
+    /// <summary>The consoles tell a new place at once, and so must the board.</summary>
+    private bool HasNewOrder()
+    {
+        if (RaceDisplay.Race is not { } race) return false;
+        var (isNew, standings) = (false, race.Standings);
+        for (var i = 0; i < Math.Min(standings.Count, mostCars); i++)
+        {
+            isNew |= mOrder[i] != standings[i].Number;
+            mOrder[i] = standings[i].Number;
+        }
+        return isNew;
     }
 
     public void UpdateStandings(bool initial)

@@ -231,9 +231,11 @@ public class UISessionDriverWidget : UIElement
         {
             mPosition = car.Position;
             driverPositionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
+            // The gap is to somebody else now.
+            mTimeUntilNextRefresh = 0;
         }
         mTimeUntilNextRefresh -= Clock.Delta;
-        if (mTimeUntilNextRefresh < 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(race, car);
+        if (mTimeUntilNextRefresh <= 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(race, car);
         ShowEnergyOrPitLane(car.IsInPitLane);
         ersWidget.UpdateWidget();
         strategyRollover.OnUpdate();

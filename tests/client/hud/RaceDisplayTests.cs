@@ -14,7 +14,6 @@ public sealed class RaceDisplayTests : InterfaceTest
         {
             Run.World.Frames(37);
             var race = RaceDisplay.Race!;
-            board.UpdateStandings(initial: false);
             Assert.Equal(race.Standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
             Assert.Equal(race.Standings.Where(car => car.IsPlayers).Select(car => car.Position),
                 board.driverEntry.Select((row, i) => row.highlightedBacking.Highlighted ? i + 1 : 0).Where(place => place > 0));

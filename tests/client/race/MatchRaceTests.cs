@@ -60,7 +60,7 @@ public class MatchRaceTests
     {
         using var run = new RaceRun();
         var frame = 0;
-        run.SpoilLine(4, line => line.Loss = (++frame + 200) % 400 < silence ? 1 : loss);
+        run.SpoilLine(4, line => line.Loss = Game.stateManager.IsInState(EGameState.MultiplayerRaceState) && ++frame % 400 > 400 - silence ? 1 : loss);
         run.CareerRace(GameModes.Exhibition);
         var cars = Enumerable.Range(0, 20).Select(car => (Place: default(SimVector3), Steps: new Queue<float>())).ToArray();
         var (leap, back) = (0f, 0f);
