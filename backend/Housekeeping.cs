@@ -10,6 +10,7 @@ public static class Housekeeping
         HealClock(call);
         call.Player.Remove(MatchDesk.LostKey);
         call.Server.Matches.Forget(call);
+        call.Server.Matches.ForgetRoom(call);
         AccountFunctions.NoteVersion(call);
         AccountFunctions.TakeBackUnpaidName(call);
         FinishWork(call);

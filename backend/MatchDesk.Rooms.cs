@@ -62,6 +62,12 @@ public sealed partial class MatchDesk
         if (RoomOf(call.Player) == code) call.Player.Remove(GroupKey);
     });
 
+    /// <summary>Rooms end with the server that holds them. After an update the game doesn't look for the old one, so nobody else would.</summary>
+    public void ForgetRoom(ServerCall call)
+    {
+        if (call.Player.Has(GroupKey) && call.Player.Get<PlayerReconnectGroupData>(GroupKey).gameVersion != TitleData.ShortVersion(server.ClientVersion)) call.Player.Remove(GroupKey);
+    }
+
     /// <summary>The code of the room that the player is in; empty when he is in none.</summary>
     public static string RoomOf(PlayerRecord player) => player.Has(GroupKey) ? player.Get<PlayerReconnectGroupData>(GroupKey).groupCode : "";
 
