@@ -16,8 +16,8 @@ public sealed class RaceOutcome
     /// <summary>It may be over by the time that the race is settled.</summary>
     public int Event, EventNumber;
 
-    /// <summary>On which the race ended.</summary>
-    public int Day;
+    /// <summary>On which the race ended; unknown of what waits since before games noted it.</summary>
+    public int? Day;
 
     /// <summary>The first steps pay, but stand on no board, and of the career's counts only in that of its wins.</summary>
     public bool IsTrial => Mode == GameModes.Championship && Championship == ChampionshipData.TutorialChampionship;

@@ -28,7 +28,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
 
     /// <summary>A race counts as soon as it is over, however long its settling is put off.</summary>
     public static bool HasRacedToday(ServerCall call) => call.Player.Get<PlayerEventData>(PlayedKey).lastPlayedDay == call.Day
-        || RaceSettlement.Waiting(call) is { Event: > 0 } race && race.Day == call.Day;
+        || RaceSettlement.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
 
     // ---- Lent teams ----
 
@@ -72,7 +72,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
         // The prize of the last event is his, though he never came to hear of it.
         if (played.lastPlayedLeaderboardVersion != race.EventNumber) new EventFunctions(call).Event_CollectRewards();
-        (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, race.Day);
+        (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
         result.TotalPoints = after;
         if (championship.rewardStructure == EventRewardStructureType.Store)
         {

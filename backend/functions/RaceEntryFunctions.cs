@@ -7,7 +7,10 @@ namespace Backend;
 public sealed class PaidFee
 {
     public GameModes Mode;
-    public int Championship, MN, PT, EC;
+    public int MN, PT, EC;
+
+    /// <summary>Unknown of what was paid before games noted it.</summary>
+    public int? Championship;
 
     public bool WasFree() => MN + PT + EC == 0;
 }
@@ -165,7 +168,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship)
             return;
         // A promotion in between makes races dearer.
-        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship != place.Championship) throw new Refusal("That fee was paid for another class.");
+        if (!trial && call.Player.Get<PaidFee>(FeeKey).Championship is { } paidFor && paidFor != place.Championship) throw new Refusal("That fee was paid for another class.");
         call.Player.Set(TicketKey, new RaceTicket
         {
             Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode,
