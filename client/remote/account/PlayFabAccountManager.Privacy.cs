@@ -20,7 +20,7 @@ public static class DeletionRequest
     public static void ShowDeletionBlocker() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?
         .Show(null, null, RemoveDeletoionRequest, Texts.KeepAccount, Texts.DeletionPendingInfo, Texts.DeletionPendingTitle);
 
-    public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), waits: true);
+    public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), _ => hasRequestedDelete = false, waits: true);
 }
 
 public static class ClientReports
