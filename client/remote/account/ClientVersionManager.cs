@@ -15,6 +15,7 @@ public sealed class ClientVersionManager
         if (versions == null) throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
 
         var mode = UpdateClientDialogBox.Mode.NotRequired;
+        var isServiceOlder = !versions.ContainsKey(PlayFabUtils.GetClientFullVersion()) && versions.Keys.All(PlayFabUtils.IsVersionOlder);
         if (versions.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
         {
             versionData = own;
@@ -23,15 +24,16 @@ public sealed class ClientVersionManager
         }
         else mode = UpdateClientDialogBox.Mode.HardUpdate;
 
-        var hasReward = false;
+        // Where this version may not play, the career stays with the one that does: noted as newer it would keep that out.
+        var (mayPlay, hasReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
         userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
         if (userVersionData == null)
         {
             userVersionData = new() { userClientVersion = PlayFabUtils.GetClientVersion() };
-            BackendCalls.Send(server => server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
+            if (mayPlay) BackendCalls.Send(server => server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
         }
         else if (PlayFabUtils.IsVersionYounger(userVersionData.userClientVersion)) mode = UpdateClientDialogBox.Mode.HardUpdate;
-        else if (PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
+        else if (mayPlay && PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
         {
             userVersionData.userClientVersion = PlayFabUtils.GetClientVersion();
             hasReward = UpdateUserVersionDataAndCheckForReward();
@@ -45,7 +47,7 @@ public sealed class ClientVersionManager
             return;
         }
         UIManager.instance.TryShowDialogWhenReady(
-            () => UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()?.Show(mode, inCompleteAction),
+            () => UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()?.Show(mode, inCompleteAction, isServiceOlder),
             () => App.instance.RestartGame(false, true));
     }
 

@@ -14,7 +14,7 @@ public sealed class AccountTests : IDisposable
     [Fact]
     public void A_recovery_key_opens_the_career_on_another_machine_for_good()
     {
-        using var server = new Backend.GameServer(new(Path.Combine(_folder, "shared")));
+        using var server = StartedGame.Serve(Path.Combine(_folder, "shared"));
         using var service = new Backend.BackendService(server, 0);
         string player, key;
         using (var game = Machine("first"))

@@ -17,6 +17,10 @@ public sealed class StartedGame : IDisposable
         };
     }
 
+    /// <summary>A service that games find their own: it has their version.</summary>
+    public static Backend.GameServer Serve(string folder) =>
+        new(new(folder) { ClientVersion = File.ReadAllText(VLTShared.ContentFolder.Path("resources", $"{VersionUtility.versionFilePathRead}.txt")).Trim() });
+
     public World World => Run.World;
     public static string Screen => UIManager.instance.currentScreenName;
 
@@ -133,6 +137,22 @@ public sealed class BootTests : IDisposable
         game.AtHome();
     }
 
+    /// <summary>The version before must still find the career its own.</summary>
+    [Theory]
+    [InlineData("2020.1.0", Texts.ServiceIsOlder)]
+    [InlineData("2099.1.0", Texts.UpdateReady)]
+    public void A_service_of_another_version_tells_who_has_to_update_and_notes_nothing(string version, string says)
+    {
+        Directory.CreateDirectory(Path.Combine(_profile, "published", "titledata"));
+        File.WriteAllText(Path.Combine(_profile, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
+        using var game = new StartedGame(_profile, new() { Published = Path.Combine(_profile, "published") });
+        UpdateClientDialogBox? dialog = null;
+        Assert.True(game.World.Until(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
+        Assert.Equal(Localisation.Localise(says), dialog!.title.VisibleText);
+        game.World.Frames(30);
+        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has("UserVersionData")));
+    }
+
     [Fact]
     public void Where_there_are_several_ways_to_log_in_the_player_chooses_once()
     {
@@ -210,7 +230,7 @@ public sealed class BootTests : IDisposable
         free.Start();
         var port = ((System.Net.IPEndPoint)free.LocalEndpoint).Port;
         free.Stop();
-        using var server = new Backend.GameServer(new(Path.Combine(_profile, "shared")));
+        using var server = StartedGame.Serve(Path.Combine(_profile, "shared"));
         var service = new Backend.BackendService(server, port);
         using var game = new StartedGame(_profile, new() { Backend = $"http://127.0.0.1:{port}/" });
         Pass(() => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);

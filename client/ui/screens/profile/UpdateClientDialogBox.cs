@@ -8,8 +8,9 @@ public class UpdateClientDialogBox : UIDialogBox
 
     private Action? mIgnoreAction;
     private Mode mMode;
+    private bool mIsServiceOlder;
 
-    private static bool HasPage => ClientVersionManager.StorePage.Length > 0;
+    private bool HasPage => !mIsServiceOlder && ClientVersionManager.StorePage.Length > 0;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
@@ -25,11 +26,12 @@ public class UpdateClientDialogBox : UIDialogBox
         updateNowButton.Clicked.Wire(OnUpdateNow);
     });
 
-    public void Show(Mode inMode, Action? inIgnoreAction)
+    /// <param name="isServiceOlder">Whoever keeps the service has to update, not the player.</param>
+    public void Show(Mode inMode, Action? inIgnoreAction, bool isServiceOlder = false)
     {
-        (mMode, mIgnoreAction) = (inMode, inIgnoreAction);
-        title.Say(inMode == Mode.SoftUpdateReward ? Texts.UpdateThanks : Texts.UpdateReady);
-        text.Say(inMode switch { Mode.HardUpdate => Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => HasPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt });
+        (mMode, mIgnoreAction, mIsServiceOlder) = (inMode, inIgnoreAction, isServiceOlder);
+        title.Say(inMode == Mode.SoftUpdateReward ? Texts.UpdateThanks : isServiceOlder ? Texts.ServiceIsOlder : Texts.UpdateReady);
+        text.Say(inMode switch { Mode.HardUpdate => isServiceOlder ? Texts.ServiceNeedsUpdate : Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => HasPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt });
         // Who must update and has no page to go to can only leave.
         updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
         updateNowButton.Node.FirstBelow<Label>()!.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
