@@ -16,6 +16,10 @@ uniform vec2 _Sweep;
 uniform vec3 _Glow;
 #endif
 
+#ifdef _OVERRIDE_LIGHTS
+uniform vec4 _Override_LightPosition0, _Override_LightPosition1, _Override_LightPosition2, _Override_LightColour, _Override_LightIntensity;
+#endif
+
 #vertex
 #ifdef SWEPT
 out float along;
@@ -29,6 +33,13 @@ out vec3 ambient, sun, shine;
 #else
 out vec3 at, n;
 out vec3 surface;
+
+// The dull light of all lamps: it changes so little over a body that its corners are enough.
+out vec3 lampLight;
+#endif
+#if defined(_OVERRIDE_LIGHTS) && !defined(FAR)
+flat out vec3 lamp0, lamp1, lamp2;
+vec3 dull(vec4 place, vec3 lamp, vec3 at, vec3 n) { return lamp * max(dot(n, normalize(place.xyz - at * place.w)), 0.0); }
 #endif
 
 void main()
@@ -55,6 +66,13 @@ void main()
     at = world;
     n = normal;
     surface = vec3(occlusion(), kind(), gloss());
+    lampLight = kind() == 2.0 ? vec3(0.0) : pointLights(world, normal) * _Lit;
+#ifdef _OVERRIDE_LIGHTS
+    lamp0 = lampColor(_Override_LightColour.x) * _Override_LightIntensity.x;
+    lamp1 = lampColor(_Override_LightColour.y) * _Override_LightIntensity.y;
+    lamp2 = lampColor(_Override_LightColour.z) * _Override_LightIntensity.z;
+    lampLight += dull(_Override_LightPosition0, lamp0, world, normal) + dull(_Override_LightPosition1, lamp1, world, normal) + dull(_Override_LightPosition2, lamp2, world, normal);
+#endif
 #endif
     gl_Position = viewProjection * vec4(world, 1.0);
 }
@@ -68,7 +86,7 @@ in float painted;
 in vec3 ambient, sun, shine;
 #else
 in vec3 at, n;
-in vec3 surface;
+in vec3 surface, lampLight;
 #endif
 out vec4 color;
 #ifdef SWEPT
@@ -90,18 +108,13 @@ uniform sampler2D _MainTex;
 uniform sampler2D _LiveryMaskTex, _LiveryTex;
 #endif
 
-#ifdef _OVERRIDE_LIGHTS
-uniform vec4 _Override_LightPosition0, _Override_LightPosition1, _Override_LightPosition2, _Override_LightColour, _Override_LightIntensity;
+#if defined(_OVERRIDE_LIGHTS) && !defined(FAR)
+flat in vec3 lamp0, lamp1, lamp2;
 uniform sampler2D _RadianceTex;
-
-void addLamp(vec4 place, float colour, float strength, vec3 at, vec3 n, vec3 r, float power, inout vec3 light, inout vec3 shine)
-{
-    vec3 to = normalize(place.xyz - at * place.w);
-    vec3 c = lampColor(colour) * strength;
-    light += c * max(dot(n, to), 0.0);
-    shine += c * (pow(max(dot(r, to), 0.0), power) * power * 0.012);
-}
 #endif
+
+// A lamp's spot on the surface. Costs half of pow, and looks the same where there is one.
+float spot(vec3 r, vec3 to, float power) { return exp2((dot(r, to) - 1.0) * power * 1.4427); }
 
 // Colour and smoothness.
 vec4 livery()
@@ -140,23 +153,23 @@ void main()
     float f = 0.035 + (0.2 + 0.765 * smoothness) * edge * edge * facing;
     if (surface.y == 1.0) f = 0.35 + 0.6 * f;
     f = mix(f, 0.55 + 0.45 * f, metal);
-    vec3 light = skyLight(normal) * surface.x + pointLights(at, normal) + sunColor * (max(dot(normal, sunDir), 0.0) * lit);
-    light = surface.y == 2.0 ? vec3(0.5 + 7.0 * lamps) : light * _Lit;
+    vec3 light = skyLight(normal) * surface.x + sunColor * (max(dot(normal, sunDir), 0.0) * lit);
+    light = lampLight + (surface.y == 2.0 ? vec3(0.5 + 7.0 * lamps) : light * _Lit);
     // Where the surface turns round within a pixel, at the cockpit's rim, it mirrors a piece of the sky and not one bright spot.
     vec3 right = dFdx(normal), up = dFdy(normal);
     float turns = min(dot(right, right) + dot(up, up), 0.5);
     float below = smoothstep(-0.25, 0.05, r.y);
     vec3 around = mix(groundLight * 0.6, skyAt(r, max((1.0 - smoothness) * 7.0, 8.5 + 0.5 * log2(turns + 1e-6))), below);
     float power = 1.0 / (exp2(-10.0 * smoothness - 1.0) + 0.5 * turns);
-    vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * _Lit * (f + 0.05) * 4.0);
+    vec3 highlight = sunColor * (spot(r, sunDir, power) * power * 0.012 * lit * _Lit * (f + 0.05) * 4.0);
 #ifdef _OVERRIDE_LIGHTS
     // The evening that comes in by the gate lies on paint and glass, not on tyres and carbon.
     f *= smoothstep(0.1, 0.8, smoothness);
     highlight *= smoothness * smoothness;
-    vec3 shine = vec3(0.0);
-    addLamp(_Override_LightPosition0, _Override_LightColour.x, _Override_LightIntensity.x, at, normal, r, power, light, shine);
-    addLamp(_Override_LightPosition1, _Override_LightColour.y, _Override_LightIntensity.y, at, normal, r, power, light, shine);
-    addLamp(_Override_LightPosition2, _Override_LightColour.z, _Override_LightIntensity.z, at, normal, r, power, light, shine);
+    vec3 shine = lamp0 * spot(r, normalize(_Override_LightPosition0.xyz - at * _Override_LightPosition0.w), power)
+        + lamp1 * spot(r, normalize(_Override_LightPosition1.xyz - at * _Override_LightPosition1.w), power)
+        + lamp2 * spot(r, normalize(_Override_LightPosition2.xyz - at * _Override_LightPosition2.w), power);
+    shine *= power * 0.012;
     highlight += shine * (f + 0.05) * 4.0;
     vec3 boxes = texture(_RadianceTex, vec2(atan(r.x, r.z) * 0.159155 + 0.5, 0.5 - 0.5 * r.y)).rgb;
     around += boxes * boxes * (18.0 * smoothness);
