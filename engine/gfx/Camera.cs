@@ -43,10 +43,13 @@ public sealed class Camera : Component
     public bool Rehearses { get; set; }
 
     /// <summary>
-    /// The box round a large thing that moves slowly: it has smooth edges in the window at every quality. Each pixel there
-    /// costs four.
+    /// The box round a large thing that moves slowly: it has smooth edges in the window at every quality. Each of its pixels
+    /// costs several. Nothing that lies below the box may hide it.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothEdges { get; set; }
+
+    /// <summary>The same for all that it sees, for a picture of many small things.</summary>
+    public bool SmoothPicture { get; set; }
 
     /// <summary>
     /// Like a lens that is tilted: above and below its focus the window's picture goes soft, so that a track looks like a

@@ -69,14 +69,15 @@ internal static unsafe class Gl
     /// <summary>Several samples for each pixel can be drawn and mixed.</summary>
     public static bool HasSamples => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
 
-    /// <summary>A buffer with four samples a pixel, attached to the frame that is bound.</summary>
-    public static uint AttachSamples(bool depth, int width, int height)
+    /// <summary>A buffer for the frame that is bound. Depths have one format, so that frames can copy them from each other.</summary>
+    /// <param name="samples">0 is a plain one.</param>
+    public static uint AttachBuffer(bool depth, int samples, int width, int height)
     {
         const uint buffer = 0x8D41, frame = 0x8D40;
         uint id;
         GenRenderbuffersCall(1, &id);
         BindRenderbufferCall(buffer, id);
-        RenderbufferSamplesCall(buffer, 4, depth ? 0x81A6u : 0x8058u, width, height);
+        RenderbufferSamplesCall(buffer, samples, depth ? 0x81A6u : 0x8058u, width, height);
         AttachRenderbufferCall(frame, depth ? 0x8D00u : 0x8CE0u, buffer, id);
         return id;
     }
@@ -84,12 +85,13 @@ internal static unsafe class Gl
     public static void DeleteBuffer(uint id) => DeleteRenderbuffersCall(1, &id);
     public static bool IsFrameComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
 
-    /// <summary>Mixes the samples of one frame into the pixels of another.</summary>
-    public static void MixSamples(uint from, uint to, SKRectI part)
+    /// <summary>Copies a part of one frame into another. Several samples a pixel are mixed; a single one is given to all.</summary>
+    public static void Copy(uint from, uint to, SKRectI part, uint what)
     {
+        DisableCall(ScissorTest);
         BindFramebufferCall(0x8CA8, from);
         BindFramebufferCall(0x8CA9, to);
-        BlitFramebufferCall(part.Left, part.Top, part.Right, part.Bottom, part.Left, part.Top, part.Right, part.Bottom, ColorBit, 0x2600);
+        BlitFramebufferCall(part.Left, part.Top, part.Right, part.Bottom, part.Left, part.Top, part.Right, part.Bottom, what, 0x2600);
         BindFramebufferCall(0x8D40, to);
     }
 

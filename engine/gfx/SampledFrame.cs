@@ -18,14 +18,17 @@ internal sealed class SampledFrame : IDisposable
         Dispose();
         (_width, _height, _frame) = (width, height, Rlgl.LoadFramebuffer());
         Rlgl.EnableFramebuffer(_frame);
-        _color = Gl.AttachSamples(depth: false, width, height);
-        _depth = Gl.AttachSamples(depth: true, width, height);
+        _color = Gl.AttachBuffer(depth: false, samples: 4, width, height);
+        _depth = Gl.AttachBuffer(depth: true, samples: 4, width, height);
         if (Gl.IsFrameComplete) return _frame;
         Dispose();
         return 0;
     }
 
-    public void MixInto(RenderTexture picture, SKRectI part) => Gl.MixSamples(_frame, picture.Frame, part);
+    public void MixInto(RenderTexture picture, SKRectI part) => Gl.Copy(_frame, picture.Frame, part, Gl.ColorBit);
+
+    /// <summary>What has been drawn so far, with its depth.</summary>
+    public void TakeFrom(RenderTexture picture, SKRectI part) => Gl.Copy(picture.Frame, _frame, part, Gl.ColorBit | Gl.DepthBit);
 
     /// <summary>After each picture of the window: what no camera has wanted for some seconds is given back.</summary>
     public void Rest()

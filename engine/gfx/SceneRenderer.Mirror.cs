@@ -29,7 +29,7 @@ internal sealed unsafe partial class SceneRenderer
         Gl.FrontFace(Gl.CounterClockwise);
         BindShared(_emptyMirror);
         Collect(world, camera);
-        DrawItems(blended: false, 0);
+        DrawItems(blended: false);
 
         // Polished floors read it blurred, wet roads don't.
         if (_air.Wetness <= 0.01f) _mirror.Finished();

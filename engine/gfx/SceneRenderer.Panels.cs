@@ -41,11 +41,10 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>Puts hidden parts nearest of all: the depth test then leaves out every pixel there.</summary>
-    private void Hide(SKRectI part, SKRectI without)
+    private void Hide(SKRectI part)
     {
         var (height, scale) = (World.Current.Height, Quality.Scale(World.Current.Height));
         Gl.ClearDepth(0);
-        Clear(without);
         foreach (var hidden in _hidden)
             Clear(new((int)MathF.Ceiling(hidden.Left * scale), (int)MathF.Ceiling((height - hidden.Bottom) * scale), (int)(hidden.Right * scale), (int)((height - hidden.Top) * scale)));
         Gl.ClearDepth(1);

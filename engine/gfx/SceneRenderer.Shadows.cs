@@ -55,7 +55,7 @@ internal sealed unsafe partial class SceneRenderer
         Gl.Enable(Gl.PolygonOffsetFill);
         Gl.PolygonOffset(1.5f, 3);
         Collect(world, camera);
-        DrawItems(blended: false, 0);
+        DrawItems(blended: false);
         Gl.Disable(Gl.PolygonOffsetFill);
         Gl.Enable(Gl.CullFace);
     }

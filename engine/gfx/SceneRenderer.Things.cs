@@ -34,7 +34,7 @@ internal sealed unsafe partial class SceneRenderer
     {
         public readonly List<Instance> Places = [];
         public float Nearest;
-        public bool Shaded;
+        public bool Shaded, Smooth;
     }
 
     private Instance[] _places = new Instance[256];
@@ -47,13 +47,14 @@ internal sealed unsafe partial class SceneRenderer
     /// <summary>To the sun all are alike that have no holes.</summary>
     private readonly Material _caster = new("Depth");
 
-    private void AddAlike(Mesh mesh, Material material, float distance, bool shaded, in Matrix4x4 place)
+    private void AddAlike(Mesh mesh, Material material, float distance, bool shaded, bool smooth, in Matrix4x4 place)
     {
         ref var alike = ref CollectionsMarshal.GetValueRefOrAddDefault(_alike[(int)_kind], (mesh, material), out _);
         alike ??= new();
-        if (alike.Places.Count == 0) (alike.Nearest, alike.Shaded) = (distance, shaded);
+        if (alike.Places.Count == 0) (alike.Nearest, alike.Shaded, alike.Smooth) = (distance, shaded, smooth);
         alike.Nearest = Math.Min(alike.Nearest, distance);
         alike.Shaded |= shaded;
+        alike.Smooth &= smooth;
         alike.Places.Add(new(place));
     }
 
@@ -73,7 +74,7 @@ internal sealed unsafe partial class SceneRenderer
             if (_places.Length < total + count) Array.Resize(ref _places, (total + count) * 2);
             alike.Places.CopyTo(_places, total);
             alike.Places.Clear();
-            _items.Add(new Item { Key = Key(material, alike.Nearest), Mesh = mesh, Material = material, Shaded = alike.Shaded, First = total, Count = count });
+            _items.Add(new Item { Key = Key(material, alike.Nearest), Mesh = mesh, Material = material, Shaded = alike.Shaded, Smooth = alike.Smooth, First = total, Count = count });
             total += count;
         }
         if (total == 0) return;
@@ -94,6 +95,7 @@ internal sealed unsafe partial class SceneRenderer
     private void Collect(World world, Camera camera)
     {
         _items.Clear();
+        (_smoothLow, _smoothHigh) = (new(float.MaxValue), new(float.MinValue));
         var clock = world.Clock;
         foreach (var renderer in world.Stage.Renderers)
         {
@@ -122,14 +124,16 @@ internal sealed unsafe partial class SceneRenderer
                     if (!material.HasHoles) material = _caster;
                 }
                 var shaded = IsShaded(centre, mesh.Radius * scale);
+                var smooth = material.Blending == Blending.None ? HasSmoothEdges(centre, mesh.Radius * scale) : !LiesBelow(place.M42 + mesh.Max.Y * scale);
+                if (smooth && material.Blending == Blending.None) MakeRoom(mesh, place);
                 if ((material.DrawsTogether || material == _caster) && renderer.Overrides == null && !mesh.Wide)
                 {
-                    AddAlike(mesh, material, distance, shaded, place);
+                    AddAlike(mesh, material, distance, shaded, smooth, place);
                     return;
                 }
                 _items.Add(new Item
                 {
-                    Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.Overrides, Shaded = shaded,
+                    Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.Overrides, Shaded = shaded, Smooth = smooth,
                     X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
                     Z = new(place.M13, place.M23, place.M33, place.M43),
                 });
@@ -140,6 +144,31 @@ internal sealed unsafe partial class SceneRenderer
         CollectionsMarshal.AsSpan(_items).Sort(static (a, b) => a.Key.CompareTo(b.Key));
 
         static float Row(float x, float y, float z) => x * x + y * y + z * z;
+    }
+
+    /// <summary>What belongs to the large thing whose edges shall be smooth, and not to the land round it.</summary>
+    private bool HasSmoothEdges(Vector3 centre, float radius)
+    {
+        if (_kind != Kind.Picture || _smoothBox is not { } box) return false;
+        var aside = Vector3.Abs(centre - box.Centre);
+        return aside.X < box.Half.X && aside.Y < box.Half.Y && aside.Z < box.Half.Z && radius < box.Half.Length();
+    }
+
+    /// <summary>Floors and marks on them, which that thing can only hide.</summary>
+    private bool LiesBelow(float top) => _smoothBox is { } box && top < box.Centre.Y - box.Half.Y;
+
+    /// <summary>Widens the part of the picture with smooth edges by a mesh. Each pixel there costs four, so its own points are looked at and no box round them.</summary>
+    private void MakeRoom(Mesh mesh, in Matrix4x4 place)
+    {
+        var whole = place * _view;
+        foreach (ref readonly var vertex in mesh.Vertices)
+        {
+            var at = Vector4.Transform(vertex.Position, whole);
+
+            // Right before the lens it may be anywhere.
+            var (low, high) = at.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(at.X, at.Y) / at.W, new Vector2(at.X, at.Y) / at.W);
+            (_smoothLow, _smoothHigh) = (Vector2.Min(_smoothLow, low), Vector2.Max(_smoothHigh, high));
+        }
     }
 
     /// <summary>
@@ -262,14 +291,13 @@ internal sealed unsafe partial class SceneRenderer
             : 1ul << 63 | order << 40 | (0xFFFFFF - way) << 16 | id;
     }
 
-    private int DrawItems(bool blended, int from)
+    /// <param name="smooth">Only what has smooth edges, or only what hasn't.</param>
+    private void DrawItems(bool blended, bool? smooth = null)
     {
-        var items = CollectionsMarshal.AsSpan(_items);
         Program? current = null;
-        for (var i = from; i < items.Length; i++)
+        foreach (ref readonly var item in CollectionsMarshal.AsSpan(_items))
         {
-            ref readonly var item = ref items[i];
-            if (item.Key >> 63 != 0 != blended) return i;
+            if (item.Key >> 63 != 0 != blended || (smooth ?? item.Smooth) != item.Smooth) continue;
             var program = Use(item, ref current);
             if (program == null) continue;
             if (item.Buffer != 0)
@@ -285,7 +313,6 @@ internal sealed unsafe partial class SceneRenderer
             }
             item.Mesh.Draw();
         }
-        return items.Length;
     }
 
     private Program? Use(in Item item, ref Program? current)

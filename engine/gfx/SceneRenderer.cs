@@ -23,7 +23,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         /// <summary>Where the places of many stand; 0 for a single thing.</summary>
         public uint Buffer;
         public int First, Count;
-        public bool Shaded;
+        public bool Shaded, Smooth;
     }
 
     private const int SkyUnit = 12, ShadowUnit = 13, NoiseUnit = 14, MirrorUnit = 15;
@@ -50,6 +50,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private string _keywords = "", _shadedKeywords = "";
     private bool _hasShadows, _rehearses;
     private float _shadowHalf, _shadowReach;
+    private (Vector3 Centre, Vector3 Half)? _smoothBox;
+    private Vector2 _smoothLow, _smoothHigh;
     private readonly Vector4[] _planes = new Vector4[6], _viewPlanes = new Vector4[6];
     private readonly Vector4[] _lightPlaces = new Vector4[3], _lightColors = new Vector4[3];
     private uint _skyTexture;
@@ -218,27 +220,51 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Begin(Kind.Picture, view * projection, eye, view, (width, height));
         _ahead = ahead;
         BindShared(mirror);
+        var samplesAll = Quality.Level >= 2 || camera.SmoothPicture;
+        var sampled = camera.Target == null && (samplesAll || camera.SmoothEdges != null) ? _sampled.For(target.PixelWidth, target.PixelHeight) : 0;
+        _smoothBox = sampled != 0 && !samplesAll ? camera.SmoothEdges : null;
         Collect(world, camera);
         var all = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);
         (all.Right, all.Bottom) = (all.Left + width, all.Top + height);
-        var sampled = camera.Target == null && (camera.SmoothEdges != null || Quality.Level >= 2) ? _sampled.For(target.PixelWidth, target.PixelHeight) : 0;
-        var smooth = sampled == 0 ? default : Quality.Level >= 2 ? all : FindSmooth(camera.SmoothEdges!.Value, all);
-        if (smooth != all) DrawPicture(world, camera, projection, target.Frame, all, all, without: smooth);
-        if (!smooth.IsEmpty)
-        {
-            DrawPicture(world, camera, projection, sampled, all, smooth, without: default);
-            _sampled.MixInto(target, smooth);
-        }
+        var smooth = samplesAll ? default : FindSmooth(all);
+        StartPicture(camera, sampled != 0 && samplesAll ? sampled : target.Frame, all);
+        DrawSolids(camera, projection, smooth.IsEmpty ? null : false);
+        if (!smooth.IsEmpty) DrawSmooth(world, camera, target, sampled, all, smooth);
+
+        // 4. Blended things
+        DrawBlended(world, camera, smooth.IsEmpty ? null : true);
+        if (sampled != 0 && samplesAll) _sampled.MixInto(target, all);
     }
 
-    /// <summary>Draws what has been collected. Rectangles are in pixels of the frame, their "top" is the lower edge.</summary>
-    private void DrawPicture(World world, Camera camera, in Matrix4x4 projection, uint frame, SKRectI all, SKRectI part, SKRectI without)
+    /// <summary>
+    /// Only where the large thing stands are there several samples a pixel, and only it is drawn into them: what is behind comes as it is.
+    /// Without a graphics card each sample of a thing costs as much hidden as seen.
+    /// </summary>
+    private void DrawSmooth(World world, Camera camera, RenderTexture target, uint sampled, SKRectI all, SKRectI smooth)
     {
-        _pass++;
-        Rlgl.EnableFramebuffer(frame);
-        Gl.Viewport(all.Left, all.Top, all.Width, all.Height);
-        Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(part.Left, part.Top, part.Width, part.Height);
+        Gl.DepthMask(false);
+        Gl.Enable(Gl.Blend);
+        DrawItems(blended: true, smooth: false);
+        Gl.Disable(Gl.Blend);
+        Gl.DepthMask(true);
+        _sampled.TakeFrom(target, smooth);
+        Continue(sampled, all, smooth);
+        DrawItems(blended: false, smooth: true);
+        DrawBlended(world, camera, smooth: true);
+        _sampled.MixInto(target, smooth);
+
+        // Nothing more comes there.
+        Continue(target.Frame, all, smooth);
+        Gl.ClearDepth(0);
+        Gl.Clear(Gl.DepthBit);
+        Gl.ClearDepth(1);
+        Gl.Scissor(all.Left, all.Top, all.Width, all.Height);
+    }
+
+    /// <summary>Rectangles are in pixels of the frame, their "top" is the lower edge.</summary>
+    private void StartPicture(Camera camera, uint frame, SKRectI all)
+    {
+        Continue(frame, all, all);
         if (camera.Clear != CameraClear.Nothing)
         {
             var ground = camera.ClearColor;
@@ -246,15 +272,31 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             Gl.ClearColor(ground.Red / 255f * share, ground.Green / 255f * share, ground.Blue / 255f * share, share);
             Gl.Clear(camera.Clear == CameraClear.Color ? Gl.ColorBit | Gl.DepthBit : Gl.DepthBit);
         }
-        if (camera.Target == null) Hide(part, without);
-        Gl.FrontFace(Gl.Clockwise);
-        var blendedFrom = DrawItems(blended: false, 0);
-        if (camera.Clear == CameraClear.Sky) DrawSky(projection, camera);
+        if (camera.Target == null) Hide(all);
+    }
 
-        // 4. Blended things
+    private void Continue(uint frame, SKRectI all, SKRectI part)
+    {
+        _pass++;
+        Rlgl.EnableFramebuffer(frame);
+        Gl.Viewport(all.Left, all.Top, all.Width, all.Height);
+        Gl.Enable(Gl.ScissorTest);
+        Gl.Scissor(part.Left, part.Top, part.Width, part.Height);
+        Gl.FrontFace(Gl.Clockwise);
+    }
+
+    private void DrawSolids(Camera camera, in Matrix4x4 projection, bool? smooth)
+    {
+        DrawItems(blended: false, smooth);
+        if (camera.Clear == CameraClear.Sky) DrawSky(projection, camera);
+        Gl.DepthMask(true);
+    }
+
+    private void DrawBlended(World world, Camera camera, bool? smooth = null)
+    {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawItems(blended: true, blendedFrom);
+        DrawItems(blended: true, smooth);
         DrawSpots(world, camera);
         if (_air.Rain > 0.01f && camera.Clear == CameraClear.Sky) DrawRain();
         Gl.Disable(Gl.Blend);
@@ -262,20 +304,11 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Disable(Gl.ScissorTest);
     }
 
-    /// <summary>The part of the picture in which a box stands.</summary>
-    private SKRectI FindSmooth((Vector3 Centre, Vector3 Half) box, SKRectI all)
+    /// <summary>The part of the picture in which the things with smooth edges stand.</summary>
+    private SKRectI FindSmooth(SKRectI all)
     {
-        var (low, high) = (new Vector2(1), new Vector2(-1));
-        for (var corner = 0; corner < 8; corner++)
-        {
-            var way = new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner >> 2) * 2 - 1);
-            var at = Vector4.Transform(new Vector4(box.Centre + way * box.Half, 1), _view);
-            if (at.W < 0.1f) return all;
-            var place = new Vector2(at.X, at.Y) / at.W;
-            (low, high) = (Vector2.Min(low, place), Vector2.Max(high, place));
-        }
         var size = new Vector2(all.Width, all.Height) / 2;
-        (low, high) = ((Vector2.Max(low, -Vector2.One) + Vector2.One) * size, (Vector2.Min(high, Vector2.One) + Vector2.One) * size);
+        var (low, high) = ((Vector2.Max(_smoothLow, -Vector2.One) + Vector2.One) * size, (Vector2.Min(_smoothHigh, Vector2.One) + Vector2.One) * size);
         return low.X >= high.X || low.Y >= high.Y ? default
             : new(all.Left + (int)low.X, all.Top + (int)low.Y, all.Left + (int)MathF.Ceiling(high.X), all.Top + (int)MathF.Ceiling(high.Y));
     }

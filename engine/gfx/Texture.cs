@@ -126,7 +126,7 @@ public class Texture : Sprite, IDisposable
 public sealed class RenderTexture : Texture
 {
     private readonly bool _depthMap;
-    private uint _frame, _depth;
+    private uint _frame;
     private SKImage? _shown;
     private GRBackendTexture? _shared;
 
@@ -207,10 +207,16 @@ public sealed class RenderTexture : Texture
             // Smaller copies that come later would leave the first one behind, for as long as cameras can draw into it.
             if (Mipmaps) MakeMipmaps();
             Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
-            if (HasDepth)
+            if (HasDepth && Gl.HasSamples)
             {
-                _depth = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, true);
-                Rlgl.FramebufferAttach(_frame, _depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Renderbuffer, 0);
+                // Attaching has switched back to the window.
+                Rlgl.EnableFramebuffer(_frame);
+                Gl.AttachBuffer(depth: true, samples: 0, PixelWidth, PixelHeight);
+            }
+            else if (HasDepth)
+            {
+                var depth = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, true);
+                Rlgl.FramebufferAttach(_frame, depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Renderbuffer, 0);
             }
             Filter(Mipmaps, Repeats);
         }

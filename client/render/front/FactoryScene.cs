@@ -94,7 +94,7 @@ public sealed partial class FactoryScene : Component
 
         var eye = new Node("Camera", Node, active: false);
         camera = eye.Add<Camera>();
-        (camera.FieldOfView, camera.Order, camera.Shift, camera.SmoothEdges) = (27, -10, new(-.3f, -.2f), (new(-8, 12, 6), new(75, 26, 60)));
+        (camera.FieldOfView, camera.Order, camera.Shift, camera.SmoothPicture) = (27, -10, new(-.3f, -.2f), true);
         _orbit = eye.Add<FrontendCamera>();
         (_orbit.playerControlled, _orbit.zoom, _orbit.minZoom, _orbit.maxZoom) = (true, Distance, 120, 230);
         (_orbit.startingPitch, _orbit.startingYaw, _orbit.minPitch, _orbit.turnsWithin, _orbit.targetOffset) = (11, 38, 7, 14, new(-12, 8, 6));

@@ -79,7 +79,7 @@ public sealed partial class FrontendCarDisplay : Component
     {
         var node = new Node(name, parent, active: false);
         var lens = node.Add<Camera>();
-        (lens.FieldOfView, lens.Atmosphere, lens.Order, lens.Shift, lens.SmoothEdges) = (31, Atmosphere.Room, -10, place, (new(0, 0.7f, 0), new(1.2f, 0.85f, 3.1f)));
+        (lens.FieldOfView, lens.Atmosphere, lens.Order, lens.Shift, lens.SmoothEdges) = (31, Atmosphere.Room, -10, place, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
         var orbit = node.Add<FrontendCamera>();
         (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
         (orbit.startingPitch, orbit.startingYaw, orbit.targetOffset) = (8, 218, new(0, 0.55f, 0));
