@@ -72,14 +72,53 @@ public class Texture : Sprite, IDisposable
         }
     }
 
+    private (byte[] Data, int Count)? _levels;
+
+    /// <summary>
+    /// Makes the smaller copies here, for pictures that another core paints while the game runs: the graphics card would make them in the
+    /// frame that first shows the picture.
+    /// </summary>
+    public unsafe Texture WithLevels()
+    {
+        if (!Mipmaps || _pixels == null) return this;
+        var (width, height, size, count) = (PixelWidth, PixelHeight, 0, 0);
+        for (var (w, h) = (width, height); ; (w, h) = (Math.Max(1, w / 2), Math.Max(1, h / 2)))
+        {
+            (size, count) = (size + w * h * 4, count + 1);
+            if (w == 1 && h == 1) break;
+        }
+        var data = new byte[size];
+        for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_pixels.GetPixels() + y * _pixels.RowBytes, width * 4).CopyTo(data.AsSpan(y * width * 4));
+        var from = 0;
+        while (width > 1 || height > 1)
+        {
+            var to = from + width * height * 4;
+            var (right, below) = (width > 1 ? 4 : 0, height > 1 ? width * 4 : 0);
+            var (wide, high) = (Math.Max(1, width / 2), Math.Max(1, height / 2));
+            for (var y = 0; y < high; y++)
+                for (var x = 0; x < wide; x++)
+                {
+                    var at = from + (y * 2 * width + x * 2) * 4;
+                    for (var channel = 0; channel < 4; channel++, at++)
+                        data[to + (y * wide + x) * 4 + channel] = (byte)((data[at] + data[at + right] + data[at + below] + data[at + right + below] + 2) / 4);
+                }
+            (from, width, height) = (to, wide, high);
+        }
+        _levels = (data, count);
+        return this;
+    }
+
     private unsafe void Upload(SKBitmap pixels)
     {
-        GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
-        if (Mipmaps)
+        if (_levels is { } levels)
+            fixed (byte* data = levels.Data) GlId = Rlgl.LoadTexture(data, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, levels.Count);
+        else
         {
-            var levels = 1;
-            Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &levels);
+            GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
+            var count = 1;
+            if (Mipmaps) Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &count);
         }
+        _levels = null;
         Filter(Mipmaps, Repeats);
         World.Current.OnCard.AddPicture(Size);
         pixels.Dispose();

@@ -56,7 +56,7 @@ public static class LiverySheet
         for (var y = 0; y < size; y++)
             for (var x = 0; x < size; x++)
                 colours[(y * size + x) * 4 + 3] = smoothness[(y / coarser * finish.Width + x / coarser) * 4];
-        return new Texture(sheet);
+        return new Texture(sheet).WithLevels();
 
         static SKColor Grey(float value) => new((byte)(value * 255), (byte)(value * 255), (byte)(value * 255));
     }
