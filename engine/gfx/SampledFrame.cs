@@ -14,7 +14,8 @@ internal sealed class SampledFrame : IDisposable
     {
         if (!Gl.HasSamples) return 0;
         _idle = 0;
-        if (_width == width && _height == height) return _frame;
+        // A picture that becomes smaller for a while doesn't need another one: to make it takes longer than a frame.
+        if (_width >= width && _height >= height) return _frame;
         Dispose();
         (_width, _height, _frame) = (width, height, Rlgl.LoadFramebuffer());
         Rlgl.EnableFramebuffer(_frame);

@@ -4,8 +4,6 @@ using SkiaSharp;
 /// <summary>An engine or a part as the subject of a page, turning in the light of the garage. Where no 3D is drawn it stands still.</summary>
 public sealed class MachineStage : UIElement
 {
-    private const float Sharper = 1.5f;
-
     /// <summary>Seconds in which its shape is usually there: a drawing that is gone at once would only flicker.</summary>
     private const float Patience = .5f;
     private static readonly Atmosphere Light = Atmosphere.Room with
@@ -25,7 +23,7 @@ public sealed class MachineStage : UIElement
     private GenericOrbitCamera _orbit = null!;
     private MeshRenderer _model = null!, _shadow = null!;
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
-    private (float Width, float Height) _size;
+    private (float Width, float Height, float Scale) _size;
     private Task<Mesh>? _making;
     private float _waited;
 
@@ -157,13 +155,13 @@ public sealed class MachineStage : UIElement
 
     private void Aim()
     {
-        var size = (Node.Rect.Width, Node.Rect.Height);
+        (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height, Node.GetAbove<Canvas>()?.Scale ?? 1);
         if (_model.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_place.ActiveSelf) return;
         if (_size != size)
         {
             (_size, _camera.Enabled) = (size, true);
             _camera.Target?.Dispose();
-            _camera.Target = new RenderTexture((int)(size.Width * Sharper), (int)(size.Height * Sharper), 2);
+            _camera.Target = new RenderTexture((int)(size.Width * size.Scale), (int)(size.Height * size.Scale), 2);
             image.Sprite = _camera.Target;
         }
         else if (Turns) return;
