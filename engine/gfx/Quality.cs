@@ -56,6 +56,9 @@ internal sealed class Sharpness
 
     public float Scale => Scales[_step];
 
+    /// <summary>Frames have no time to spare.</summary>
+    public bool IsBusy => _usual > Fast;
+
     /// <param name="beat">Seconds between two pictures of the display: no frame comes sooner, however small it is.</param>
     public void Count(float seconds, float beat)
     {

@@ -39,6 +39,11 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly SampledFrame _sampled = new();
     private long _pass;
 
+    /// <summary>Whose picture the window showed last, and whether a single one has been drawn since.</summary>
+    private Camera? _shown;
+    private bool _drewOther;
+    private Vector3 _behindPanels;
+
     // Of the pass that is being drawn.
     private Kind _kind;
     private Matrix4x4 _view, _shadowMatrix;
@@ -83,6 +88,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Prepare();
         FindHidden(world);
         Camera? last = null;
+        var drewOther = _drewOther;
         foreach (var camera in _cameras)
         {
             if (camera.Target != null)
@@ -95,11 +101,18 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             if (_picture == null || _picture.PixelWidth != width || _picture.PixelHeight != height)
             {
                 _picture?.Dispose();
-                _picture = new RenderTexture(width, height);
+                (_picture, _shown) = (new RenderTexture(width, height), null);
             }
-            Render(world, camera, _picture);
+
+            // One repeated picture is seen less than a frame that takes half as long again.
+            if (!drewOther || last != null || camera != _shown || !world.Sharpness.IsBusy)
+            {
+                Render(world, camera, _picture);
+                _behindPanels = _air.Tone(_air.Haze * 0.4f);
+            }
             last = camera;
         }
+        (_shown, _drewOther) = (last, false);
 
         Rlgl.DisableFramebuffer();
         Gl.Viewport(0, 0, world.Width, world.Height);
@@ -116,6 +129,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     public void Draw(World world, Camera camera)
     {
         if (camera.Target is not { } target) return;
+        _drewOther = true;
         Prepare();
         Render(world, camera, target);
         target.Finished();
@@ -157,8 +171,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         if (_hidden.Count > 0)
         {
             // The little that shines through a panel is an even haze.
-            var haze = _air.Tone(_air.Haze * 0.4f);
-            Gl.ClearColor(haze.X, haze.Y, haze.Z, 1);
+            Gl.ClearColor(_behindPanels.X, _behindPanels.Y, _behindPanels.Z, 1);
             Gl.Clear(Gl.ColorBit);
         }
         Rlgl.EnableShader(program.Id);

@@ -269,12 +269,12 @@ public sealed partial class FrontendCarDisplay : Component
 
     // ---- Pictures ----
 
-    private long mLastTurn = -1;
+    private long mLastTurn = -2;
 
-    /// <summary>Some pages show thirty cars, and each takes a while to draw: one a frame.</summary>
+    /// <summary>Some pages show thirty cars, and each takes a while to draw: one a frame, and every other one is left to a car that is shown live.</summary>
     public bool TakeTurn()
     {
-        if (mLastTurn == Clock.Frame) return false;
+        if (Clock.Frame < mLastTurn + (mIsSceneShown ? 2 : 1)) return false;
         mLastTurn = Clock.Frame;
         return true;
     }
