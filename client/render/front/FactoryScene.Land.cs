@@ -87,6 +87,24 @@ public sealed partial class FactoryScene
     private void Land()
     {
         var random = new Random(7);
+        Grass(random);
+        Yard();
+        Kerbs();
+        LampPosts();
+        Vector3[] people = [new(-9, 0, -15), new(-8, 0, -15.6f), new(1, 0, -16), new(14, 0, -14.5f), new(22, 0, -15), new(23, 0, -14), new(29, 0, -17), new(-26, 0, -12), new(-24.6f, 0, -12.4f), new(-48, 0, -16), new(-50, 0, -15)];
+        CircuitModel.BuildCrew(Node, [.. people.Select(at => (at, _team))]);
+        Traffic();
+        Woods(random);
+        for (var line = 0; line < 3; line++)
+        {
+            var (number, height) = (line, 15 + line * 27f);
+            Hills(Node, line switch { 0 => new(54, 58, 66), 1 => new(62, 56, 82), _ => new(74, 62, 98) }, 90, 430 + line * 330, -12,
+                angle => height * (.5f + .28f * MathF.Sin(angle * 4 + number * 1.3f) + .16f * MathF.Sin(angle * 11 + number * 2) + .06f * MathF.Sin(angle * 27 + number)));
+        }
+    }
+
+    private void Grass(Random random)
+    {
         var grass = new MeshBuilder();
         const int cells = 40;
         for (var z = 0; z <= cells; z++)
@@ -106,17 +124,23 @@ public sealed partial class FactoryScene
                 grass.Quad(a, a + cells + 1, a + cells + 2, a + 1);
             }
         Show(Node, "Grass", grass, CircuitModel.Plain(21), false).Mirrored = false;
+    }
 
-        // The yard shines like the pit lane; a road leads to it.
+    /// <summary>It shines like the pit lane; a road leads to it.</summary>
+    private void Yard()
+    {
         var yard = new MeshBuilder();
-        void Slab(float left, float front, float right, float back) => yard.Face(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
         Slab(-46, -26, 50, 46);
         Slab(-74, -18, -46, 44);
         Slab(-20, -130, -11, -26);
-        var stone = new Material("StudioFloor") { Order = 20 };
-        stone.Keyword("OUTDOORS", true);
-        Show(Node, "Yard", yard, stone, false).Mirrored = false;
+        Show(Node, "Yard", yard, Slabs(), false).Mirrored = false;
 
+        void Slab(float left, float front, float right, float back) => yard.Face(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
+    }
+
+    /// <summary>Round the yard and along the road, with the cars of those who are still there.</summary>
+    private void Kerbs()
+    {
         var kerbs = new MeshBuilder();
         Box(kerbs, White, new(19.5f, 0, -26), new(61, .25f, .4f));
         Box(kerbs, White, new(-33, 0, -26), new(26, .25f, .4f));
@@ -134,7 +158,10 @@ public sealed partial class FactoryScene
         }
         kerbs.Smooth(30);
         Show(Node, "Kerbs", kerbs, CircuitModel.Plain(3));
+    }
 
+    private void LampPosts()
+    {
         Vector3[] posts = [new(-22, 7, -40), new(-22, 7, -64), new(-9, 7, -52), new(-9, 7, -30), new(14, 7, -26), new(34, 7, -26), new(-47, 7, -19)];
         var poles = new MeshBuilder();
         foreach (var post in posts)
@@ -151,13 +178,11 @@ public sealed partial class FactoryScene
             glow.Add(post, 7, new(1, .86f, .62f, .5f));
             pools.Add(post with { Y = .1f }, 26, new(1, .78f, .5f, .16f));
         }
+    }
 
-        Vector3[] people = [new(-9, 0, -15), new(-8, 0, -15.6f), new(1, 0, -16), new(14, 0, -14.5f), new(22, 0, -15), new(23, 0, -14), new(29, 0, -17), new(-26, 0, -12), new(-24.6f, 0, -12.4f), new(-48, 0, -16), new(-50, 0, -15)];
-        CircuitModel.BuildCrew(Node, [.. people.Select(at => (at, _team))]);
-
-        Traffic();
-
-        // Woods all round, none before the factory.
+    /// <summary>All round, none before the factory.</summary>
+    private void Woods(Random random)
+    {
         var (round, firs) = (new List<Instance>(), new List<Instance>());
         while (round.Count + firs.Count < 560)
         {
@@ -168,32 +193,47 @@ public sealed partial class FactoryScene
             var shade = .75f + random.NextSingle() * .35f;
             (random.NextSingle() < .62f ? firs : round).Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(at.X, -.1f, at.Y), new(shade * .42f, shade * .5f, shade * .8f, 1)));
         }
+        Trees(Node, round, firs);
+    }
+
+    // ---- Land that other places have too ----
+
+    /// <summary>Slabs of concrete, in which everything is mirrored.</summary>
+    internal static Material Slabs()
+    {
+        var stone = new Material("StudioFloor") { Order = 20 };
+        stone.Keyword("OUTDOORS", true);
+        return stone;
+    }
+
+    internal static void Trees(Node parent, List<Instance> round, List<Instance> firs)
+    {
         foreach (var (kind, places) in new[] { (Scenery.TreeKind.Round, round), (Scenery.TreeKind.Fir, firs) })
         {
-            var trees = new Node($"{kind}Trees", Node).Add<InstancedRenderer>();
+            var trees = new Node($"{kind}Trees", parent).Add<InstancedRenderer>();
             (trees.Instances, trees.Mirrored) = ([.. places], false);
             trees.Levels = [new(CircuitModel.Tree(kind, 0), CircuitModel.Plain(20), 60), new(CircuitModel.Tree(kind, 1), CircuitModel.Plain(20), 30), new(CircuitModel.Tree(kind, 2), CircuitModel.Plain(20), 3)];
         }
+    }
 
-        for (var line = 0; line < 3; line++)
+    /// <summary>A line of them all round.</summary>
+    /// <param name="height">By the angle.</param>
+    internal static void Hills(Node parent, SKColor colour, int pieces, float radius, float foot, Func<float, float> height)
+    {
+        var hills = new MeshBuilder { Color = colour, Occlusion = .8f };
+        for (var i = 0; i < pieces; i++)
         {
-            var hills = new MeshBuilder { Color = line switch { 0 => new SKColor(54, 58, 66), 1 => new SKColor(62, 56, 82), _ => new SKColor(74, 62, 98) }, Occlusion = .8f };
-            var (radius, height) = (430 + line * 330f, 15 + line * 27f);
-            for (var i = 0; i < 90; i++)
-            {
-                var (a, c) = (Top(i), Top(i + 1));
-                hills.Quad(hills.Point(a), hills.Point(c), hills.Point(c with { Y = -12 }), hills.Point(a with { Y = -12 }));
-            }
-            var material = CircuitModel.Plain(25);
-            material.TwoSided = true;
-            Show(Node, "Hills", hills, material, false).Mirrored = false;
+            var (a, b) = (Top(i), Top(i + 1));
+            hills.Quad(hills.Point(a), hills.Point(b), hills.Point(b with { Y = foot }), hills.Point(a with { Y = foot }));
+        }
+        var material = CircuitModel.Plain(25);
+        material.TwoSided = true;
+        Show(parent, "Hills", hills, material, false).Mirrored = false;
 
-            Vector3 Top(int i)
-            {
-                var angle = MathF.Tau * (i % 90) / 90;
-                var rise = .5f + .28f * MathF.Sin(angle * 4 + line * 1.3f) + .16f * MathF.Sin(angle * 11 + line * 2) + .06f * MathF.Sin(angle * 27 + line);
-                return new(MathF.Sin(angle) * radius, height * rise, MathF.Cos(angle) * radius);
-            }
+        Vector3 Top(int i)
+        {
+            var angle = MathF.Tau * (i % pieces) / pieces;
+            return new(MathF.Sin(angle) * radius, height(angle), MathF.Cos(angle) * radius);
         }
     }
 

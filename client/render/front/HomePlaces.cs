@@ -81,30 +81,15 @@ internal sealed class HomePlaces(Node parent)
     {
         var yard = new MeshBuilder();
         yard.Disc(default, slabs, 48);
-        var stone = new Material("StudioFloor") { Order = 20 };
-        stone.Keyword("OUTDOORS", true);
-        FactoryScene.Show(_place!, "Yard", yard, stone, false).Mirrored = false;
+        FactoryScene.Show(_place!, "Yard", yard, FactoryScene.Slabs(), false).Mirrored = false;
         var around = new MeshBuilder { Color = land };
         around.Disc(new(0, -.12f, 0), 900, 48);
         FactoryScene.Show(_place!, "Land", around, CircuitModel.Plain(21), false).Mirrored = false;
         for (var line = 0; line < 2; line++)
         {
-            var hills = new MeshBuilder { Color = Theme.Mix(land, new SKColor(52, 48, 92), .6f + .25f * line), Occlusion = .8f };
-            var (radius, height) = (480 + line * 300f, 22 + line * 40f);
-            for (var i = 0; i < 72; i++)
-            {
-                var (a, b) = (Top(i), Top(i + 1));
-                hills.Quad(hills.Point(a), hills.Point(b), hills.Point(b with { Y = -2 }), hills.Point(a with { Y = -2 }));
-            }
-            var material = CircuitModel.Plain(25);
-            material.TwoSided = true;
-            FactoryScene.Show(_place!, "Hills", hills, material, false).Mirrored = false;
-
-            Vector3 Top(int i)
-            {
-                var angle = MathF.Tau * (i % 72) / 72;
-                return new(MathF.Sin(angle) * radius, height * (.5f + .3f * MathF.Sin(angle * 5 + line) + .2f * MathF.Sin(angle * 13 + line * 2)), MathF.Cos(angle) * radius);
-            }
+            var (number, height) = (line, 22 + line * 40f);
+            FactoryScene.Hills(_place!, Theme.Mix(land, new SKColor(52, 48, 92), .6f + .25f * line), 72, 480 + line * 300, -2,
+                angle => height * (.5f + .3f * MathF.Sin(angle * 5 + number) + .2f * MathF.Sin(angle * 13 + number * 2)));
         }
     }
 
@@ -346,7 +331,7 @@ internal sealed class HomePlaces(Node parent)
     private void Trees(float from, float to, int count, float firs, float lit = 1)
     {
         var random = new Random(5);
-        var kinds = new[] { new List<Instance>(), new List<Instance>() };
+        var (trees, firTrees) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < count; i++)
         {
             var (angle, far) = ((random.NextSingle() - .5f) * MathF.Tau, from + random.NextSingle() * random.NextSingle() * (to - from));
@@ -356,13 +341,8 @@ internal sealed class HomePlaces(Node parent)
             // Those behind stand lighter in the mist, so that a wood is no single dark wall.
             var shade = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (far - from) / (to - from)) * lit;
             var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * far, -.1f, MathF.Cos(angle) * far);
-            kinds[random.NextSingle() < firs ? 0 : 1].Add(new(place * _place!.Transform.World, new(shade * .2f, shade * .34f, shade * .62f, 1)));
+            (random.NextSingle() < firs ? firTrees : trees).Add(new(place * _place!.Transform.World, new(shade * .2f, shade * .34f, shade * .62f, 1)));
         }
-        foreach (var (kind, places) in new[] { (Scenery.TreeKind.Fir, kinds[0]), (Scenery.TreeKind.Round, kinds[1]) })
-        {
-            var trees = new Node($"{kind}Trees", _place).Add<InstancedRenderer>();
-            (trees.Instances, trees.Mirrored) = ([.. places], false);
-            trees.Levels = [new(CircuitModel.Tree(kind, 0), CircuitModel.Plain(20), 60), new(CircuitModel.Tree(kind, 1), CircuitModel.Plain(20), 30), new(CircuitModel.Tree(kind, 2), CircuitModel.Plain(20), 3)];
-        }
+        FactoryScene.Trees(_place!, trees, firTrees);
     }
 }

@@ -17,7 +17,26 @@ public static class MachineShapes
         var (cover, trim) = (first.WithAlpha(0), second.WithAlpha(0));
         var b = new MeshBuilder();
 
-        // Crankcase with its ribs, sump and the plates at both ends.
+        Crankcase(b);
+        foreach (var side in (ReadOnlySpan<int>)[-1, 1]) Bank(b, side, cover, trim, look);
+
+        // The trumpets stand in the V, the airbox on them.
+        Metal(b, Steel, .85f);
+        for (var i = 0; i < 3; i++)
+            foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f]) b.Lathe(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
+        if (look > 0) Airbox(b, cover, trim, look);
+        foreach (var x in (ReadOnlySpan<float>)[-.2f, .2f]) Tube(b, [new(x, .6f, -.32f), new(x, .6f, .3f)], .016f, 8);
+
+        // The simplest engine breathes by itself.
+        if (look > 0) Turbo(b);
+        BeltDrive(b, trim);
+        Hoses(b, trim);
+        return Finish(b, "engine", look);
+    }
+
+    /// <summary>With its ribs, sump and the plates at both ends.</summary>
+    private static void Crankcase(MeshBuilder b)
+    {
         Metal(b, Iron, .5f);
         Extrude(b, [new(-.2f, .1f), new(.2f, .1f), new(.27f, .2f), new(.27f, .32f), new(.16f, .42f), new(-.16f, .42f), new(-.27f, .32f), new(-.27f, .2f)], -.36f, .36f);
         for (var i = 0; i < 7; i++) Box(b, Steel, new(0, .25f, -.33f + i * .11f), new(.56f, .1f, .02f));
@@ -26,73 +45,69 @@ public static class MachineShapes
         Metal(b, Steel, .7f);
         Extrude(b, [new(-.25f, .08f), new(.25f, .08f), new(.31f, .22f), new(.3f, .4f), new(.12f, .5f), new(-.12f, .5f), new(-.3f, .4f), new(-.31f, .22f)], .36f, .4f);
         Extrude(b, [new(-.23f, .1f), new(.23f, .1f), new(.29f, .22f), new(.28f, .38f), new(-.28f, .38f), new(-.29f, .22f)], -.4f, -.36f);
+    }
 
-        foreach (var side in (ReadOnlySpan<int>)[-1, 1])
-        {
-            // A bank of three cylinders leans out by 38 degrees.
-            var (sin, cos) = MathF.SinCos(38 * MathF.PI / 180 * side);
-            Vector2 At(float x, float y) => new(cos * x + sin * y, .3f - sin * x + cos * y);
-            Metal(b, Steel, .55f);
-            Extrude(b, [At(-.1f, .04f), At(.1f, .04f), At(.1f, .26f), At(-.1f, .26f)], -.33f, .33f);
-            for (var fin = 0; fin < 4; fin++) Extrude(b, [At(-.112f, .08f + fin * .045f), At(.112f, .08f + fin * .045f), At(.112f, .095f + fin * .045f), At(-.112f, .095f + fin * .045f)], -.34f, .34f);
-            Plain(b, cover, .9f);
-            Extrude(b, [At(-.12f, .26f), At(.12f, .26f), At(.12f, .31f), At(.085f, .35f), At(-.085f, .35f), At(-.12f, .31f)], -.35f, .35f);
-            Plain(b, trim, .8f);
-            Extrude(b, [At(-.03f, .35f), At(.03f, .35f), At(.03f, .362f), At(-.03f, .362f)], -.3f, .3f);
-            Metal(b, Steel, .9f);
-            for (var i = 0; i < 4; i++)
-                foreach (var x in (ReadOnlySpan<float>)[-.1f, .1f])
-                    if (At(x, .32f) is var bolt) Tube(b, [new(bolt.X, bolt.Y, -.3f + i * .2f), new(bolt.X + sin * .03f, bolt.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
+    /// <summary>Three cylinders that lean out by 38 degrees, and their exhaust.</summary>
+    private static void Bank(MeshBuilder b, int side, SKColor cover, SKColor trim, int look)
+    {
+        var (sin, cos) = MathF.SinCos(38 * MathF.PI / 180 * side);
+        Vector2 At(float x, float y) => new(cos * x + sin * y, .3f - sin * x + cos * y);
+        Metal(b, Steel, .55f);
+        Extrude(b, [At(-.1f, .04f), At(.1f, .04f), At(.1f, .26f), At(-.1f, .26f)], -.33f, .33f);
+        for (var fin = 0; fin < 4; fin++) Extrude(b, [At(-.112f, .08f + fin * .045f), At(.112f, .08f + fin * .045f), At(.112f, .095f + fin * .045f), At(-.112f, .095f + fin * .045f)], -.34f, .34f);
+        Plain(b, cover, .9f);
+        Extrude(b, [At(-.12f, .26f), At(.12f, .26f), At(.12f, .31f), At(.085f, .35f), At(-.085f, .35f), At(-.12f, .31f)], -.35f, .35f);
+        Plain(b, trim, .8f);
+        Extrude(b, [At(-.03f, .35f), At(.03f, .35f), At(.03f, .362f), At(-.03f, .362f)], -.3f, .3f);
+        Metal(b, Steel, .9f);
+        for (var i = 0; i < 4; i++)
+            foreach (var x in (ReadOnlySpan<float>)[-.1f, .1f])
+                if (At(x, .32f) is var bolt) Tube(b, [new(bolt.X, bolt.Y, -.3f + i * .2f), new(bolt.X + sin * .03f, bolt.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
 
-            // Three pipes sweep back into one.
-            Metal(b, (look % 4) switch { 0 => Iron, 1 => Copper, 2 => Steel, _ => Gold }, .75f);
-            for (var i = 0; i < 3; i++)
-            {
-                var z = -.22f + i * .22f;
-                var head = At(.11f * side, .19f);
-                Tube(b, Bend(new(head.X, head.Y, z), new(head.X + .13f * side, head.Y - .02f, z), new(.47f * side, .2f, z + .1f), new(.44f * side, .14f, .36f)), .034f, 12);
-            }
-            Tube(b, Bend(new(.44f * side, .14f, .3f), new(.44f * side, .13f, .44f), new(.36f * side, .2f, .52f), new(.15f * side, .3f, .55f)), .05f, 14);
-        }
-
-        // The airbox sits in the V, its trumpets below it.
-        Metal(b, Steel, .85f);
+        // Three pipes sweep back into one.
+        Metal(b, (look % 4) switch { 0 => Iron, 1 => Copper, 2 => Steel, _ => Gold }, .75f);
         for (var i = 0; i < 3; i++)
-            foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f]) b.Lathe(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
-        var boxed = look > 0;
-        if (boxed)
         {
-            // Long, short or in two halves; the strongest ones breathe through a scoop.
-            ReadOnlySpan<(float From, float To)> boxes = (look % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
-            foreach (var (from, to) in boxes)
-            {
-                Plain(b, look == 2 ? Black : cover, .92f);
-                Extrude(b, [new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f), new(-.12f, .74f), new(-.17f, .66f)], from, to);
-                Plain(b, trim, .85f);
-                Extrude(b, [new(-.125f, .735f), new(-.09f, .757f), new(-.075f, .767f), new(-.11f, .745f)], from - .005f, to + .005f);
-                Extrude(b, [new(.09f, .757f), new(.125f, .735f), new(.11f, .745f), new(.075f, .767f)], from - .005f, to + .005f);
-            }
-            if (look >= 5)
-            {
-                Plain(b, cover, .92f);
-                Extrude(b, [new(-.08f, .76f), new(.08f, .76f), new(.065f, .88f), new(-.065f, .88f)], -.2f, .12f);
-                Plain(b, Black, .3f);
-                Extrude(b, [new(-.055f, .79f), new(.055f, .79f), new(.045f, .865f), new(-.045f, .865f)], -.21f, -.19f);
-            }
+            var z = -.22f + i * .22f;
+            var head = At(.11f * side, .19f);
+            Tube(b, Bend(new(head.X, head.Y, z), new(head.X + .13f * side, head.Y - .02f, z), new(.47f * side, .2f, z + .1f), new(.44f * side, .14f, .36f)), .034f, 12);
         }
-        foreach (var x in (ReadOnlySpan<float>)[-.2f, .2f]) Tube(b, [new(x, .6f, -.32f), new(x, .6f, .3f)], .016f, 8);
+        Tube(b, Bend(new(.44f * side, .14f, .3f), new(.44f * side, .13f, .44f), new(.36f * side, .2f, .52f), new(.15f * side, .3f, .55f)), .05f, 14);
+    }
 
-        // Turbo at the back: snail, wheel and the pipe that feeds the airbox. The simplest engine breathes by itself.
-        if (boxed)
+    /// <summary>Long, short or in two halves; the strongest ones breathe through a scoop.</summary>
+    private static void Airbox(MeshBuilder b, SKColor cover, SKColor trim, int look)
+    {
+        ReadOnlySpan<(float From, float To)> boxes = (look % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
+        foreach (var (from, to) in boxes)
         {
+            Plain(b, look == 2 ? Black : cover, .92f);
+            Extrude(b, [new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f), new(-.12f, .74f), new(-.17f, .66f)], from, to);
+            Plain(b, trim, .85f);
+            Extrude(b, [new(-.125f, .735f), new(-.09f, .757f), new(-.075f, .767f), new(-.11f, .745f)], from - .005f, to + .005f);
+            Extrude(b, [new(.09f, .757f), new(.125f, .735f), new(.11f, .745f), new(.075f, .767f)], from - .005f, to + .005f);
+        }
+        if (look >= 5)
+        {
+            Plain(b, cover, .92f);
+            Extrude(b, [new(-.08f, .76f), new(.08f, .76f), new(.065f, .88f), new(-.065f, .88f)], -.2f, .12f);
+            Plain(b, Black, .3f);
+            Extrude(b, [new(-.055f, .79f), new(.055f, .79f), new(.045f, .865f), new(-.045f, .865f)], -.21f, -.19f);
+        }
+    }
+
+    /// <summary>At the back: snail, wheel and the pipe that feeds the airbox.</summary>
+    private static void Turbo(MeshBuilder b)
+    {
         Metal(b, Steel, .8f);
         Spiral(b, new(0, .34f, .56f), .13f, .062f);
         Metal(b, Black, .7f);
         Spiral(b, new(0, .34f, .7f), .11f, .05f);
         Tube(b, Bend(new(0, .34f, .74f), new(0, .36f, .9f), new(0, .68f, .78f), new(0, .68f, .3f)), .055f, 14);
-        }
+    }
 
-        // Belt drive at the front.
+    private static void BeltDrive(MeshBuilder b, SKColor trim)
+    {
         Metal(b, Black, .5f);
         foreach (var (x, y, radius) in (ReadOnlySpan<(float, float, float)>)[(0, .2f, .11f), (-.2f, .34f, .07f), (.2f, .34f, .07f), (0, .42f, .055f)])
         {
@@ -105,12 +120,13 @@ public static class MachineShapes
         }
         Plain(b, Black, .3f);
         Tube(b, [new(-.07f, .11f, -.44f), new(-.265f, .32f, -.44f), new(-.22f, .405f, -.44f), new(0, .478f, -.44f), new(.22f, .405f, -.44f), new(.265f, .32f, -.44f), new(.07f, .11f, -.44f)], .012f, 6);
+    }
 
-        // Hoses and cables.
+    private static void Hoses(MeshBuilder b, SKColor trim)
+    {
         Tube(b, Bend(new(.1f, .42f, -.37f), new(.3f, .55f, -.46f), new(.36f, .5f, -.2f), new(.33f, .4f, .1f)), .016f, 8);
         Plain(b, trim, .5f);
         Tube(b, Bend(new(-.1f, .42f, -.37f), new(-.3f, .56f, -.44f), new(-.37f, .5f, -.2f), new(-.33f, .42f, .05f)), .012f, 8);
-        return Finish(b, "engine", look);
     }
 
     /// <summary>Two shafts and their gears, one pair per speed.</summary>
