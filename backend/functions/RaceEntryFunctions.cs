@@ -66,8 +66,10 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
             case GameModes.Championship:
                 var championship = call.Content.Championship(call.Place.Championship) ?? throw new Refusal("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
+            case GameModes.Exhibition when call.Place.Series < call.Number("ExhibitionUnlockTier"): throw new Refusal("Exhibition races aren't open to you yet.");
             case GameModes.Exhibition: return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };
             case GameModes.Tournament: return TournamentFunctions.Obstacle(call) is { } obstacle ? throw new Refusal(obstacle) : new();
+            case GameModes.Event when call.Place.Series < EventClock.FirstSeries: throw new Refusal("Events aren't open to you yet.");
             case GameModes.Event:
                 var held = EventFunctions.Running(call.Server) ?? throw new Refusal("There is no event now.");
                 if (!EventClock.HasRaceLeft(call.Server.TitleData.Event(call.Now), held.waitTime, call.Now)) throw new Refusal("The event's last race has begun.");

@@ -12,7 +12,7 @@ public class EventRaceTests
     [Fact]
     public void Each_week_has_another_event_from_Tuesday_to_Sunday_and_the_first_one_comes_again()
     {
-        using var career = new TestCareer();
+        using var career = new TestCareer(series: 1);
         var (held, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
         for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
@@ -32,7 +32,7 @@ public class EventRaceTests
     [Fact]
     public void A_race_counts_for_the_event_that_it_began_in_and_its_stars_stay_until_they_are_spent()
     {
-        using var career = new TestCareer();
+        using var career = new TestCareer(series: 1);
         GoTo(career, held => held.isEventCurrencyPayment);
         var (number, end) = (EventClock.NumberOf(Now(career)), Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6));
         career.Clock.Hold(end.AddMinutes(-1));
@@ -67,7 +67,7 @@ public class EventRaceTests
     [Fact]
     public void A_race_that_was_paid_for_in_stars_counts_when_it_is_given_up()
     {
-        using var career = new TestCareer();
+        using var career = new TestCareer(series: 1);
         GoTo(career, held => held.isEventCurrencyPayment);
         career.Arrange(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayedKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
         career.Call(server => server.Championship_PayForRace(Entry));
@@ -80,7 +80,7 @@ public class EventRaceTests
     [Fact]
     public void A_ladder_pays_each_step_once_with_tokens_and_looks()
     {
-        using var career = new TestCareer();
+        using var career = new TestCareer(series: 1);
         foreach (var instead in new[] { 0, 5 + 15 })
         {
             GoTo(career, held => held.id == 3);
@@ -117,6 +117,8 @@ public class EventRaceTests
     public void A_published_event_takes_the_place_of_all_others_lends_its_teams_and_pays_each_time_that_it_is_held()
     {
         using var career = new TestCareer();
+        // The car that it began with, in the second tier.
+        career.Arrange(call => call.Place.Series = EventClock.FirstSeries);
         var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata"));
         File.WriteAllText(Path.Combine(career.Folder, "published", "titledata", "EventData.json"), Json.Write(new EventData
@@ -153,7 +155,7 @@ public class EventRaceTests
     [Fact]
     public void Whoever_races_in_the_next_event_first_still_gets_the_prize_of_the_last_one()
     {
-        using var career = new TestCareer();
+        using var career = new TestCareer(series: 1);
         GoTo(career, held => held.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
         Finish(career, Enter(career));

@@ -106,7 +106,7 @@ public class HonestyTests
     [Fact]
     public void Nobody_races_on_the_fee_of_another_race()
     {
-        using var career = new TestCareer();
+        using var career = new TestCareer(series: 1);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
@@ -130,6 +130,8 @@ public class HonestyTests
             server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }), server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = "EC0" }),
         ];
         foreach (var wish in wishes) Assert.Contains("isn't open", career.Refused(wish));
+        foreach (var mode in new[] { GameModes.Exhibition, GameModes.Event, GameModes.Tournament })
+            Assert.Contains("open to you yet", career.Refused(server => server.Championship_PayForRace(new() { GameMode = (int)mode })));
     }
 
     [Fact]

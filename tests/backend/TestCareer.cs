@@ -22,7 +22,8 @@ public sealed class TestCareer : IDisposable
 
     public static readonly DateTimeOffset Start = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);    // a Wednesday
 
-    public TestCareer()
+    /// <param name="series">Where the team stands; what there is beside the championship opens in 1.</param>
+    public TestCareer(int series = 0)
     {
         Clock.Hold(Start);
         if (IsOnPostgres)
@@ -35,6 +36,7 @@ public sealed class TestCareer : IDisposable
             });
         }
         (Server, Backend, Login) = Open();
+        if (series > 0) Arrange(call => NewAccount.Season(call, series));
     }
 
     private static readonly Lazy<PrivatePostgres?> Database = new(() =>

@@ -36,7 +36,7 @@ public sealed class MatchTests : IDisposable
     private (string Id, string Ticket) Pay(string name)
     {
         string? ticket = null;
-        var (reply, error) = _backend.Handle(new LoginRequest($"device-{name}"), ref ticket);
+        var (reply, error) = _backend.Handle(new LoginRequest($"device-{name}", IsSeasoned: true), ref ticket);
         Assert.Null(error);
         Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));

@@ -5,6 +5,9 @@ namespace Career;
 /// <summary>How far an event has come. One with a first day moves on by itself; any other stays as it was published.</summary>
 public static class EventClock
 {
+    /// <summary>The tier that opens events, races with friends and whatever else there is beside the championship.</summary>
+    public const int FirstSeries = 1;
+
     private const int Week = 7;
 
     /// <param name="races">So many circuits take turns.</param>

@@ -108,7 +108,7 @@ public class LadderTests
     [Fact]
     public void An_exhibition_race_pays_its_own_prizes_and_no_points()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Arrange(call => (call.Place.Series, call.Place.HasJoinedSeries) = (call.Place.Series, true));
         var points = Place.GetTotalChampionshipPoints(Place.currentChampionship!);
         run.CareerRace(GameModes.Exhibition);

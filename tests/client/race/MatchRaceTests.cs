@@ -10,7 +10,7 @@ public class MatchRaceTests
     [Fact]
     public void Somebody_alone_races_at_once_and_is_paid_by_the_servers_result()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 3 };
         run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPreRaceState);
         var frames = 5;
@@ -29,7 +29,7 @@ public class MatchRaceTests
     [Fact]
     public void Whoever_lets_the_clock_run_out_qualifies_on_the_tyres_that_stand_there()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 3 };
         run.CareerRace(GameModes.Exhibition, choosesTyres: false);
         var told = run.At<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
@@ -40,7 +40,7 @@ public class MatchRaceTests
     [Fact]
     public void A_click_on_the_rival_shows_his_team_until_the_lights()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 3 };
         run.CareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
         Look();
@@ -58,7 +58,7 @@ public class MatchRaceTests
     [InlineData(0, 250)]
     public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence)
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         var frame = 0;
         run.SpoilLine(4, line => line.Loss = Game.stateManager.IsInState(EGameState.MultiplayerRaceState) && ++frame % 400 > 400 - silence ? 1 : loss);
         run.CareerRace(GameModes.Exhibition);
@@ -91,7 +91,7 @@ public class MatchRaceTests
     [Fact]
     public void A_slow_line_keeps_nobody_from_his_race()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         run.SpoilLine(4, line => line.Delay = 0.3);
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
@@ -105,7 +105,7 @@ public class MatchRaceTests
     [InlineData(true)]
     public void Whoever_leaves_is_home_at_once_without_his_fee(bool isConfirmationLost)
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.Session.CanPlayerForfeitRace());
@@ -123,7 +123,7 @@ public class MatchRaceTests
     [Fact]
     public void A_server_that_goes_down_in_a_race_leads_home_with_the_fee()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         var server = Services.Current.OwnMatchServer!;
@@ -140,7 +140,7 @@ public class MatchRaceTests
     [Fact]
     public void Whoever_hears_nothing_of_a_match_that_has_ended_is_led_to_its_result()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.View.Lap > 1);

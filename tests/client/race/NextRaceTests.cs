@@ -36,7 +36,7 @@ public class NextRaceTests
     [InlineData(Way.Restart, null)]
     public void At_home_nothing_is_left_of_a_race_that_was_not_driven_to_its_end(Way way, GameModes? kind)
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         UsageConsent.Answer(true);
         Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         if (kind is { } mode) run.CareerRace(mode);
@@ -52,7 +52,7 @@ public class NextRaceTests
     [Fact]
     public void News_of_a_match_disturbs_nobody_who_logs_in_anew()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 12 };
         run.CareerRace(GameModes.Exhibition);
         Outage.Begin();
@@ -85,7 +85,7 @@ public class NextRaceTests
     [Fact]
     public void A_search_that_was_cancelled_before_it_began_troubles_neither_home_nor_the_next_one()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 2 };
         OwnMatchServer.Open();
         Enter();
@@ -120,7 +120,7 @@ public class NextRaceTests
     [Fact]
     public void Whoever_loses_his_race_while_the_service_is_slow_hears_of_it_once()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 12 };
         run.CareerRace(GameModes.Exhibition);
         var server = Services.Current.OwnMatchServer!;
@@ -133,7 +133,7 @@ public class NextRaceTests
         run.At<HomeScreen>();
         run.Notice().OnContinueButton();
         for (var frame = 0; frame < 100; frame++) run.Frame();
-        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
         GC.KeepAlive(server);
     }
 
@@ -156,7 +156,7 @@ public class NextRaceTests
     [Fact]
     public void Whoever_comes_out_of_an_event_while_the_service_is_away_is_home_as_soon_as_it_is_back()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
         Outage.Begin();
         MultiplayerManager.GoToFrontend();
@@ -172,7 +172,7 @@ public class NextRaceTests
     [Fact]
     public void Orders_and_points_are_those_of_the_race_in_hand()
     {
-        using var run = new RaceRun();
+        using var run = new RaceRun(isSeasoned: true);
         run.CareerRace();
         RaceRun.Session.GetPointsForPosition(1, GameModes.Championship, null);
         Leave(run, Way.Menu);

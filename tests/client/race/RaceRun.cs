@@ -12,15 +12,16 @@ public sealed class RaceRun : IDisposable
     private static string _lastWarning = "";
     private TimeSpan _ahead;
 
-    private readonly bool _firstSteps;
+    private readonly bool _firstSteps, _isSeasoned;
 
     private BadLine? _line;
     private Action? _eachFrame;
 
     /// <param name="firstSteps">Stops where a newcomer chooses his car.</param>
-    public RaceRun(int seed = 5, bool firstSteps = false)
+    /// <param name="isSeasoned">In the second tier, which opens races beside the championship.</param>
+    public RaceRun(int seed = 5, bool firstSteps = false, bool isSeasoned = false)
     {
-        (_seed, _firstSteps) = (seed, firstSteps);
+        (_seed, _firstSteps, _isSeasoned) = (seed, firstSteps, isSeasoned);
         Start();
     }
 
@@ -51,7 +52,7 @@ public sealed class RaceRun : IDisposable
 
     private void Start()
     {
-        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _ahead, FirstSteps = _firstSteps });
+        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _ahead, FirstSteps = _firstSteps, IsSeasoned = _isSeasoned });
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) _errors.Add(line.Text);

@@ -11,8 +11,7 @@ public readonly record struct HomeEntries(GameModes Mode, int Series, bool Queue
             series >= unlock && game.tournamentManager.TournamentActive, game.raceQueueManager.isNotifyActive);
     }
 
-    /// <summary>The tier that opens races with friends and all other kinds beside the championship.</summary>
-    public const int FriendsTier = 1;
+    public const int FriendsTier = Career.EventClock.FirstSeries;
 
     public bool Newcomer => Series < FriendsTier;
     public bool WaitsFor(GameModes mode) => Queued && Mode == mode;

@@ -236,8 +236,8 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, friends);
         FriendsCounter.SetActive(friends > 0 && !rules.Newcomer);
 
-        _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.FriendsRow, 2);
-        _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, 2);
+        _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.FriendsRow, HomeEntries.FriendsTier + 1);
+        _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, HomeEntries.FriendsTier + 1);
         ShowEvent(rules.Newcomer);
         ShowRaceKinds(rules);
         ShowCareer();

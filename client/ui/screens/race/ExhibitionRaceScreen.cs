@@ -11,7 +11,9 @@ public class UIExhibitionRace : RaceKind
     protected override void OnActivate()
     {
         if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
-        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, true, ChampionshipLooks.FirstPrize(GameModes.Exhibition));
+        var (series, opens) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier);
+        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= opens, ChampionshipLooks.FirstPrize(GameModes.Exhibition));
+        if (series < opens) text.Say(Texts.HomeOpensInTier, opens + 1);
     }
 
     public static void OnRaceButton()
