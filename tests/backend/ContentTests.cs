@@ -110,6 +110,11 @@ public class ContentTests
             if (FirstLooks.All[(CosmeticType)reward.rewardType].Contains($"{reward.cosmeticID}"))
                 yield return $"a career earns {(CosmeticType)reward.rewardType} {reward.cosmeticID}, which every team has from the start";
 
+        foreach (var department in new[] { Content.Parts.Brakes, Content.Parts.Gearbox, Content.Parts.Suspension })
+            foreach (var (before, next) in department.Zip(department.Skip(1)))
+                if (next.Perf + next.Rel <= before.Perf + before.Rel || next.DevItemCost.Sum() <= before.DevItemCost.Sum())
+                    yield return $"level {department.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
+
         // What ./sim season measures has to be what players drive.
         foreach (var (id, balanced) in new[] { (1, "TwoCompounds"), (3, SimContent.StandardRules) })
             if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(SimContent.GetRules(balanced)))

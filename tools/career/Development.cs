@@ -13,30 +13,41 @@ public static class Development
         Brakes = Department(0, 0), Gearbox = Department(1, 4), Suspension = Department(2, 8),
     };
 
-    private const int LadderLevels = 24, TopTierLevels = 10;
+    private const int LadderLevels = 24, TopTierLevels = LadderLevels + 10;
 
-    private static List<PartBalanceData> Department(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + LadderLevels + TopTierLevels).Select(level =>
+    /// <summary>
+    /// From then on each level asks for a fifth more than the one before, so that nobody comes to the last one: it would take a hundred thousand races.
+    /// </summary>
+    private const int Levels = TopTierLevels + 30;
+
+    private static List<PartBalanceData> Department(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + Levels).Select(step =>
     {
+        var (level, beyond) = (Math.Min(step, TopTierLevels), Math.Max(0, step - TopTierLevels));
         var place = level < 2 ? FromTheStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
         // The top tier's levels bring a third each, but use up the materials that nothing else there needs.
         var worth = Slower(level, LadderLevels, 3);
         var whole = (int)worth;
+        // Those beyond bring reliability and speed in turn, by one, until nothing fails any more.
+        var sturdier = Math.Min((beyond + 1) / 2, Part.MAX_RELIABILITY - 94);
         var row = new PartBalanceData
         {
-            Perf = (int)Math.Round(3 * worth + 2), Rel = Math.Min(70 + whole, 94), BuildCost = Round2(80 * Math.Pow(1.182, worth)),
+            Perf = (int)Math.Round(3 * worth + 2) + beyond - sturdier, Rel = Math.Min(70 + whole, 94) + sturdier,
+            BuildCost = Round2(80 * Math.Pow(1.182, worth) * Math.Pow(1.15, beyond)),
             Staff = 3 + whole / 2, BuildTime = 3 + whole / 2, RushCost = 2 + whole / 4,
             Icon = $"Parts-{(PartType)material}", UnlockSeries = place.Series, UnlockClass = (ChampionshipData.ChampionshipClass)place.Class,
         };
         if (level > 0)
         {
             // Steeper in the upper half, where old parts and dilemmas bring more than races do.
-            row.DevItemCost[material] = 8 + 3 * level + 3 * Math.Max(0, level - 10);
-            row.DevItemCost[material + 3] = 2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - LadderLevels);
-            row.DevItemCost[material + 6] = Math.Max(0, level - 12);
+            row.DevItemCost[material] = Dearer(8 + 3 * level + 3 * Math.Max(0, level - 10));
+            row.DevItemCost[material + 3] = Dearer(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - LadderLevels));
+            row.DevItemCost[material + 6] = Dearer(Math.Max(0, level - 12));
         }
         (row.RecycledMin[material], row.RecycledMax[material]) = (2, 4 + level / 2);
         if (level >= 7) (row.RecycledMin[material + 3], row.RecycledMax[material + 3]) = (1, 1 + level / 8);
         return row;
+
+        int Dearer(int amount) => (int)(amount * Math.Pow(1.2, beyond));
     })];
 
     public static TitleBalanceDataAsset TitleBalance(TextSheet texts) => new()

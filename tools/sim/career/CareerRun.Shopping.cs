@@ -1,4 +1,5 @@
 using Career;
+using VLTShared;
 
 namespace SimTool;
 
@@ -21,6 +22,18 @@ public sealed partial class CareerRun
         {
             Buy("viptoken", ShopRules.DefaultStore);
             Buy("viptoken_silver", ShopRules.DefaultStore);
+        }
+    }
+
+    /// <summary>Who has more money than he can use buys tokens, which stand in for the materials that the departments' next levels lack.</summary>
+    private void SpareMoneyForTokens(int series)
+    {
+        var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
+            .Where(item => item.Details.B?.PT > 0 && item.Prices.ContainsKey("MN") && item.Details.IsAvailableForRank(series)).MaxBy(item => item.Prices["MN"])!;
+        while (CanSpare(pack.Prices["MN"] + Plenty * Win))
+        {
+            Ask(new PurchaseItemRequest(pack.ItemId, "MN", pack.Prices["MN"]));
+            Count("tokens for money");
         }
     }
 

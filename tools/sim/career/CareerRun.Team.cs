@@ -26,6 +26,7 @@ public sealed partial class CareerRun
         if (IsWise) Levels();
         if (IsWise) Engines();
         Looks();
+        SpareMoneyForTokens(place.Series);
     }
 
     /// <summary>After each race everybody is asked what the engineer shall put right; the wise name the part that gains most, the others go on.</summary>
