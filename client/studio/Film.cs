@@ -11,7 +11,7 @@ using Career;
 /// <c>expect fits</c> (every text has room), <c>outage 60</c> (so many seconds without an answer from the backend; <c>outage begins</c> and <c>outage ends</c> leave room for steps), <c>flag Yellow</c> (in a race: as if debris lay on the track),
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
-/// <c>tier 7</c> (the same, with money, people and materials),
+/// <c>tier 7</c> (the same, with money, people and materials), <c>veteran</c> (in the top tier with all that can be reached, bought or learnt),
 /// <c>play free</c> (to the end of the first steps), <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then), <c>stray 500</c> (so many clicks without sense),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends;
 /// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
@@ -155,6 +155,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 });
                 return null;
             case "tier": GoToTier(int.Parse(rest)); return null;
+            case "veteran": GoToTier(7, SampleVeteran.Arrange); return null;
             case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step; some are: open PAGE, click NAME, click \"TEXT\", press NAME, wait SECONDS, until \"TEXT\", home, play races 3, away MINUTES; client/studio/Film.cs has them all";
@@ -265,7 +266,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         App.instance.RestartGame(false, true);
     }
 
-    private static void GoToTier(int tier) => Rewrite(call =>
+    private static void GoToTier(int tier, Action<ServerCall>? more = null) => Rewrite(call =>
     {
         NewAccount.Season(call, tier - 1);
         foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom && call.Place.IsUnlocked(call.Content, engine))) call.GiveCard(engine.ID);
@@ -279,6 +280,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         (factory.HQLevel, factory.StaffLevel, factory.Engineer!.contractRaces) = (10, 20, 8);
         factory.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
         Housekeeping.RefreshBonuses(call);
+        more?.Invoke(call);
     });
 
     /// <summary>One of a newcomer's races, without the way there.</summary>

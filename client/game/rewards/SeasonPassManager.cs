@@ -77,6 +77,9 @@ public sealed class SeasonPassManager
 
     public (int Reached, int Progress, int Need) Progress => SeasonPassRules.Progress(mSeasonPassData!.data, playerData!.totalValue);
 
+    /// <summary>No race leads any further until the next pass.</summary>
+    public bool IsComplete => playerData != null && Progress is var (_, done, need) && done >= need;
+
     /// <summary>What this player gets for a level; none when nothing there is for him.</summary>
     public GlobalPlayerReward? RewardOf(int level, SeasonPassClaimPath path)
     {

@@ -97,6 +97,7 @@ public class EngineOverviewScreen : UIScreen
             modes[i].Color = UIColors.instance.GetEngineModeColor((EngineMode)all[i]);
         }
         developButton.SetActive(owned != null);
+        if (owned != null) developButton.Node.FirstBelow<Label>()!.Say(owned.DevelopsOn() ? Texts.LevelUp : Texts.EngineDetails);
     }
 }
 

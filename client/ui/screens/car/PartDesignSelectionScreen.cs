@@ -102,6 +102,7 @@ public class UIBuildPartWidget : Component
     public Button levelUpButton => bestUpgradeButton.Node.ActiveSelf ? bestUpgradeButton.button : upgradeButton.button;
     public UIEngineer leadEngineer;
 
+    private Node mGains = null!;
     private PartType mPartType;
     private bool mHasOrdered;
     private BuildingPart? mBuildingPart;
@@ -173,8 +174,11 @@ public class UIBuildPartWidget : Component
                 head.PartLevel(out currentLevel);
             }).Tall(30);
             department.Space(6);
-            department.Fact(out performanceDelta, Texts.NextLevelGives, "speed").Tall(34);
-            department.Fact(out reliabilityDelta, Texts.Reliability, "spanner").Tall(34).Drops();
+            department.Column(gains =>
+            {
+                gains.Fact(out performanceDelta, Texts.NextLevelGives, "speed").Tall(34);
+                gains.Fact(out reliabilityDelta, Texts.Reliability, "spanner").Tall(34).Drops();
+            }, 0).As(out mGains);
             department.Line();
             department.Fact(out championshipAverageLevel, Texts.RivalsLevel, "flag").Tall(34);
             department.Space();
@@ -304,7 +308,7 @@ public class UIBuildPartWidget : Component
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
         performanceDelta.Color = reliabilityDelta.Color = Theme.Good;
-        foreach (var gain in new[] { performanceDelta, reliabilityDelta }) gain.Node.Parent!.SetActive(next != null);
+        mGains.SetActive(next != null);
 
         // The department comes first where another part of today's kind would help nobody.
         var first = open && mBuildingPart == null && now != null && IsPointless(level);

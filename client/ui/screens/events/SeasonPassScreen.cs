@@ -104,7 +104,7 @@ public class SeasonPassScreen : UIScreen
         description.Say(pass.descriptionID);
         level.Say(Texts.Level, reached);
         StringVariableParser.intValue2 = need;
-        value.Say(Texts.PassRaces, done);
+        value.Say(Pass.IsComplete ? Texts.AllReached : Texts.PassRaces, done);
         progress.Value = need < 1 ? 0 : Math.Clamp(done / (float)need, 0, 1);
         vip.SetActive(!Game.instance.vipManager.HasVIPToken());
         ShowPrize(pass);

@@ -93,13 +93,15 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         if (state == SeasonPassData.State.None) return;
         var live = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
         var claims = Pass.HasUnclaimedReward;
-        announcement.SetActive(state == SeasonPassData.State.Announcement || claims);
-        running.SetActive(live && !claims);
+        var ended = live && !claims && Pass.IsComplete;
+        announcement.SetActive(state == SeasonPassData.State.Announcement || claims || ended);
+        running.SetActive(live && !claims && !ended);
         claimReward.SetActive(live && claims);
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
         if (live) button.Clicked.Add(OnButton);
         if (claims) timerLabel.Say(Texts.Collect);
+        else if (ended) timerLabel.Say(Texts.AllReached);
         else if (live && player != null) ShowProgress();
         if (Pass.HasEnded) Pass.TryUpdateSeasonPassData(true, Setup);
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);

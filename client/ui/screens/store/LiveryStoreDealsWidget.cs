@@ -38,8 +38,9 @@ public class LiveryStoreDealsWidget : UIElement
 
     private void ShowNotification()
     {
-        notification.SetActive(mLastViewedDayIndex != Today);
-        if (notification.Node.ActiveSelf) notification.Count = StoreShelves.LiveriesOfDay().Count;
+        var forSale = StoreShelves.LiveriesOfDay().Count(livery => !InventoryManager.IsLiveryOwned(livery.ID));
+        notification.SetActive(mLastViewedDayIndex != Today && forSale > 0);
+        notification.Count = forSale;
     }
 
     /// <summary>The day may turn while its page is open.</summary>

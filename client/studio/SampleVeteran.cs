@@ -1,0 +1,51 @@
+using Backend;
+using Career;
+
+/// <summary>A career at its very end: whatever has a last step has reached it. Pages must still make sense then.</summary>
+public static class SampleVeteran
+{
+    private const int Plenty = 1_000_000_000;
+
+    public static void Arrange(ServerCall call)
+    {
+        var (content, player) = (call.Content, call.Player);
+        player.Set("RankPoints", call.Number("MaxRankPoints"));
+        player.Set("HoFPoints", Plenty);
+        call.Place.Championship = call.Place.ChampInterview = call.Series.Championships[^1];
+        player.Get<League>("$league").Tier = LeaderboardTier.Platinum;
+
+        var levels = content.Parts.Brakes.Count - 1;
+        foreach (var department in call.Parts.PartBuilder) department.Level = levels;
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, levels);
+
+        foreach (var item in player.Items)
+        {
+            if (player.Engine(item.ItemId) is { } engine && content.Engine(item.ItemId) is { IsCustom: false } data)
+            {
+                (engine.State.TSLevel, engine.State.RelLevel, engine.State.FELevel) = (data.TSCost.Count, data.RelCost.Count, data.FECost.Count);
+                engine.State.UpTraitIdxs = [.. Enumerable.Range(0, data.Traits.Count)];
+                engine.State.ModesUnlocked = [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
+            }
+            if (player.Driver(item.ItemId) is not { } driver) continue;
+            var card = content.Driver(item.ItemId)!;
+            (driver.State.Level, driver.State.XP) = (10, 0);
+            driver.State.Stats = [.. card.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)];
+        }
+
+        call.Garage.vehicles = [.. content.Vehicles.vehicleData.Select(vehicle => vehicle.id)];
+        call.Garage.liveries = [.. content.Vehicles.liveryData.Select(livery => livery.ID)];
+        foreach (var statistic in new[] { "Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races" })
+            player.Statistics.Set(statistic, Plenty);
+        new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements();
+
+        var pass = SeasonPassFunctions.Current(call);
+        var steps = call.Server.TitleData.PassOf(pass.seasonPassID).levels;
+        pass.totalValue = 10_000;
+        (pass.freeClaims, pass.premiumClaims) = (Claimed(), Claimed());
+
+        var engineOfOwn = CustomEngineFunctions.Current(call).Data;
+        engineOfOwn.Completed = [.. Enumerable.Range(0, 18).Select(step => new CustomEngineUpgrade { Col = step / 2, Idx = step % 2 })];
+
+        List<PlayerSeasonPassClaim> Claimed() => [.. Enumerable.Range(0, steps).Select(level => new PlayerSeasonPassClaim { level = level })];
+    }
+}
