@@ -307,7 +307,7 @@ public class UIBuildPartWidget : Component
         var open = next != null && Workshop.IsUnlocked(next);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
-        performanceDelta.Color = reliabilityDelta.Color = Theme.Good;
+        (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.Bone2, next?.Rel > now?.Rel ? Theme.Good : Theme.Bone2);
         mGains.SetActive(next != null);
 
         // The department comes first where another part of today's kind would help nobody.
