@@ -1,13 +1,17 @@
 using System.Globalization;
 
 /// <summary>
-/// Leads from one big phase to the next: covers the screen, lets go of what is not needed any more, loads what is, and
-/// enters the states that were set before.
+/// Leads from one big phase to the next: loads what it needs and isn't there yet, enters the states that were set before,
+/// and lets go of what nobody needs any more. Between two races the pages of the menus stay, and a race is built while its field
+/// comes together, so that there is hardly anything to wait for.
 /// </summary>
 public sealed class LoadingAssetsState : AppState
 {
     public enum GState { None, Unloading, WaitUnload, Resources, Loading, WaitLoad }
     public enum EState { None, Loading }
+
+    /// <summary>What only starts and races need. The home screen stands without them.</summary>
+    private static readonly UIScreenSet.Type[] Passing = [UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Simulation, UIScreenSet.Type.Tutorial];
 
     private GState mState;
     private EState mCircuitLoadingState;
@@ -35,15 +39,19 @@ public sealed class LoadingAssetsState : AppState
         // A game that starts anew brings the player's own team along.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
-        var toRace = mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
-            || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 });
-
         // A restart out of an early boot has no loading screen yet, and what is shown then stays.
         if (UI is not { isReady: true } ui) return;
-        if (toRace) ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
-        else if (inPreviousState != StateType.Boot && ui.GetScreen(UIScreenType.TitleLoadingScreen) != null)
+        if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
+            || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
+            ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
+        else if (inPreviousState != StateType.Boot && !IsHomeReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) != null)
             ui.ChangeScreenFull(UIScreenType.TitleLoadingScreen, UIManager.ScreenTransition.Wipe, 1, inDeferredCheck: false);
     }
+
+    private bool LeadsHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
+
+    /// <summary>The way home needs no page of its own.</summary>
+    private bool IsHomeReady => LeadsHome && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
 
     public override void OnExit(StateType inNextState)
     {
@@ -90,68 +98,65 @@ public sealed class LoadingAssetsState : AppState
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             mWaitForEventTeamReset = true;
             // The login says what is wrong, and tries again.
+            TalkingToPlayfabDialogBox.ShowModal();
             Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
         }
-        if (UI is not { isScreenFadeActive: false, isLoadingScreens: false } ui || mWaitForEventTeamReset) return;
+        if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
+        // A race's page may still come into view, but nobody takes it away.
+        if (ui.isScreenFadeActive && ui.currentScreen is not SessionLoadingScreen && !IsHomeReady) return;
 
         mLoadCircuit = false;
         mCircuitLoadingState = EState.None;
-        if (Game.IsActive())
-        {
-            App.instance.sessionCameraManager.ClearReferences();
-            Game.instance.sessionManager?.UnloadCircuitScene();
-        }
-        ChooseWhatToUnload(ui);
+        if (mGameStateToSet == EGameState.None) UnloadEverything(ui);
+        else ChooseWhatToLoad(ui);
+    }
+
+    public void OnTeamReset(object? inTeam)
+    {
+        mWaitForEventTeamReset = false;
+        TalkingToPlayfabDialogBox.HideModal();
+    }
+
+    private void UnloadEverything(UIManager ui)
+    {
+        if (Game.IsActive()) Game.instance.sessionManager?.UnloadCircuitScene();
+        ui.Unload();
+        foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
+            UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial }) ui.UnloadScreenSet(set);
         mWaitForUnloadLiveries = true;
         App.instance.Run(UnloadLiveries());
         mState = GState.WaitUnload;
     }
 
-    public void OnTeamReset(object? inTeam) => mWaitForEventTeamReset = false;
-
-    private void ChooseWhatToUnload(UIManager ui)
+    private void ChooseWhatToLoad(UIManager ui)
     {
-        switch (mGameStateToSet)
+        ui.ClearBackStackAction();
+        if (!IsBooting && ui.isReady) ui.dialogBoxManager.HideAll(true);
+        if (LeadsHome)
         {
-            case EGameState.None:
-                ui.Unload();
-                foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
-                    UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial }) ui.UnloadScreenSet(set);
-                break;
-
-            case EGameState.TutorialStartState or EGameState.TutorialSessionState:
-                mScreenSetToLoad = UIScreenSet.Type.Tutorial;
-                mLoadCircuit = true;
-                break;
-
-            case EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState:
-                MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
-                AppNotifications.RetrieveStoredRaceNotifyTime();
-                if (!IsBooting) AudioManager.instance.StopAll();
-                var left = Game.IsActive() ? Game.instance.stateManager.mCurrentState : null;
-                if (left?.type is EGameState.TutorialSessionState or EGameState.TutorialStartState) ui.UnloadScreenSet(UIScreenSet.Type.Tutorial);
-                else if (left?.type is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerQuitGameState || left?.IsSimulation() == true)
-                {
-                    if (!IsBooting) ui.Unload();
-                    ui.UnloadScreenSet(UIScreenSet.Type.Simulation);
-                }
-                ui.UnloadScreenSet(UIScreenSet.Type.Boot);
-                if (!IsBooting)
-                {
-                    ui.UnloadScreenSet(UIScreenSet.Type.Frontend);
-                    ui.UnloadScreenSet(UIScreenSet.Type.Login);
-                }
-                mScreenSetToLoad = IsBooting ? UIScreenSet.Type.NotSet : UIScreenSet.Type.Frontend;
-                break;
-
-            default:
-                ui.Unload();
-                ui.UnloadScreenSet(UIScreenSet.Type.Frontend);
-                ui.UnloadScreenSet(UIScreenSet.Type.Login);
-                mScreenSetToLoad = UIScreenSet.Type.Simulation;
-                mLoadCircuit = true;
-                break;
+            MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
+            AppNotifications.RetrieveStoredRaceNotifyTime();
+            if (!IsBooting) AudioManager.instance.StopAll();
+            mScreenSetToLoad = UIScreenSet.Type.Frontend;
+            mState = GState.Loading;
+            App.instance.Run(LetGo());
+            return;
         }
+        // What was built for this race while its field came together is fresh; anything else has been raced on.
+        if (Game.instance.stateManager.mCurrentState is not { } left || !left.IsFrontend()) Game.instance.sessionManager.UnloadCircuitScene();
+        mScreenSetToLoad = mGameStateToSet is EGameState.TutorialStartState or EGameState.TutorialSessionState ? UIScreenSet.Type.Tutorial : UIScreenSet.Type.Simulation;
+        mLoadCircuit = true;
+        mState = GState.Resources;
+    }
+
+    /// <summary>Once the home screen stands, what only starts and races need goes behind its back.</summary>
+    private static IEnumerator<Wait> LetGo()
+    {
+        yield return Wait.Until(() => Game.IsActive() && Game.instance.stateManager.IsInState(EGameState.Frontend));
+        // Still under the cover of the change: the race has just been taken down.
+        if (World.Current.HasWindow) SystemMemory.GiveBack();
+        yield return Wait.Until(() => UI is { isChangingScreen: false, isScreenFadeActive: false, isLoadingScreens: false });
+        foreach (var set in Passing) UI?.UnloadScreenSet(set);
     }
 
     private IEnumerator<Wait> UnloadLiveries()
@@ -179,12 +184,21 @@ public sealed class LoadingAssetsState : AppState
     {
         mCircuitLoadingState = EState.Loading;
         while (mWaitForCircuitDetailsFromServer) yield return Wait.Frame;
-        var session = Game.instance.sessionManager;
-        session.SetChampionship(Game.instance.championship);
-        var name = session.eventDetails.circuit.Scene;
-        for (var load = Scenes.Load(name); !load.Done;) yield return Wait.Frame;
-        if (Scenes.Find(name) is { } scene) session.SetCircuit(scene);
-        else Debug.LogError($"The circuit {name} cannot be loaded.");
+        Game.instance.sessionManager.SetChampionship(Game.instance.championship);
+        Game.instance.sessionManager.LoadCircuit(Game.instance.sessionManager.eventDetails.circuit);
+    }
+
+    /// <summary>What the next race needs is built while its field comes together. Asked for again and again, it begins when nothing else moves.</summary>
+    public static void PrepareRace(bool knowsCircuit)
+    {
+        if (UI is not { isChangingScreen: false, isScreenFadeActive: false, isLoadingScreens: false, isUnloadingScreens: false } ui) return;
+        if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Simulation, false))
+        {
+            ui.LoadScreenSet(UIScreenSet.Type.Simulation);
+            return;
+        }
+        if (ui.GetScreen<PostRaceMaterialsScreen>() == null) ui.StartScreenLoading(true, null, UIScreenType.PostRaceRewardsScreen, UIScreenType.PostRaceMaterialsScreen);
+        if (knowsCircuit) Game.instance.sessionManager.LoadCircuit(Game.instance.championship.GetCurrentEventDetails().circuit);
     }
 
     public bool IsScreenSetLoaded() => UI is { isReady: true } ui
@@ -210,8 +224,11 @@ public sealed class LoadingAssetsState : AppState
 
         // Forgotten first: the next states may start the next transition.
         if (appState != StateType.None) App.instance.stateManager.SetState(appState);
-        if (gameState != EGameState.None && Game.IsActive())
-            Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
+        if (gameState == EGameState.None || !Game.IsActive()) return;
+        var page = UI?.currentScreen;
+        Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
+        // The way has led back to the page on which it began, which knows nothing of that.
+        if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.RefreshCurrentPage();
     }
 
     public float GetLoadingProgressNormalised01()

@@ -64,6 +64,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     public override void Update()
     {
         base.Update();
+        LoadingAssetsState.PrepareRace(knowsCircuit: true);
         mStateTime += Clock.Delta;
         if (IsOver(Seconds)) GoToLoadResources();
     }

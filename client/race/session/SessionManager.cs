@@ -28,6 +28,8 @@ public sealed partial class SessionManager
 
     public CircuitScene? mCircuit;
     private Scene? mCircuitScene;
+    private Circuit? mWantedCircuit;
+    private Routine? mCircuitLoading;
     private Championship? mChampionship;
     public RaceEventDetails? mEventDetails;
     private QualifyingManager mQualifyingManager = new();
@@ -91,10 +93,36 @@ public sealed partial class SessionManager
 
     public void Destroy() => UnloadCircuitScene();
 
+    /// <summary>Builds it while frames pass, unless it stands already or is on its way.</summary>
+    public void LoadCircuit(Circuit circuit)
+    {
+        if (circuit == mWantedCircuit) return;
+        UnloadCircuitScene();
+        mWantedCircuit = circuit;
+        mCircuitLoading = App.instance.Run(LoadCircuit(circuit, mCircuitLoading));
+    }
+
+    private IEnumerator<Wait> LoadCircuit(Circuit circuit, Routine? before)
+    {
+        // Somebody has changed his mind: the same place may still be on its way in.
+        if (before != null) yield return Wait.Until(before);
+        for (var load = Scenes.Load(circuit.Scene); !load.Done;) yield return Wait.Frame;
+        if (Scenes.Find(circuit.Scene) is not { } scene || scene.First<CircuitScene>() is not { } place)
+        {
+            Debug.LogError($"The circuit {circuit.Scene} cannot be loaded.");
+            yield break;
+        }
+        for (var steps = place.BuildVisual(circuit.Layout, !Services.Current.HasWindow); circuit == mWantedCircuit && steps.MoveNext();) yield return steps.Current;
+        if (circuit == mWantedCircuit) SetCircuit(place, scene);
+        else for (var unload = Scenes.Unload(circuit.Scene); unload is { Done: false };) yield return Wait.Frame;
+    }
+
     public void UnloadCircuitScene()
     {
+        mWantedCircuit = null;
         raceDirector.UnloadResources();
         if (mCircuit == null) return;
+        if (App.IsActive()) App.instance.sessionCameraManager?.ClearReferences();
         if (mCircuitScene != null) Scenes.Unload(mCircuitScene.Name);
         (mCircuit, mCircuitScene) = (null, null);
     }
@@ -138,11 +166,6 @@ public sealed partial class SessionManager
         (mLap, mLapCount, mNormalizedSessionTime) = (0, mEventDetails!.lapCount, 0);
         if (mEventDetails.circuit != null) mQualifyingManager.SetupTyreQualifyingPowersForSession();
     }
-
-    /// <summary>The circuit of a scene that has just been loaded.</summary>
-    /// <exception cref="InvalidOperationException">The scene holds none.</exception>
-    public void SetCircuit(Scene inCircuitScene) =>
-        SetCircuit(inCircuitScene.First<CircuitScene>() ?? throw new InvalidOperationException($"{inCircuitScene.Name} is no circuit."), inCircuitScene);
 
     public void SetCircuit(CircuitScene inCircuitSceneScript, Scene? inCircuitScene)
     {

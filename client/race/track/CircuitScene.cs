@@ -102,7 +102,7 @@ public sealed partial class CircuitScene : Component
 }
 
 /// <summary>Tells the engine how each circuit's scene is built.</summary>
-public static partial class CircuitScenes
+public static class CircuitScenes
 {
     /// <summary>Once the catalogue of circuits is there.</summary>
     public static void Register()
@@ -111,16 +111,11 @@ public static partial class CircuitScenes
         {
             var (number, layout) = (circuit.CircuitEnum, circuit.Layout);
             if (Scenes.IsRegistered(circuit.Scene)) continue;
-            Scenes.Register(circuit.Scene, scene =>
+            Scenes.Register(circuit.Scene, _ =>
             {
                 var place = new Node("Circuit", null, active: false).Add<CircuitScene>();
                 place.Open(number, layout);
-                Build(scene, place);
-                place.Node.SetActive(true);
             });
         }
     }
-
-    /// <summary>Adds all that there is to see.</summary>
-    static partial void Build(Scene scene, CircuitScene circuit);
 }

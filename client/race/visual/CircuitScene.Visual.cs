@@ -28,30 +28,47 @@ public sealed partial class CircuitScene
     public Vector3 attackModePosition { get; private set; }
     public bool attackModeVisible { get; private set; }
 
-    /// <summary>A scenery that can't be built must not stop a race.</summary>
-    internal void BuildVisual()
+    /// <summary>All that there is to see of a layout, piece by piece, out of sight.</summary>
+    /// <param name="alone">On this core only: where nobody watches, frames pass faster than others work.</param>
+    internal IEnumerator<Wait> BuildVisual(int layout, bool alone)
     {
-        if (trackLayout == mBuiltLayout) return;
-        mBuiltLayout = trackLayout;
-        var venue = CircuitBuilder.Venue((ECircuit)circuitNumber);
+        SetTrackLayout(layout, false);
+        for (var pieces = BuildPieces(alone); Advances(pieces);) yield return pieces.Current;
+        Node.SetActive(true);
+    }
+
+    /// <summary>A scenery that can't be built must not stop a race.</summary>
+    private bool Advances(IEnumerator<Wait> pieces)
+    {
         try
         {
-            visual?.Root.Destroy();
-            visual = null;
-            road = new TrackProfile(venue, trackLayout);
-            var views = Node.GetOrAdd<CircuitCameraSettings>();
-            if (views.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) views.Arrange(road, trackLayout);
-            if (!World.Current.HasWindow) return;
-            environmentManager ??= AddEnvironment(venue);
-            visual = CircuitModel.Build(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);
-            var (line, ahead) = (visual.Track.At(0, 0), visual.Track.Ahead(0));
-            startLights = StartLights.Create(visual.Root, line + ahead * 6, ahead);
-            finishShow = FinishShow.Create(visual.Root, line, ahead, venue.Pits.Sign);
+            return pieces.MoveNext();
         }
         catch (Exception problem) when (problem is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException)
         {
-            Log.Warning($"{venue.Circuit} is raced without its scenery: {problem.Message}");
+            Log.Warning($"{(ECircuit)circuitNumber} is raced without its scenery: {problem.Message}");
+            return false;
         }
+    }
+
+    private IEnumerator<Wait> BuildPieces(bool alone)
+    {
+        if (trackLayout == mBuiltLayout) yield break;
+        mBuiltLayout = trackLayout;
+        var venue = CircuitBuilder.Venue((ECircuit)circuitNumber);
+        visual?.Root.Destroy();
+        visual = null;
+        road = new TrackProfile(venue, trackLayout);
+        var views = Node.GetOrAdd<CircuitCameraSettings>();
+        if (views.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) views.Arrange(road, trackLayout);
+        if (!World.Current.HasWindow) yield break;
+        environmentManager ??= AddEnvironment(venue);
+        var model = new CircuitModel(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);
+        for (var pieces = model.Build(alone); pieces.MoveNext();) yield return pieces.Current;
+        visual = model;
+        var (line, ahead) = (visual.Track.At(0, 0), visual.Track.Ahead(0));
+        startLights = StartLights.Create(visual.Root, line + ahead * 6, ahead);
+        finishShow = FinishShow.Create(visual.Root, line, ahead, venue.Pits.Sign);
     }
 
     private EnvironmentManager AddEnvironment(Venue venue)
@@ -67,7 +84,8 @@ public sealed partial class CircuitScene
 
     partial void OnLayoutChanged()
     {
-        if (mBuiltLayout >= 0) BuildVisual();
+        if (mBuiltLayout < 0) return;
+        for (var pieces = BuildPieces(alone: true); Advances(pieces);) { }
     }
 
     protected override void OnActivate() => ShowTeams();
@@ -230,9 +248,4 @@ public sealed partial class CircuitScene
         foreach (var chevron in mChevrons) chevron.OnUpdate(mChevronsAnimation);
         if (mChevronsAnimation >= 1) mChevronsAnimation = 0;
     }
-}
-
-public static partial class CircuitScenes
-{
-    static partial void Build(Scene scene, CircuitScene circuit) => circuit.BuildVisual();
 }

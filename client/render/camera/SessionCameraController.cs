@@ -189,7 +189,7 @@ public sealed class SessionCameraController : Component
     {
         var session = Game.instance.sessionManager;
         if (session.circuit is not { } circuit) return;
-        UseSettings(circuit.Node.GetOrAdd<CircuitCameraSettings>(), session.mEventDetails?.circuit.Layout ?? 0, circuit.Node.Name);
+        UseSettings(circuit.Node.GetOrAdd<CircuitCameraSettings>(), session.mEventDetails?.circuit.Layout ?? circuit.trackLayout, circuit.Node.Name);
         Game.instance.vehicleManager.GetVisualVehicleManager?.OnCameraSettingsLoaded();
     }
 

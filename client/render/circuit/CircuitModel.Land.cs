@@ -39,7 +39,12 @@ public sealed partial class CircuitModel
         return -0.12f + rise * _scenery.Hills * (mountains ? 430 : 135) * swell + Fade(1500, 4500, far) * _scenery.Hills * 120 * Waves(at, 900);
     }
 
-    private void BuildGround()
+    private MeshBuilder[] _land = [];
+    private Texture _groundMap = null!;
+    private Vector3 _groundArea;
+
+    /// <summary>Hills, what covers them and where trees stand: only numbers, so that any core can find them.</summary>
+    private void LayOutLand()
     {
         const int half = 46;
         var builder = new MeshBuilder();
@@ -66,11 +71,29 @@ public sealed partial class CircuitModel
                 builder.Quad(a, a + half * 2 + 1, a + half * 2 + 2, a + 1);
             }
         builder.Smooth(180);
-        var ground = new Material("Ground") { Order = 50 };
+        // In pieces: most of the land lies behind the camera, and shadows only fall on what is near.
+        const int square = 12, squares = (half * 2 + square - 1) / square;
+        _land = [.. builder.Split(triangle => triangle / 2 / (half * 2) / square * squares + triangle / 2 % (half * 2) / square)];
+
         var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
         var corner = centre - new Vector2(size / 2);
-        ground.Set("_GroundMap", PaintGround(corner, size));
-        ground.Set("_GroundArea", new Vector3(corner, size));
+        (_groundArea, _groundMap) = (new(corner, size), PaintGround(corner, size));
+
+        // Evenly round the track, then wider and wider up to the horizon.
+        static float Spread(int i, float inner)
+        {
+            const int even = 30;
+            var steps = Math.Min(Math.Abs(i), even) * inner / even;
+            var beyond = Math.Max(0, Math.Abs(i) - even);
+            return MathF.Sign(i) * (steps + beyond * inner / even + MathF.Pow(beyond, 3) * 1.7f);
+        }
+    }
+
+    private void BuildGround()
+    {
+        var ground = new Material("Ground") { Order = 50 };
+        ground.Set("_GroundMap", _groundMap);
+        ground.Set("_GroundArea", _groundArea);
         ground.Set("_Outside", IsFloodlit ? InTheDark : 1);
         var (dark, light, gravel) = _scenery.Ground switch
         {
@@ -83,21 +106,9 @@ public sealed partial class CircuitModel
         ground.Set("_Dark", dark);
         ground.Set("_Light", light);
         ground.Set("_Gravel", gravel);
-        // In pieces: most of the land lies behind the camera, and shadows only fall on what is near.
-        const int square = 12, squares = (half * 2 + square - 1) / square;
-        foreach (var piece in builder.Split(triangle => triangle / 2 / (half * 2) / square * squares + triangle / 2 % (half * 2) / square))
-            Add("Ground", piece, ground);
-
+        foreach (var piece in _land) Add("Ground", piece, ground);
+        _land = [];
         if (_scenery.Water != null) BuildSea();
-
-        // Evenly round the track, then wider and wider up to the horizon.
-        static float Spread(int i, float inner)
-        {
-            const int even = 30;
-            var steps = Math.Min(Math.Abs(i), even) * inner / even;
-            var beyond = Math.Max(0, Math.Abs(i) - even);
-            return MathF.Sign(i) * (steps + beyond * inner / even + MathF.Pow(beyond, 3) * 1.7f);
-        }
     }
 
     private void BuildSea()
@@ -125,7 +136,7 @@ public sealed partial class CircuitModel
         const int square = 32;
         var scale = area / size;
         var half = square * scale * 0.7072f;
-        Parallel.For(0, size / square * (size / square), number =>
+        Parallel.For(0, size / square * (size / square), Preparation.Here, number =>
         {
             var (left, top) = (number % (size / square) * square, number / (size / square) * square);
             var middle = corner + new Vector2(left + square / 2, top + square / 2) * scale;

@@ -22,30 +22,40 @@ public sealed partial class CircuitModel
     /// <summary>Lamps that glow when it is dark.</summary>
     private readonly List<Vector3> _lamps = [];
 
-    private CircuitModel(Node root, Venue venue, int layout, string name, (string, SKColor)[] teams)
+    /// <param name="name">As players read it, on roofs and over the road.</param>
+    /// <param name="teams">In the order of their garages.</param>
+    public CircuitModel(Node root, Venue venue, int layout, string name, (string Name, SKColor Colour)[] teams)
     {
         (Root, _parent, Venue, _scenery, _name, _teams) = (root, root, venue, venue.Scenery, name, teams);
         _random = new Random(venue.Scenery.Seed * 31 + 7);
         Track = new TrackProfile(venue, layout);
     }
 
-    /// <param name="name">As players read it, on roofs and over the road.</param>
-    /// <param name="teams">In the order of their garages.</param>
-    public static CircuitModel Build(Node root, Venue venue, int layout, string name, (string Name, SKColor Colour)[] teams)
+    /// <summary>A piece at a time, so that whatever is shown meanwhile goes on. The land takes longer than all the rest: other cores lay it out.</summary>
+    public IEnumerator<Wait> Build(bool alone)
     {
-        var model = new CircuitModel(root, venue, layout, name, teams);
-        root.Add<CircuitResources>();
-        model.BuildRoad();
-        model.SetTeams(teams);
-        model.BuildWalls();
-        model.BuildLandmark();
-        model.BuildStands();
-        model.BuildGantry();
-        model.BuildTown();
-        model.BuildGround();
-        model.BuildTrees();
-        if (model._lamps.Count > 0) model.LightLamps();
-        return model;
+        Root.Add<CircuitResources>();
+        Action[] pieces = [BuildRoad, () => SetTeams(_teams), BuildWalls, BuildLandmark, BuildStands, BuildGantry, BuildTown];
+        foreach (var build in pieces)
+        {
+            build();
+            yield return Wait.Frame;
+        }
+        if (alone) LayOutLand();
+        else
+        {
+            var land = Preparation.Start(() =>
+            {
+                LayOutLand();
+                return true;
+            });
+            yield return Wait.Until(() => land.IsCompleted);
+            if (land.Exception is { InnerException: { } problem }) throw new InvalidOperationException(problem.Message, problem);
+        }
+        BuildGround();
+        yield return Wait.Frame;
+        BuildTrees();
+        if (_lamps.Count > 0) LightLamps();
     }
 
     /// <summary>At night the lamps shine on the road and its stands; the land and the town beyond lie in the dark.</summary>

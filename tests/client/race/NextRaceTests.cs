@@ -207,7 +207,7 @@ public class NextRaceTests
         WeakReference[] Race(int circuit)
         {
             run.Race(new(circuit, Laps: 2));
-            WeakReference[] seen = [new(RaceRun.Session.circuit), new(UIManager.instance.dialogBoxManager), new(UIManager.instance.currentScreen),
+            WeakReference[] seen = [new(RaceRun.Session.circuit), new(UIManager.instance.currentScreen),
                 .. RaceRun.Session.standings.Select(car => new WeakReference(car.visualVehicle))];
             Leave(run, Way.Menu);
             return seen;

@@ -251,7 +251,7 @@ public static class PostRace
     /// <summary>A quick race brings nothing and costs nothing.</summary>
     public static bool HasStakes => Game.instance.localSimManager.quickRace == null;
 
-    public static bool CanGoOn => UIManager.instance is { isChangingScreen: false, canChangeScreen: true };
+    public static bool CanGoOn => UIManager.instance is { isChangingScreen: false, canChangeScreen: true } && (!App.IsActive() || App.instance.stateManager.currentState is not LoadingAssetsState);
 
     /// <summary>In the menus the race with its table of results is gone, and newcomers have seen how they did.</summary>
     public static bool HasTable => Game.instance.stateManager.currentState is { } state && !state.IsFrontend() && !Game.instance.tutorialManager.tutorialFirstCoreLoop;
