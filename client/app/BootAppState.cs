@@ -127,98 +127,85 @@ public sealed class BootAppState : AppState
         }
     }
 
+    /// <returns>The next step where this one ends at once.</returns>
     private PlayfabState Enter(PlayfabState state)
     {
         switch (state)
         {
-            case PlayfabState.LoginPlayerChoice:
-                return PlayFabAccountManager.HasLoginChoice && Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) != 0
-                    ? PlayfabState.None : PlayfabState.ConnectToPlayFab;
-
-            case PlayfabState.ConnectToPlayFab:
-                App.instance.playfabAccountManager.DoInitialLogin(OnLogin);
-                return PlayfabState.None;
-
-            case PlayfabState.VerifyClientVersion:
-                Game.CreateGame();
-                App.instance.playfabAccountManager.LoadUserData();
-                Preferences.SetInt(SHOW_LOGIN_BUTTONS_KEY, 0);
-                Preferences.Save();
-                App.instance.clientVersionManager.CheckVersion(Continue(PlayfabState.CheckSelectLanguage));
-                return PlayfabState.None;
-
-            case PlayfabState.CheckSelectLanguage:
-                if (!NeedToSelectLanguage()) return PlayfabState.ValidateTitleDataPt1;
-                UIManager.instance.TryShowDialogWhenReady(
-                    () => UIManager.instance.dialogBoxManager.GetDialog<LanguageSelectDialogBox>()?.Show(Continue(PlayfabState.ValidateTitleDataPt1)),
-                    () => App.instance.RestartGame(false, true));
-                return PlayfabState.None;
-
-            case PlayfabState.ValidateTitleDataPt1:
-                Validate(server => server.Validate_TitleDataPart1(), PlayfabState.ValidateTitleDataPt2);
-                return PlayfabState.None;
-
-            case PlayfabState.ValidateTitleDataPt2:
-                Validate(server => server.Validate_TitleDataPart2(), PlayfabState.LoadPlayfabData);
-                return PlayfabState.None;
-
-            case PlayfabState.LoadPlayfabData:
-                ServerTime.GetServerTime();
-                Game.instance.player.loginData.OnLogin();
-                Game.instance.titleDataManager.ParseTitleData();
-                Game.instance.userDataManager.ParseUserData();
-                Game.instance.userStatisticsManager.ParseStatisticsData();
-                DeletionRequest.CheckHasRequestedDeletion();
-                SendLoginNotificationToFriends();
-                PlayWithFriends_CodeResolver.LoadData();
-                return PlayfabState.None;
-
+            case PlayfabState.LoginPlayerChoice: return HasToChooseLogin ? PlayfabState.None : PlayfabState.ConnectToPlayFab;
+            case PlayfabState.ConnectToPlayFab: App.instance.playfabAccountManager.DoInitialLogin(OnLogin); break;
+            case PlayfabState.VerifyClientVersion: CreateGame(); break;
+            case PlayfabState.CheckSelectLanguage when !NeedToSelectLanguage(): return PlayfabState.ValidateTitleDataPt1;
+            case PlayfabState.CheckSelectLanguage: AskForLanguage(); break;
+            case PlayfabState.ValidateTitleDataPt1: Validate(server => server.Validate_TitleDataPart1(), PlayfabState.ValidateTitleDataPt2); break;
+            case PlayfabState.ValidateTitleDataPt2: Validate(server => server.Validate_TitleDataPart2(), PlayfabState.LoadPlayfabData); break;
+            case PlayfabState.LoadPlayfabData: ReadData(); break;
             case PlayfabState.ShowTracking: return PlayfabState.InventorySync;
-
             case PlayfabState.InventorySync:
                 Game.instance.titleDataManager.GetPlayerSegments();
                 Game.instance.OnTitleDataLoaded();
-                return PlayfabState.None;
-
+                break;
             case PlayfabState.ManagerSetups:
                 App.instance.analyticsManager.Initialize();
                 App.instance.notifications.Initialize();
                 App.instance.pushNotifications.Initialize();
-                return PlayfabState.None;
-
-            case PlayfabState.ResourcesLoaded:
-                Localisation.LoadData();
-                Game.instance.OnPreResourcesLoaded();
-                Game.instance.inventoryManager.ParseInventoryData();
-                App.instance.adverts.PreInit();
-                Game.instance.OnResourcesLoaded();
-                Game.instance.inventoryManager.ValidatePlayerCards();
-
-                // What the last race did to drivers and parts needs somebody to happen to.
-                if (Game.instance.player.loginData.data is { } login)
-                    PostRaceRewards.OnLogin((RaceResultState)login.State, login.HasImprovedParts);
-                return PlayfabState.None;
-
+                break;
+            case PlayfabState.ResourcesLoaded: SetUpGame(); break;
             case PlayfabState.CheckReconnect:
                 MultiplayerClient.instance.reconnect.GetReconnectionStatus(OnCheckPlayerIsReconnecting);
                 return PlayfabState.WaitLoadUI;
-
             case PlayfabState.Finished_Frontend:
                 MultiplayerManager.GoToFrontend();
                 return PlayfabState.Done;
-
             case PlayfabState.Finished_InRace:
                 App.instance.stateManager.SetState(StateType.ReconnectingGame);
                 return PlayfabState.Done;
-
             case PlayfabState.Finished_PreTutorial:
-                TutorialSessionState.DoPreLoad();
-                App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(StateType.Playing, EGameState.TutorialStartState);
-                App.instance.stateManager.SetState(StateType.LoadingAssets);
+                RaceEventsScreen.StartTutorial();
                 return PlayfabState.Done;
-
-            default: return PlayfabState.None;
         }
+        return PlayfabState.None;
+    }
+
+    private static bool HasToChooseLogin => PlayFabAccountManager.HasLoginChoice && Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) != 0;
+
+    private void CreateGame()
+    {
+        Game.CreateGame();
+        App.instance.playfabAccountManager.LoadUserData();
+        Preferences.SetInt(SHOW_LOGIN_BUTTONS_KEY, 0);
+        Preferences.Save();
+        App.instance.clientVersionManager.CheckVersion(Continue(PlayfabState.CheckSelectLanguage));
+    }
+
+    private void AskForLanguage() => UIManager.instance.TryShowDialogWhenReady(
+        () => UIManager.instance.dialogBoxManager.GetDialog<LanguageSelectDialogBox>()?.Show(Continue(PlayfabState.ValidateTitleDataPt1)),
+        () => App.instance.RestartGame(false, true));
+
+    private static void ReadData()
+    {
+        ServerTime.GetServerTime();
+        Game.instance.player.loginData.OnLogin();
+        Game.instance.titleDataManager.ParseTitleData();
+        Game.instance.userDataManager.ParseUserData();
+        Game.instance.userStatisticsManager.ParseStatisticsData();
+        DeletionRequest.CheckHasRequestedDeletion();
+        SendLoginNotificationToFriends();
+        PlayWithFriends_CodeResolver.LoadData();
+    }
+
+    private static void SetUpGame()
+    {
+        Localisation.LoadData();
+        Game.instance.OnPreResourcesLoaded();
+        Game.instance.inventoryManager.ParseInventoryData();
+        App.instance.adverts.PreInit();
+        Game.instance.OnResourcesLoaded();
+        Game.instance.inventoryManager.ValidatePlayerCards();
+
+        // What the last race did to drivers and parts needs somebody to happen to.
+        if (Game.instance.player.loginData.data is { } login)
+            PostRaceRewards.OnLogin((RaceResultState)login.State, login.HasImprovedParts);
     }
 
     private Action Continue(PlayfabState next) => InThisRun(() => SetPlayfabState(next));
