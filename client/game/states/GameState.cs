@@ -63,6 +63,26 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
 
     private float mCurrentRefreshRate;
 
+    /// <summary>Races begin on the page on which the lights went out, and are heard.</summary>
+    public override FirstScreen GetFirstScreenForState() =>
+        this is IRaceState && UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : base.GetFirstScreenForState();
+
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        if (this is not IRaceState) return;
+        AudioManager.instance.music.FadeOut(1.5f);
+        AudioManager.instance.PlayCarsAmbience();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        if (this is not IRaceState) return;
+        AudioManager.instance.StopCarsAmbience();
+        AudioManager.instance.PlayNextMusicTrack();
+    }
+
     /// <summary>Where standings matter, they are sorted once a second.</summary>
     public void UpdateStandings()
     {

@@ -302,25 +302,8 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
     }
 }
 
-public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType), IRaceState
+public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceState
 {
-    public override FirstScreen GetFirstScreenForState() =>
-        UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : new(UIScreenType.SessionHUD);
-
-    public override void OnEnter(bool fromSave)
-    {
-        base.OnEnter(fromSave);
-        AudioManager.instance.music.FadeOut(1.5f);
-        AudioManager.instance.PlayCarsAmbience();
-    }
-
-    public override void OnExit(GameState inNextState)
-    {
-        base.OnExit(inNextState);
-        AudioManager.instance.StopCarsAmbience();
-        AudioManager.instance.PlayNextMusicTrack();
-    }
-
     public override void Update()
     {
         base.Update();

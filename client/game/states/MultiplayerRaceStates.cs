@@ -273,7 +273,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
     }
 }
 
-public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState), IRaceState
+public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceState
 {
     /// <summary>The match has had its chance to confirm.</summary>
     private const float LeavesAfter = 15;
@@ -281,24 +281,17 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     private bool _isLost;
     private float _leaving = -1;
 
-    public override FirstScreen GetFirstScreenForState() =>
-        UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : new(UIScreenType.SessionHUD);
-
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
         (_isLost, _leaving) = (false, -1);
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
-        AudioManager.instance.music.FadeOut(1.5f);
-        AudioManager.instance.PlayCarsAmbience();
         StartConnectionCheck();
     }
 
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        AudioManager.instance.StopCarsAmbience();
-        AudioManager.instance.PlayNextMusicTrack();
         Managers.raceManager.SetState(MultiplayerRaceManager.State.Idle);
     }
 
