@@ -324,6 +324,18 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
         if (!IsPaused) Game.instance.sessionManager.SimulationUpdate();
     }
 
+    /// <summary>The player's race is over, and only others are still on their last lap.</summary>
+    public virtual bool CanSkipRest => Game.instance.sessionManager is { flag: SessionManager.Flag.Chequered, hasSessionEnded: false } session
+        && session.view.PlayersCars().All(car => car.HasFinished || car.IsOut);
+
+    public override void OnContinueButton()
+    {
+        base.OnContinueButton();
+        if (!CanSkipRest) return;
+        const int longest = 600 * 30;
+        for (var frame = 0; frame < longest && !Game.instance.sessionManager.hasSessionEnded; frame++) Game.instance.localSimManager.UpdateTutorialSim(false);
+    }
+
     public void OnSessionEnd() => Game.instance.stateManager.SetState(type + 1);
 }
 

@@ -23,6 +23,7 @@ public sealed class TutorialLocalSimPreRaceState() : LocalSimPreRaceState(EGameS
 
 public sealed class TutorialLocalSimRaceState() : LocalSimRaceState(EGameState.TutorialLocalSimRaceState)
 {
+    public override bool CanSkipRest => false;
     protected override bool IsPaused => base.IsPaused || Game.instance.tutorialManager.isRacePaused;
 }
 

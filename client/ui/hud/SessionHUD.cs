@@ -34,6 +34,9 @@ public class SessionHUD : UIScreen, IGridLights
     public Label fullScreenTitle;
     public UIDriverPanelManager driverPanelManager;
     public Button ToggleDriverButton, CameraOptionsButton, MenuOptionsButton;
+
+    /// <summary>To the results at once, when the own cars are home and no other player still drives.</summary>
+    public Button continueButton;
     public ChatWidget chat;
 
     /// <summary>The buttons' upper edge, what stands right of the chat's, and where the map ends.</summary>
@@ -85,6 +88,7 @@ public class SessionHUD : UIScreen, IGridLights
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
+        ui.Main(out continueButton, Texts.Continue).FootRight(16, 140, 240, 56).Hidden();
         ui.Box(top => top.Add(out gridLights).Middle(330, 84)).Along(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
         driverPanelManager = ui.Node.Add<UIDriverPanelManager>();
@@ -128,6 +132,7 @@ public class SessionHUD : UIScreen, IGridLights
         ToggleDriverButton.Clicked.Add(FollowNextCar);
         CameraOptionsButton.Clicked.Add(ChangeView);
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
+        continueButton.Clicked.Add(() => UIGame.Current.Continue());
         chat.Below = (BelowMap - Edge, BesideChat);
     }
 
@@ -197,6 +202,7 @@ public class SessionHUD : UIScreen, IGridLights
         var covered = MultiplayerGame.instance.cut.Cover;
         cover.SetActive(covered > 0);
         (cover.Node.Rect.Fade, map.Node.Rect.Fade) = (covered, 1 - covered);
+        continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRest: true });
 
         // Whoever sees the whole track needs no small picture of it, and reads names on it.
         var near = Camera is not { type: SessionCameraController.Behaviour.Static };
