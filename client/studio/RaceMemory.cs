@@ -14,7 +14,7 @@ public static class RaceMemory
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
             FilmClock.Start();
-            run.Until(nameof(UIScreenType.HomeScreen));
+            run.Until(nameof(UIScreenType.HomeScreen), patience: 3000);
             foreach (var circuit in circuits.Count > 0 ? circuits : Usual)
             {
                 run.RaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
