@@ -48,7 +48,7 @@ public sealed partial class CircuitModel
             {
                 LayOutLand();
                 return true;
-            });
+            }, first: true);
             yield return Wait.Until(() => land.IsCompleted);
             if (land.Exception is { InnerException: { } problem }) throw new InvalidOperationException(problem.Message, problem);
         }
