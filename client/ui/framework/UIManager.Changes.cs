@@ -168,14 +168,19 @@ public sealed partial class UIManager
     }
 
     private int mFades;
+    private bool mIsInHurry;
 
     private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> ease, float from, float to, float duration)
     {
+        const int hurried = 6;
         var own = ++mFades;
+        if (to > from) mIsInHurry = false;
         ShowOverlay(from);
         for (var t = 0f; t < duration;)
         {
-            t += Clock.SmoothDelta;
+            // Whoever presses meanwhile wants to get on, and hits nothing that he can't see yet.
+            mIsInHurry |= Input.Pressed;
+            t += Clock.SmoothDelta * (mIsInHurry ? hurried : 1);
             ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)), uncovers: to < from);
             yield return true;
             // Somebody has gone on to the next page already.

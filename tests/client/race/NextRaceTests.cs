@@ -190,6 +190,48 @@ public class NextRaceTests
         Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), shown);
     }
 
+    /// <summary>Presses as soon as anything can be pressed, and sees every page on the way.</summary>
+    [Fact]
+    public void From_the_flag_home_each_page_stands_once_and_the_game_does_not_seem_to_start_anew()
+    {
+        using var run = new RaceRun();
+        run.CareerRace();
+        var hud = run.At<SessionHUD>();
+        run.Until(() => RaceRun.Session.flag == SessionManager.Flag.Chequered, 60_000);
+        // Whose car comes home last has nobody to wait for.
+        run.Until(() => hud.continueButton.Node.Active || RaceRun.Session.hasSessionEnded);
+        if (hud.continueButton.Node.Active)
+        {
+            run.Press(hud.continueButton);
+            run.Until(() => RaceRun.Session.hasSessionEnded, 5);
+        }
+        Assert.All(RaceRun.View.Cars, car => Assert.True(car.HasFinished || car.IsOut));
+
+        var podium = run.At<RacePodiumScreen>();
+        PressOnce();
+        run.Until(() => podium.driverCards.All(card => card.states.Active), 2);
+        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
+        var rewards = run.Continue<PostRaceRewardsScreen>();
+        PressOnce();
+        run.Until(() => rewards.prizeMoneyWidget.totalEarningsLabel.Text == ChampionshipLooks.Money(PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN ?? 0, true), 5);
+        Assert.Same(rewards, UIManager.instance.currentScreen);
+
+        var seen = new List<string>();
+        run.PressOn(() =>
+        {
+            if (seen.LastOrDefault() != UIManager.instance.currentScreenName) seen.Add(UIManager.instance.currentScreenName);
+            return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
+        });
+        Assert.DoesNotContain(nameof(TitleLoadingScreen), seen);
+        Assert.Equal(seen.Distinct(), seen);
+
+        void PressOnce()
+        {
+            run.Until(() => PostRace.CanGoOn);
+            UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
+        }
+    }
+
     [Fact]
     public void Of_the_race_before_last_neither_cars_nor_circuit_nor_pages_take_memory()
     {

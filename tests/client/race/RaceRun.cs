@@ -174,11 +174,12 @@ public sealed class RaceRun : IDisposable
     public T Continue<T>() where T : UIScreen
     {
         Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
-        UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
-        // A driver who has learnt something says so before the page goes on.
+        // A press ends what still counts on the page, the next one leads on. A driver who has learnt something says so before.
+        var (page, frame) = (UIManager.instance.currentScreen, 0);
         Until(() =>
         {
             ClosePost();
+            if (frame++ % 30 == 0 && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == page) ui.navigationBars.postRaceTopBar.OnContinueButton();
             return UIManager.instance is { isChangingScreen: false, currentScreen: T };
         });
         return At<T>();

@@ -109,7 +109,7 @@ public class PostRaceMaterialsScreen : UIScreen
     private IEnumerator<Wait> Reveal()
     {
         materialsScrollRect.NormalizedX = 0;
-        yield return Wait.Seconds(FirstPause);
+        yield return Pause(FirstPause);
         Collect();
         materialContainer.SetActive(mGainedMaterials.Count > 0);
         MakeRoom();
@@ -122,11 +122,18 @@ public class PostRaceMaterialsScreen : UIScreen
             card.SetActive(true);
             AudioManager.instance.screenTransition.Play();
             card.Setup(item.type, item.value, item.trait != 0, item.trait);
-            if (!mSkipAnimations) yield return Wait.Seconds(Pauses[DevelopmentItem.GetDevItemRarityValue(item.type)]);
+            if (!mSkipAnimations) yield return Pause(Pauses[DevelopmentItem.GetDevItemRarityValue(item.type)]);
         }
         for (var i = processed; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
         mIsAnimationComplete = true;
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (true, true);
+    }
+
+    /// <summary>A press ends it.</summary>
+    private Wait Pause(float seconds)
+    {
+        var end = Clock.Time + seconds;
+        return Wait.Until(() => mSkipAnimations || Clock.Time >= end);
     }
 
     /// <summary>A few cards stand in the middle.</summary>

@@ -13,6 +13,8 @@ public class PostRaceRewardsScreen : UIScreen
     public Node[] gameModeContainer;
     public Node championshipPoints;
     private int mGameMode;
+    private double mCountsUntil;
+    private bool mIsHurried;
 
     private readonly record struct TraitTweetsToSend(Source source, DriverInventoryItem driver, List<TemporaryTrait> traits);
 
@@ -50,10 +52,37 @@ public class PostRaceRewardsScreen : UIScreen
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
     }
 
+    public override void OnExit()
+    {
+        base.OnExit();
+        (mCountsUntil, mIsHurried) = (0, false);
+    }
+
+    /// <summary>The first press ends what is still counting, the next one leads on.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (PostRace.CanGoOn && !SendTraitTweets()) Continue();
+        if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
+        if (Clock.Time < mCountsUntil && !mIsHurried) mIsHurried = true;
+        else if (!SendTraitTweets()) Continue();
         return NavigationButtonEvent.HandledByScreen;
+    }
+
+    /// <summary>Shows a number grow to an amount, or fall. Nothing to add leaves everything as it stands.</summary>
+    internal IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
+    {
+        const float pause = 1, duration = 2;
+        if (amount == 0) yield break;
+        mCountsUntil = Clock.Time + pause + duration;
+        for (var waited = 0f; waited < pause && !mIsHurried; waited += Clock.Delta) yield return Wait.Frame;
+        if (sound) UIGame.Current.PlaySound("moneyGain");
+        for (var time = 0f; time < duration;)
+        {
+            time = mIsHurried ? duration : time + Clock.Delta;
+            show(Math.Min((int)MathF.Ceiling(Math.Clamp(time / duration, 0, 1) * amount), amount));
+            yield return Wait.Frame;
+        }
+        if (sound) UIGame.Current.StopSound("moneyGain");
+        atEnd?.Invoke();
     }
 
     /// <returns>Whether somebody has something to say; the page goes on when the last one is done.</returns>
@@ -91,28 +120,10 @@ public class PostRaceRewardsScreen : UIScreen
 /// <summary>What the lines of the page share.</summary>
 internal static class RaceRewards
 {
-    private const float Pause = 1, Duration = 2;
-
     /// <summary>Before the backend has judged the race: the points that the places are worth.</summary>
     public static RewardsResult FromStandings()
     {
         var (place, standings) = (Game.instance.player.playerChampionshipData, Game.instance.sessionManager.standings);
         return new() { GM = (int)MultiplayerClient.instance.data.mGameMode, Pts = standings.Select((car, i) => car.driver.IsPlayersDriver() ? place.GetPointsForPosition(i + 1) : 0).Sum() };
-    }
-
-    /// <summary>Shows a number grow to an amount, or fall. Nothing to add leaves everything as it stands.</summary>
-    public static IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
-    {
-        if (amount == 0) yield break;
-        yield return Wait.Seconds(Pause);
-        if (sound) UIGame.Current.PlaySound("moneyGain");
-        for (var time = 0f; time < Duration;)
-        {
-            time += Clock.Delta;
-            show(Math.Min((int)MathF.Ceiling(Math.Clamp(time / Duration, 0, 1) * amount), amount));
-            yield return Wait.Frame;
-        }
-        if (sound) UIGame.Current.StopSound("moneyGain");
-        atEnd?.Invoke();
     }
 }

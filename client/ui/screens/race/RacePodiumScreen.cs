@@ -21,7 +21,7 @@ public class RacePodiumScreen : UIScreen
     private Icon mArrow = null!;
     private Node mGapFact = null!;
     private ResultSky mSky = null!;
-    private bool mIsPlayerOnThePodium;
+    private bool mIsPlayerOnThePodium, mIsRevealed;
     private readonly ReviewManager mReviewManager = new();
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
@@ -156,12 +156,14 @@ public class RacePodiumScreen : UIScreen
     /// <summary>From the lowest step to the highest.</summary>
     private IEnumerator<Wait> Reveal()
     {
+        mIsRevealed = false;
         yield return Wait.Seconds(FirstStep);
-        for (var place = Places - 1; place >= 0; place--)
+        for (var place = Places - 1; place >= 0 && !mIsRevealed; place--)
         {
             driverCards[place].states.SetActive(true);
             yield return Wait.Seconds(NextStep);
         }
+        mIsRevealed = true;
     }
 
     /// <returns>None leaves the place empty.</returns>
@@ -216,6 +218,12 @@ public class RacePodiumScreen : UIScreen
     public override NavigationButtonEvent OnContinueButton()
     {
         if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
+        if (!mIsRevealed)
+        {
+            mIsRevealed = true;
+            foreach (var card in driverCards) card.states.SetActive(true);
+            return NavigationButtonEvent.HandledByScreen;
+        }
         if (mIsPlayerOnThePodium && mReviewManager.TryToAsk()) return NavigationButtonEvent.HandledByScreen;
         if (!PostRace.HasStakes || PostRaceRewards.GetPostRaceRewards() != null) Continue();
         else

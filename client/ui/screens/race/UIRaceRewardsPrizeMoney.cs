@@ -88,7 +88,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
     private void ShowTotal(int money)
     {
         totalEarningsLabel.Text = ChampionshipLooks.Money(0, true);
-        Run(RaceRewards.CountUp(money, false, counted => totalEarningsLabel.Text = ChampionshipLooks.Money(counted, true)));
+        Run(Node.GetAbove<PostRaceRewardsScreen>()!.CountUp(money, false, counted => totalEarningsLabel.Text = ChampionshipLooks.Money(counted, true)));
     }
 
     private void ShowTournament(RewardsDelta delta, int placeMoney)

@@ -62,7 +62,7 @@ public class UIRaceRewardsStandings : UIElement
 
         mTeamPoints = (GameModes)rewards.GM == GameModes.Championship ? rewards.Pts : 0;
         pointsLabel.Text = "0";
-        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
+        Run(Node.GetAbove<PostRaceRewardsScreen>()!.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
     }
 
     /// <summary>The place was on the podium's page already, so it only stands here where the race brings no points.</summary>
@@ -95,7 +95,7 @@ public class UIRaceRewardsStandings : UIElement
         var gained = (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.XP ?? driver.XP) - driver.XP;
         driverXPLabel[car].Say(Texts.XpGained, gained);
         var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);
-        Run(RaceRewards.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
+        Run(Node.GetAbove<PostRaceRewardsScreen>()!.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
         (mBars[car].Value, mBars[car].Change) = (driver.XP / needed, 0);
     }
 }
