@@ -28,6 +28,8 @@ public class LostRaceTests
         Assert.Equal(reason, RaceRun.Session.review.Find()?.Reason);
         var podium = run.At<RacePodiumScreen>();
         run.Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } && podium.hasFocus);
+        // The first press shows the podium whole.
+        podium.OnContinueButton();
         podium.OnContinueButton();
         Assert.Contains(" s ", UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!.tweetText.Text);
         run.Continue<PostRaceSessionScreen>();
