@@ -21,6 +21,9 @@ public sealed class LoadingAssetsState : AppState
     private bool mLoadCircuit, mLoadScreenSet, mLoadUIManager;
     private bool mWaitForMatchMakingState, mWaitForCircuitDetailsFromServer, mWaitForEventTeamReset, mWaitForUnloadLiveries;
 
+    /// <summary>The pages of the last race are about to go. Those of the next one have to wait for that, or they would go with them.</summary>
+    private bool mIsLettingGo;
+
     public override StateType stateType => StateType.LoadingAssets;
     public EGameState postLoadGameState => mGameStateToSet;
     public GState state => mState;
@@ -101,7 +104,7 @@ public sealed class LoadingAssetsState : AppState
             TalkingToPlayfabDialogBox.ShowModal();
             Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
         }
-        if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
+        if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset || mIsLettingGo) return;
         // A race's page may still come into view, but nobody takes it away.
         if (ui.isScreenFadeActive && ui.currentScreen is not SessionLoadingScreen && !IsHomeReady) return;
 
@@ -150,13 +153,19 @@ public sealed class LoadingAssetsState : AppState
     }
 
     /// <summary>Once the home screen stands, what only starts and races need goes behind its back.</summary>
-    private static IEnumerator<Wait> LetGo()
+    private IEnumerator<Wait> LetGo()
     {
         yield return Wait.Until(() => Game.IsActive() && Game.instance.stateManager.IsInState(EGameState.Frontend));
+        var game = Game.instance;
+        mIsLettingGo = true;
         // Still under the cover of the change: the race has just been taken down.
         if (World.Current.HasWindow) SystemMemory.GiveBack();
-        yield return Wait.Until(() => UI is { isChangingScreen: false, isScreenFadeActive: false, isLoadingScreens: false });
-        foreach (var set in Passing) UI?.UnloadScreenSet(set);
+        yield return Wait.Until(() => HasBegunAnew() || UI is { isChangingScreen: false, isScreenFadeActive: false, isLoadingScreens: false });
+        if (!HasBegunAnew())
+            foreach (var set in Passing) UI?.UnloadScreenSet(set);
+        mIsLettingGo = false;
+
+        bool HasBegunAnew() => !Game.IsActive() || Game.instance != game;
     }
 
     private IEnumerator<Wait> UnloadLiveries()
@@ -189,9 +198,9 @@ public sealed class LoadingAssetsState : AppState
     }
 
     /// <summary>What the next race needs is built while its field comes together. Asked for again and again, it begins when nothing else moves.</summary>
-    public static void PrepareRace(bool knowsCircuit)
+    public void PrepareRace(bool knowsCircuit)
     {
-        if (UI is not { isChangingScreen: false, isScreenFadeActive: false, isLoadingScreens: false, isUnloadingScreens: false } ui) return;
+        if (mIsLettingGo || UI is not { isChangingScreen: false, isScreenFadeActive: false, isLoadingScreens: false, isUnloadingScreens: false } ui) return;
         if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Simulation, false))
         {
             ui.LoadScreenSet(UIScreenSet.Type.Simulation);

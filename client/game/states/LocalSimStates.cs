@@ -64,7 +64,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     public override void Update()
     {
         base.Update();
-        LoadingAssetsState.PrepareRace(knowsCircuit: true);
+        App.instance.stateManager.GetState<LoadingAssetsState>()!.PrepareRace(knowsCircuit: true);
         mStateTime += Clock.Delta;
         if (IsOver(Seconds)) GoToLoadResources();
     }

@@ -41,7 +41,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void Update()
     {
         base.Update();
-        LoadingAssetsState.PrepareRace(knowsCircuit: false);
+        App.instance.stateManager.GetState<LoadingAssetsState>()!.PrepareRace(knowsCircuit: false);
         if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < ShowsFailureFor) return;
         GoHome();
         EnterStatus(MatchmakingStatus.None);

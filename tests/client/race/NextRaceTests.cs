@@ -50,6 +50,20 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void Whoever_races_in_the_first_moment_at_home_finds_the_pages_of_his_race()
+    {
+        var profile = Directory.CreateTempSubdirectory("undercut-race-");
+        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 5 }))
+        {
+            run.RaceAtOnce(new(4, Laps: 5));
+            // On a slow machine the last page is still on its way out when the next race is called.
+            for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.Frame(.1f);
+            Assert.Equal(nameof(SessionHUD), UIManager.instance.currentScreenName);
+        }
+        profile.Delete(recursive: true);
+    }
+
+    [Fact]
     public void News_of_a_match_disturbs_nobody_who_logs_in_anew()
     {
         using var run = new RaceRun(isSeasoned: true);
