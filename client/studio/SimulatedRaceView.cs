@@ -136,6 +136,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;
         public float GetRedZone(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
         public float GetTyreLaps(Compound compound) => 6 + 3 * (int)compound;
+        public float GetTyreTimeCost(Compound compound, float condition) => .3f * (int)compound;
         public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLaps(Tyres);
         public float GetFuelPerLap(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1);
 

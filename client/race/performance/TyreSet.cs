@@ -76,6 +76,13 @@ public sealed class TyreSet : SimTyreSet
         }
     }
 
+    public static float GetTimeCost(Compound inCompound, float inCondition)
+    {
+        var set = CreateTyreSet(inCompound);
+        set.SetCondition(inCondition);
+        return set.GetTimeCost();
+    }
+
     public void Start() => SetCondition(1);
 
     public override Compound GetCompound() => mCompound;

@@ -223,6 +223,9 @@ public interface ICarOrders
     /// <summary>How many laps a new set lasts.</summary>
     float GetTyreLaps(Compound compound);
 
+    /// <summary>Seconds a lap that a set costs of which so much is left, 0 to 1.</summary>
+    float GetTyreTimeCost(Compound compound, float condition);
+
     /// <summary>The car's condition after the crew has mended it.</summary>
     float RepairedCondition { get; }
 

@@ -173,6 +173,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public float GetTyreLaps(Compound compound) => TyreSet.CalculateLapRangeOfTyre(car.carID, TyreSet.CreateTyreSet(compound), LapLength);
 
+        public float GetTyreTimeCost(Compound compound, float condition) => TyreSet.GetTimeCost(compound, condition);
+
         private bool Has(RaceTraitShared.TraitBonus bonus) => car.sessionTraits?.GetBonusEnabled(bonus) == true;
 
         public IReadOnlyList<DrivingStyle> DrivingStyles => field ??=

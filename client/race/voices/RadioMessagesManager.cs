@@ -268,7 +268,7 @@ public sealed class RadioMessagesManager
     }
 
     /// <summary>The same that the pit panel recommends.</summary>
-    public static Tread GetRecommendedTyreTread(ICarView own) => WeatherGraph.AfterStop(Game.instance.sessionManager.view, own).Best;
+    public static Tread GetRecommendedTyreTread(ICarView own) => TyreSet.GetTread(TyrePlan.AfterStop(Game.instance.sessionManager.view, own));
 
     public static Category GetMessageCategory(Source source) => source switch
     {

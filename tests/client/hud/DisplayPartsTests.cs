@@ -1,6 +1,7 @@
 using System.Numerics;
 using Tests.Interface;
 using Change = WeatherLapData.WaterLevelChange;
+using Compound = VLTShared.TyreSet.Compound;
 using Tread = VLTShared.TyreSet.Tread;
 using TreadCosts = VLTShared.TreadCosts;
 
@@ -42,6 +43,18 @@ public sealed class DisplayPartsTests : InterfaceTest
         for (var water = 0; water <= 100; water++)
             Assert.Equal(TreadCosts.On(water / 100f).Best, Assert.Single(ranges, range => water >= range.Water.From && water <= range.Water.To).Tread);
     }
+
+    /// <summary>A soft set lasts two laps, a medium one three, a hard one four; a stop costs 25 s.</summary>
+    [Theory]
+    [InlineData("000", Compound.Medium)]
+    [InlineData("00055", Compound.Medium)]     // Soft tyres would need a stop before the rain, and another one in it.
+    [InlineData("000055", Compound.Hard)]
+    [InlineData("0055", Compound.Soft)]
+    [InlineData("5555", Compound.Intermediate)]
+    [InlineData("0002", Compound.Hard)]        // A shower on the last lap is not worth a stop.
+    public void The_recommended_tyres_last_until_the_next_stop_is_due_anyway(string water, Compound expected) => Assert.Equal(expected, TyrePlan.Find(
+        [Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
+        (set, _) => .4f * (set - Compound.Soft), [.. water.Select(lap => (lap - '0') / 10f)], stop: 25));
 
     [Theory]
     [InlineData(0, .5f, 0, Change.None)]

@@ -184,7 +184,8 @@ public class UITyreSelectionWidget : UIPitOption
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
-        var suits = WeatherGraph.AfterStop(race, car).Best;
+        var recommended = TyrePlan.AfterStop(race, car);
+        var suits = TyreSet.GetTread(recommended);
         UITyreEntry? best = null;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
@@ -193,7 +194,7 @@ public class UITyreSelectionWidget : UIPitOption
             if (i >= own.TyreOffer.Count) continue;
             entry.Setup(own.TyreOffer[i], car, suits);
             entry.toggle.SetQuietly(false);
-            if (entry.suitsTheTrack && (best == null || best.lasts < UIPitOptionsWidget.LapsAfterStop(race, car) && entry.lasts > best.lasts)) best = entry;
+            if (entry.compound == recommended) best = entry;
         }
         foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
         currentTyre.SetupFitted(car, suits);

@@ -74,8 +74,7 @@ public class UITyreEntryFrontend : UIElement
         SetBonusStat();
     }
 
-    /// <summary>Only where the water decides. On a dry track each compound has its race, and the plan beside it says which.</summary>
-    public bool IsRecommendedCompound() => TyrePerformanceUtility.GetTreadWithLeastTimeCost() is not Tread.Slick and var tread && TyreSet.GetTread(mCompound) == tread;
+    public bool IsRecommendedCompound() => ForWeather(mVehicleIndex) == mCompound;
 
     /// <summary>Whether its tread is the one that loses least over the coming laps.</summary>
     public bool IsWeatherAppropriate() => TyrePerformanceUtility.GetTreadWithLeastTimeCost() == mCompound switch
@@ -139,6 +138,26 @@ public class UITyreEntryFrontend : UIElement
 
     private static float Range(int car, Compound compound) =>
         TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
+
+    /// <summary>What the weather decides. None on a dry day, where each compound has its race, and in races without stops.</summary>
+    public static Compound? ForWeather(int car)
+    {
+        if (!UITyreScreenTyreWidget.MayStop) return null;
+        switch (TyrePerformanceUtility.GetTreadWithLeastTimeCost())
+        {
+            case Tread.LightTread: return Compound.Intermediate;
+            case Tread.HeavyTread: return Compound.Wet;
+        }
+
+        // When rain comes later, the right dry tyres save the stop before it.
+        var session = Game.instance.sessionManager;
+        var water = new float[Math.Max(1, session.lapCount)];
+        for (var lap = 0; lap < water.Length; lap++) water[lap] = session.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime((lap + .5f) / water.Length);
+        if (Array.TrueForAll(water, level => TreadCosts.On(level).Best == Tread.Slick)) return null;
+        Compound[] dry = [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third }.Select(TyreSet.GetTyreCompound).Distinct()];
+        var first = TyrePlan.Find([.. dry, Compound.Intermediate, Compound.Wet], compound => Range(car, compound), TyreSet.GetTimeCost, water, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
+        return TyreSet.GetTread(first) == Tread.Slick ? first : null;
+    }
 
     public static string LapRange(int car, Compound compound)
     {

@@ -127,20 +127,15 @@ public class UITyreScreenTyreWidget : UIElement
         driver.Setup(inDriver);
         driver.head.Show(Game.instance.player.team, inDriver);
         var taught = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
-        var first = taught ?? GetRecommendedTyre();
-        mRecommendedCompound = taught ?? (TyreSet.GetTread(first) == Tread.Slick ? null : first);
-        SetTyre(first);
+        mRecommendedCompound = taught ?? UITyreEntryFrontend.ForWeather(inCarId);
+        SetTyre(taught ?? GetRecommendedTyre(inCarId));
         ShowOnlyTyre(false);
         changeTyresButton.SetActive(MayStop);
     }
 
-    /// <summary>Who never stops gets tyres for everything, others what loses the least time over the first laps.</summary>
-    public static Compound GetRecommendedTyre() => !MayStop ? Compound.AllWeather : TyrePerformanceUtility.GetTreadWithLeastTimeCost() switch
-    {
-        Tread.LightTread => Compound.Intermediate,
-        Tread.HeavyTread => Compound.Wet,
-        _ => TyreSet.GetTyreCompound(TyreOption.First),
-    };
+    /// <summary>Who never stops gets tyres for everything, others what the weather asks for, or else the softest.</summary>
+    public static Compound GetRecommendedTyre(int inCarId) =>
+        !MayStop ? Compound.AllWeather : UITyreEntryFrontend.ForWeather(inCarId) ?? TyreSet.GetTyreCompound(TyreOption.First);
 
     public void SetTyre(Compound inCompound)
     {
