@@ -77,7 +77,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     public static PitForecast Of(IRaceView race, ICarView car, float? work = null)
     {
         var lane = race.PitLane;
-        var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car));
+        var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + WaitForCrew(race, car);
         var comesOut = car.GapToLeader + seconds + LostOnTheWay(car, lane);
         var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
@@ -89,6 +89,15 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
             if (gap > last) (behind, last) = (other, gap);
         }
         return new(seconds, position, behind, race.GetLastSafePlace((int)(car.Lap + car.LapProgress + lane.WayIn(car)) + 1));
+    }
+
+    /// <summary>Whoever comes in right behind his team-mate stands until the crew is free.</summary>
+    private static float WaitForCrew(IRaceView race, ICarView car)
+    {
+        foreach (var mate in race.Cars)
+            if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true, IsInPitLane: false } && mate.GapToLeader < car.GapToLeader)
+                return Math.Max(0, PitLaneView.WorkOn(mate) - (car.GapToLeader - mate.GapToLeader));
+        return 0;
     }
 
     /// <summary>Whoever has to stop at the end of this lap comes in as well; who has passed the way in has stayed out.</summary>

@@ -136,7 +136,12 @@ public sealed class ManagedRaceTests
         var ahead = cars.MinBy(car => car.Position)!;
         ahead.Orders!.Drive(ahead.Orders.EngineModes[^1], VLTShared.DrivingStyle.Conserve, true);
         run.Until(() => MathF.Abs(cars[0].GapToLeader - cars[1].GapToLeader) < 1.5f && cars.All(car => car.LapProgress is > .1f and < .7f));
-        foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
+        var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
+        var alone = PitForecast.Of(RaceRun.View, second).Seconds;
+        first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
+        run.Until(() => first.IsGoingToPit);
+        Assert.True(PitForecast.Of(RaceRun.View, second).Seconds > alone + 2, "The other one is told before he comes in.");
+        second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.Until(() => cars.All(car => car is { Stops: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.Frame();
         Assert.Equal([cars.MaxBy(car => car.Position)!.CarOfTeam], said);
