@@ -13,6 +13,7 @@ public class WidgetTests : InterfaceTest
         Go(UIScreenType.ScoutingScreen);
         var pop = Put<UICurrencyPopWidget>();
         var tokens = Bar.GetFinanceWidget(CurrencyType.Tokens)!;
+        Dialogs.topBar.Show(reloadFromWallet: false, hideBackground: false);
         var paid = false;
         pop.Setup(CurrencyType.Tokens, 500);
         pop.PopParticles(() => paid = true);
@@ -22,7 +23,7 @@ public class WidgetTests : InterfaceTest
         Seconds(.6f);
         Assert.False(paid);
         Assert.True(Until(() => paid && !tokens.IsAnimating()));
-        Assert.Contains("840", tokens.Node.Below<Label>().Select(label => label.VisibleText));
+        foreach (var bar in new[] { tokens, Dialogs.topBar.widgets[(int)CurrencyType.Tokens]! }) Assert.Contains("840", bar.Node.Below<Label>().Select(label => label.VisibleText));
     }
 
     [Fact]

@@ -115,6 +115,8 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     protected override void OnFrame()
     {
+        // The page's own bar may still count, below a dialog that has opened meanwhile.
+        foreach (var widget in widgets) widget?.RefreshCurrencyValue(false);
         if (mIsDoingFinanceAnimations && !staffWidget.IsAnimating() && !Array.Exists(widgets, w => w is not null && w.IsAnimating()))
         {
             mIsDoingFinanceAnimations = false;
