@@ -73,6 +73,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>Seconds that a car behind slower ones loses on top. Stops that win back less than that lost places when they were tried.</summary>
     private const float Traffic = 3;
 
+    /// <summary>Seconds until a car that has been served is out of the way, and the next one stands in its place.</summary>
+    private const float MakesRoom = 1.7f;
+
     /// <param name="work">Seconds for the crew; none for what is ordered, or else for new tyres.</param>
     public static PitForecast Of(IRaceView race, ICarView car, float? work = null)
     {
@@ -96,7 +99,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         foreach (var mate in race.Cars)
             if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true, IsInPitLane: false } && mate.GapToLeader < car.GapToLeader)
-                return Math.Max(0, PitLaneView.WorkOn(mate) - (car.GapToLeader - mate.GapToLeader));
+                return Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - (car.GapToLeader - mate.GapToLeader));
         return 0;
     }
 
