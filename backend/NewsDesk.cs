@@ -54,7 +54,8 @@ public sealed class NewsDesk
         var ban = schedule.PublicBanEvents[0];
         Tell(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, ban: true);
         var options = _call.Server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList")[ban.WeekIndex].StratIds;
-        Tell(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
+        if (_call.Player.Statistics[PlayerStatistics.VoteForA] + _call.Player.Statistics[PlayerStatistics.VoteForB] == 0)
+            Tell(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_series < TopTier) return;
         var picks = schedule.T7BanEvents[0].BannedT7Strats.Select(pick => $"strategy:{pick.BannedStratId}").Distinct().ToArray();
         if (picks.Length > 0) Tell(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', picks)], ban: true);

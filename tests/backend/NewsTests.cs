@@ -25,6 +25,17 @@ public class NewsTests
             Assert.Contains(seen, id => id.StartsWith($"{topic}-"));
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Nobody_is_asked_for_a_vote_that_he_has_cast(bool voted)
+    {
+        using var career = new TestCareer();
+        career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1).AddDays(4));
+        if (voted) career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = 1 }));
+        Assert.Equal(!voted, career.Ask(new GetTitleNewsRequest()).News.Exists(item => item.Title == NewsTexts.Title(NewsTopic.Vote)));
+    }
+
     [Fact]
     public void Whoever_raced_in_an_event_reads_the_morning_after_how_it_ended()
     {
