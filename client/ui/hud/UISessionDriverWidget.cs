@@ -295,6 +295,7 @@ public class UISessionDriverWidget : UIElement
             gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Seconds(car.GapToAhead));
             if (!HasRoom()) gapLabel.Text = RaceDisplay.Seconds(car.GapToAhead, "+0.0");
         }
+        if (!HasRoom()) gapLabel.Text = "";
     }
 
     /// <summary>Beside a long name there is only room for a figure.</summary>
@@ -328,6 +329,8 @@ public class UISessionDriverWidget : UIElement
         tyreFuelContainer.SetActive(!over);
         modesContainer.SetActive(!over && !IsQualifying);
         gapLabel.SetActive(!over && state != State.Garage);
+        // Beside a long name it is written smaller, in what is left of the row.
+        inGarage.Node.Rect.Width = Math.Clamp(mHead.Rect.Width - driverNameLabel.PreferredWidth, 0, 90);
         inGarage.SetActive(state == State.Garage);
         reliabilityInfo.SetVisibility(!over && !IsQualifying);
         ersWidget.SetVisibility(!over && !IsQualifying);
