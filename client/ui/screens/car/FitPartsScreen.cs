@@ -255,7 +255,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
         oldPart.Say(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fitted.level + 1);
         oldFigures.Text = $"{fitted.performance}   {fitted.reliability}%";
         var now = CarFigures.Of(car);
-        topSpeed.Setup(now.Speed, championship.PerformanceMin, championship.PerformanceMax);
+        topSpeed.Setup(now.Speed, championship.PerformanceMin, championship.PerformanceMax, false, (int)CarStat.Performance);
         reliability.Setup(now.Reliability, 0, 100);
         topSpeed.ShowChange(now.Speed - before.Speed);
         reliability.ShowChange(now.Reliability - before.Reliability);
