@@ -98,7 +98,9 @@ public class DilemmaDialogBox : UIDialogBox
             case Dilemma.Sender.Fan:
                 var fan = Services.Current.Narrative.NewFan();
                 Say(fan?.name ?? "", Texts.Fan);
-                engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
+                // Whoever asks may write about the answer afterwards, with the same face.
+                if (fan is Fan known) engineerPortrait.SetFanPortrait(known.GetPortrait());
+                else engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
                 mSpeaker.Show(engineerPortrait);
                 mSender = fan;
                 break;
