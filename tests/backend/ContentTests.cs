@@ -130,7 +130,15 @@ public class ContentTests
             .Where(id => Content.Livery(id) == null))
             yield return $"livery {id} is missing, and the first races name it";
         foreach (var store in new[] { "Default", "DailyDeals" })
-            foreach (var item in Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
+            foreach (var item in Store(store))
                 if (item.Prices.Count != 1) yield return $"{item.ItemId} has {item.Prices.Count} prices instead of one";
+
+        var (usual, deals) = (Store("Default"), Store("DailyDeals"));
+        foreach (var deal in deals.Where(deal => deal.Details.B is { MN: > 0 } && deal.Prices.ContainsKey("PT")))
+            foreach (var pack in usual.Where(pack => pack.ItemId.StartsWith("money_") && pack.Details.L <= deal.Details.L && pack.Details.LM >= deal.Details.L))
+                if (deal.Details.B!.MN * pack.Prices["PT"] <= pack.Details.B!.MN * deal.Prices["PT"])
+                    yield return $"{deal.ItemId} is no deal: {pack.ItemId} is cheaper on every day";
+
+        static List<ShopItem> Store(string name) => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{name}.json"));
     }
 }

@@ -96,8 +96,9 @@ public static class Shop
         var items = new List<ShopItem>();
         for (var series = 0; series <= EndGameSeries; series++)
         {
-            Add($"daily_0_{series}", 5, new() { MN = Middle(series) }, series);
-            Add($"daily_6_{series}", 6, new() { MN = Middle(series) }, series);
+            // Half of what money costs on the other days.
+            Add($"daily_0_{series}", 5, new() { MN = 2 * Middle(series) }, series);
+            Add($"daily_6_{series}", 6, new() { MN = Round2(2.4 * Middle(series)) }, series);
         }
         Add("daily_1", 5, Common(20));
         Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });
