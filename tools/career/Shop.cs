@@ -106,9 +106,9 @@ public static class Shop
         Add("daily_4", 6, Common(30));
         Add("daily_5", 8, new() { Lo = [$"{Cosmetics.Earned(CosmeticType.logo)[^5]}"] });
 
-        Turn("pitstopbundle", GameEnums.StoreSections.DailyBundles, 5, Common(12),
+        Turn("pitstopbundle", GameEnums.StoreSections.DailyBundles, 3, Common(12),
             "Pit stop bundle|Pack arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор «Пит-стоп»");
-        Turn("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(20),
+        Turn("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(32),
             "Pole position bundle|Pack pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор «Поул»");
         var (victory, turbo) = (Common(36), Common(10));
         (victory.R1, victory.R2, victory.R3, turbo.IR) = (3, 3, 2, 1);
