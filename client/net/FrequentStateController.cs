@@ -5,7 +5,7 @@ using System.Numerics;
 /// faster or slower than the others until it is in time with them: so it neither leaps nor flies back. When it is too far off for that,
 /// the picture is covered while it is put where it belongs.
 /// </summary>
-public sealed class FrequentStateController : NetworkStateController
+public class FrequentStateController : NetworkStateController
 {
     /// <summary>News that lie further apart than this leave a way to be guessed, in seconds; that far apart they are on a good line.</summary>
     private const double Gap = 0.5, Interval = 0.15;

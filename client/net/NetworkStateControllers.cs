@@ -139,22 +139,25 @@ public sealed class RegularStateController : NetworkStateController
     }
 }
 
-public sealed class SafetyCarStateController : NetworkStateController
+/// <summary>The safety car drives like the others, but its news say only where it is: the nearest road is the one that it is on.</summary>
+public sealed class SafetyCarStateController : FrequentStateController
 {
-    private static SimVector3 PlaceOf(NetworkStateEntry entry) =>
-        entry.networkState is SafetyCarFrequentNetworkState state ? new(state.positionX, 0, state.positionZ) : default;
+    /// <summary>The way in lies beside the track, and most who come by there go on along it.</summary>
+    private static readonly PathController.PathType[] Roads = [PathController.PathType.Track, PathController.PathType.Pitlane, PathController.PathType.PitlaneExit];
 
-    /// <summary>Until the race is on it stands in its garage.</summary>
-    protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) => inVehicle.SetPosition(PlaceOf(inEntry));
-
-    protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
+    public void ReceiveNetworkState(Vehicle car, double time, SafetyCarFrequentNetworkState news)
     {
-        if (inMostRecent.networkState is SafetyCarFrequentNetworkState state) inVehicle.SetRotation(state.heading);
+        var place = new SimVector3(news.positionX, 0, news.positionZ);
+        var (road, gate) = Roads.Select(type => (type, Gate: SimPathController.FindGatesAround(car.pathController.GetPathData(type), place).Previous))
+            .MinBy(at => DistanceTo(car.pathController.GetPathData(at.type).centerLineSpline, place));
+        var state = NetworkStatePool<FrequentNetworkState>.Get();
+        state.Reset();
+        (state.positionX, state.positionZ, state.heading) = (news.positionX, news.positionZ, news.heading);
+        (state.currentPathType, state.previousGateID) = ((int)road, gate);
+        if (networkStates is [.., { networkState: FrequentNetworkState last } before] && time > before.serverTime)
+            state.speed = (int)((place - new SimVector3(last.positionX, 0, last.positionZ)).magnitude / (time - before.serverTime) / DesignData.instance.sessionData.timeScale);
+        ReceiveNetworkState(new(time, state));
     }
 
-    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01) =>
-        inVehicle.SetPosition(SimVector3.Lerp(inVehicle.position, SimVector3.Lerp(PlaceOf(inPrevious), PlaceOf(inMostRecent), inTime01), LerpValue));
-
-    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
-        inVehicle.SetPosition(PlaceOf(inMostRecent));
+    private static float DistanceTo(PathSpline line, SimVector3 place) => (line.splinePositions[line.FindClosestPointIDToPosition(place, -1)].position - place).magnitude;
 }

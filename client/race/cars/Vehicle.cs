@@ -147,7 +147,9 @@ public sealed class SafetyVehicle : Vehicle
 
     public override void AddNetworkState(NetworkStateEntry inState)
     {
-        if (inState.networkState is SafetyCarFrequentNetworkState) safetyCarStateController.ReceiveNetworkState(inState);
+        if (inState.networkState is not SafetyCarFrequentNetworkState news) return;
+        safetyCarStateController.ReceiveNetworkState(this, inState.serverTime, news);
+        news.ReturnToPool();
     }
 
     public override void OnSessionStart()
@@ -156,5 +158,9 @@ public sealed class SafetyVehicle : Vehicle
         safetyCarStateController.ClearAccumulatedStates();
     }
 
-    public override void Update() => safetyCarStateController.Update(this);
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        safetyCarStateController.Update(this);
+    }
 }

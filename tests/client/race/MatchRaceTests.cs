@@ -89,6 +89,40 @@ public class MatchRaceTests
     }
 
     [Fact]
+    public void The_safety_car_leads_on_while_nothing_is_heard_of_it()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        var isSilent = false;
+        run.SpoilLine(4, line => line.Loss = isSilent ? 1 : 0);
+        run.CareerRace(GameModes.Exhibition);
+        run.Until(() => RaceRun.Session.mLap == 2);
+        isSilent = true;
+        var car = Game.vehicleManager.safetyVehicle!;
+        car.safetyCarStateController.ClearAccumulatedStates();
+        var line = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
+        var (start, frame) = (MultiplayerTime.instance.time, 0);
+        var (least, most, before) = (float.MaxValue, 0f, car.position);
+        for (; frame < 300; frame++)
+        {
+            // Sixty metres a second; from the third second on nothing is told for four.
+            if (frame % 4 == 0 && frame is < 90 or > 210)
+            {
+                var way = (float)(MultiplayerTime.instance.time - start) * 60 + 200;
+                var here = line.splinePositions[(int)(way / line.length * line.splinePositions.Length) % line.splinePositions.Length];
+                car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = here.position.x, positionZ = here.position.z }));
+            }
+            run.Frame();
+            var step = (car.position - before).magnitude;
+            before = car.position;
+            if (frame > 30) (least, most) = (Math.Min(least, step), Math.Max(most, step));
+        }
+        // Two metres a frame, a little more or less while it falls in.
+        Assert.InRange(least, 0.5, 2.2);
+        Assert.InRange(most, 1.8, 5);
+        Assert.Equal(PathController.PathType.Track, car.pathController.currentPathType);
+    }
+
+    [Fact]
     public void A_slow_line_keeps_nobody_from_his_race()
     {
         using var run = new RaceRun(isSeasoned: true);
