@@ -21,6 +21,11 @@ public sealed class DeadReckoning
     /// <summary>How fast it is now, as a share of the pace that the field has there.</summary>
     private float mForm = 1;
 
+    /// <summary>How far it has been driven on from the last news, frame by frame.</summary>
+    private IEnumerator<(float Time, SimVector3 Place, SimVector3 Forward)>? mWay;
+    private (float Time, SimVector3 Place, SimVector3 Forward) mBefore;
+    private FrequentNetworkState? mFrom;
+
     private static TrackPace Field => MultiplayerGame.instance.pace;
 
     public void Learn(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
@@ -35,11 +40,6 @@ public sealed class DeadReckoning
         if (passed > 0 && Field.At((float)to.previousGateID / gates) is { } usual) mForm = float.Lerp(mForm, Math.Clamp(pace / usual, LeastForm, BestForm), 0.3f);
         Field.Learn(from.previousGateID, passed, gates, pace);
     }
-
-    /// <summary>How far it has been driven on from the last news, frame by frame.</summary>
-    private IEnumerator<(float Time, SimVector3 Place, SimVector3 Forward)>? mWay;
-    private (float Time, SimVector3 Place, SimVector3 Forward) mBefore;
-    private FrequentNetworkState? mFrom;
 
     /// <returns>Where the car is so much later, and which way it points.</returns>
     public (SimVector3 Place, SimVector3 Forward) Drive(Vehicle car, FrequentNetworkState last, float pace, float seconds)

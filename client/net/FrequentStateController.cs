@@ -89,8 +89,12 @@ public class FrequentStateController : NetworkStateController
         mReckoning.Drive(car, Of(networkStates[news]), GetPace(news)).TakeWhile(here => here.Time < duration).Select(here => (networkStates[news].serverTime + here.Time, here.Place));
 
     /// <summary>How fast the car came there.</summary>
-    private float GetPace(int news) => news == 0 ? 0
-        : (PlaceOf(Of(networkStates[news])) - PlaceOf(Of(networkStates[news - 1]))).magnitude / (float)(networkStates[news].serverTime - networkStates[news - 1].serverTime);
+    private float GetPace(int news) => news == 0 ? 0 : GetPace(networkStates[news - 1], networkStates[news]);
+
+    private static float GetPace(NetworkStateEntry from, NetworkStateEntry to) => (PlaceOf(Of(to)) - PlaceOf(Of(from))).magnitude / GetInterval(from, to);
+
+    /// <summary>News that arrives on each other's heels would send the car round the world.</summary>
+    private static float GetInterval(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
     /// <summary>When that way passes that place; the time nearest to the given one, where it stands still.</summary>
     private static (double Time, SimVector3 Place) GetTimeOn(List<(double Time, SimVector3 Place)> way, SimVector3 place, double moment)
@@ -144,9 +148,7 @@ public class FrequentStateController : NetworkStateController
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
     {
         var (before, last) = (Of(inPrevious), Of(inMostRecent));
-        // News that arrives on each other's heels would send the car round the world.
-        var interval = Math.Max((float)(inMostRecent.serverTime - inPrevious.serverTime), (float)GameTimer.baseSimulationDeltaTime);
-        var pace = (PlaceOf(last) - PlaceOf(before)).magnitude / interval;
+        var (interval, pace) = (GetInterval(inPrevious, inMostRecent), GetPace(inPrevious, inMostRecent));
         var (place, heading) = (PlaceOf(last), last.heading);
         if (pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion)
         {
