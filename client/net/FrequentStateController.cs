@@ -14,7 +14,7 @@ public class FrequentStateController : NetworkStateController
     private const double FallsInAt = 0.5, MostAhead = 3;
 
     /// <summary>A car that is further than so many metres beside its way has gone another one; a nearer one is back in about so many seconds.</summary>
-    private const float MostBeside = 15, IsBackIn = 0.4f;
+    private const float MostBeside = 15, IsBackIn = 0.5f;
 
     private readonly DeadReckoning mReckoning = new();
 
@@ -78,8 +78,10 @@ public class FrequentStateController : NetworkStateController
     private bool TryGoOn(Vehicle car, int count)
     {
         var shown = mMoment + mAhead;
+        var last = networkStates[count - 1];
+        var duration = 2 * Math.Max(0, shown - last.serverTime) + MostAhead;
         var (time, place) = GetTimeOn([.. networkStates.Take(count).Select(entry => (entry.serverTime, PlaceOf(Of(entry)))),
-            .. GuessWay(car, count - 1, 2 * Math.Max(0, shown - networkStates[count - 1].serverTime) + MostAhead)], Flat(car.position), shown);
+            .. DrivesOn(Of(last), GetPace(count - 1)) ? GuessWay(car, count - 1, duration) : [(last.serverTime + duration, PlaceOf(Of(last)))]], Flat(car.position), shown);
         (mAhead, mBeside) = (time - mMoment, Flat(car.position) - place);
         return mBeside.magnitude < MostBeside && Math.Abs(mAhead) < MostAhead;
     }
@@ -87,6 +89,10 @@ public class FrequentStateController : NetworkStateController
     /// <summary>Where the car will be in the time after that news, if it drives on as it did.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> GuessWay(Vehicle car, int news, double duration) =>
         mReckoning.Drive(car, Of(networkStates[news]), GetPace(news)).TakeWhile(here => here.Time < duration).Select(here => (networkStates[news].serverTime + here.Time, here.Place));
+
+    /// <summary>A car that stands goes on only once its stop is over: it may wait behind the other one of its team, or be out.</summary>
+    private static bool DrivesOn(FrequentNetworkState last, float pace) =>
+        pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;
 
     /// <summary>How fast the car came there.</summary>
     private float GetPace(int news) => news == 0 ? 0 : GetPace(networkStates[news - 1], networkStates[news]);
@@ -150,7 +156,7 @@ public class FrequentStateController : NetworkStateController
         var (before, last) = (Of(inPrevious), Of(inMostRecent));
         var (interval, pace) = (GetInterval(inPrevious, inMostRecent), GetPace(inPrevious, inMostRecent));
         var (place, heading) = (PlaceOf(last), last.heading);
-        if (pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion)
+        if (DrivesOn(last, pace))
         {
             (place, var forward) = mReckoning.Drive(inVehicle, last, pace, (float)inTimeSinceLastPacket);
             heading = HeadingOf(forward);
