@@ -276,8 +276,11 @@ public sealed class Boards(GameServer server)
     public Dictionary<string, string> PublicData(ISession session, string id)
     {
         if (IsComputer(id))
-            return new() { ["LiveryID"] = $"{Paint(id)}",
-                ["CosmeticSelection"] = VLTShared.Json.Write(Dress(id)) };
+            return new()
+            {
+                ["LiveryID"] = $"{Paint(id)}",
+                ["CosmeticSelection"] = VLTShared.Json.Write(Dress(id))
+            };
         return Other(session, id).PublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
             .ToDictionary();
     }
@@ -288,8 +291,11 @@ public sealed class Boards(GameServer server)
     private static Dictionary<string, string> Dress(string id)
     {
         var taste = new Dice("dress", id);
-        return new() { ["logo"] = $"{taste.Between(1, 48)}", ["logobackground"] = $"{taste.Between(0, 15)}",
-            ["banner"] = $"{taste.Between(1, 60)}", ["motto"] = $"{taste.Between(1, 22)}" };
+        return new()
+        {
+            ["logo"] = $"{taste.Between(1, 48)}", ["logobackground"] = $"{taste.Between(0, 15)}",
+            ["banner"] = $"{taste.Between(1, 60)}", ["motto"] = $"{taste.Between(1, 22)}"
+        };
     }
 
     public PlayerProfile Profile(ISession session, string id)

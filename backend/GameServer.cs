@@ -296,8 +296,11 @@ public sealed partial class GameServer : IDisposable
             // The player gets a number to quote; the trace stays here.
             var code = $"{Dice.Hash(error.ToString()) % 1000000:000000}";
             _options.Log($"{request.Function} broke ({code}): {error}");
-            reply.Error = new() { Error = error is JsonException ? "BadArgument" : "Exception", Message = code,
-                StackTrace = $"Something went wrong (code {code})." };
+            reply.Error = new()
+            {
+                Error = error is JsonException ? "BadArgument" : "Exception", Message = code,
+                StackTrace = $"Something went wrong (code {code})."
+            };
         }
         reply.ExecutionTimeMilliseconds = (int)Stopwatch.GetElapsedTime(started).TotalMilliseconds;
         return reply;

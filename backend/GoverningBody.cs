@@ -67,8 +67,11 @@ public static class GoverningBody
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !voted.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
         var end = Calendar.Milliseconds(Calendar.WeekStart(week + 1));
-        var picks = strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID,
-            PlayerId = ComputerTeams.Id(64, pick + 1) }).Concat(PlayersPicks(session, end));
+        var picks = strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat
+        {
+            BannedStratId = card.ID,
+            PlayerId = ComputerTeams.Id(64, pick + 1)
+        }).Concat(PlayersPicks(session, end));
         return new()
         {
             BanEndTime = end, BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
@@ -84,8 +87,11 @@ public static class GoverningBody
         """, row =>
         {
             var record = row.IsDBNull(1) ? new() : VLTShared.Json.Read<GMAPlayerData>(row.GetString(1));
-            return new GmaBannedT7Strat { PlayerId = row.GetString(0),
-                BannedStratId = record.LastSubmittedT7BanEnd == end ? record.LastSubmittedT7Strat : "" };
+            return new GmaBannedT7Strat
+            {
+                PlayerId = row.GetString(0),
+                BannedStratId = record.LastSubmittedT7BanEnd == end ? record.LastSubmittedT7Strat : ""
+            };
         });
 
     /// <summary>The strategies that a series may not use now.</summary>

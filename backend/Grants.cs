@@ -85,7 +85,8 @@ public static class Grants
             default:
                 var kind = type switch
                 {
-                    RewardType.Banner => CosmeticType.banner, RewardType.Motto => CosmeticType.motto,
+                    RewardType.Banner => CosmeticType.banner,
+                    RewardType.Motto => CosmeticType.motto,
                     RewardType.Logo => CosmeticType.logo,
                     _ => CosmeticType.logobackground,
                 };

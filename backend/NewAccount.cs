@@ -31,8 +31,11 @@ public static class NewAccount
         player.Set("Headquarters", FirstHeadquarters(call));
         player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
         player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] });
-        player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0,
-            liveryID = LiveryPropertiesEntry.DefaultLivery }] });
+        player.Set("LiveriesSelected", new LiverySelections
+        {
+            selections = [new() { vehicleID = 0,
+            liveryID = LiveryPropertiesEntry.DefaultLivery }]
+        });
         player.Set("LiveryID", LiveryPropertiesEntry.DefaultLivery);
         new CosmeticFunctions(call).Cosmetics_SetupDefaultCosmetics();
         player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
@@ -98,8 +101,11 @@ public static class NewAccount
     {
         Engineer = new()
         {
-            profileData = profile ?? new() { FirstName = "Aldous", LastName = "Fenn", Age = 57, Nationality = 196,
-                TweetHandle = "KRD_TweetHandles_10000001", PortraitData = [0, 1, 13, 23, 31, 6, 0, 0, 2] },
+            profileData = profile ?? new()
+            {
+                FirstName = "Aldous", LastName = "Fenn", Age = 57, Nationality = 196,
+                TweetHandle = "KRD_TweetHandles_10000001", PortraitData = [0, 1, 13, 23, 31, 6, 0, 0, 2]
+            },
             ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8,
         },
         Applicants = new Engineer?[call.Content.Engineers.applicantCount],
@@ -108,10 +114,10 @@ public static class NewAccount
 
     public static TeamSerialized Deck(string driver1, string driver2, string strategy1, string strategy2, string engine1,
         string engine2) => new()
-    {
-        Drivers = [Driver(driver1), Driver(driver2)], Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],
-        Engines = [Engine(engine1), Engine(engine2)],
-    };
+        {
+            Drivers = [Driver(driver1), Driver(driver2)], Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],
+            Engines = [Engine(engine1), Engine(engine2)],
+        };
 
     private static DriverSerialized Driver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
     private static EngineSerialized Engine(string id) =>

@@ -29,8 +29,12 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
     public PlayfabPurchaseCosmeticResult Cosmetics_PurchaseCosmetic(RequestPurchaseCosmetic request)
     {
         var type = (CosmeticType)request.cosmeticType;
-        var name = type switch { CosmeticType.logo => "PlayerLogo", CosmeticType.motto => "Motto",
-            _ => throw new Refusal("That isn't for sale.") };
+        var name = type switch
+        {
+            CosmeticType.logo => "PlayerLogo",
+            CosmeticType.motto => "Motto",
+            _ => throw new Refusal("That isn't for sale.")
+        };
         var offer = TournamentFunctions.Offer(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
         if (!call.Cosmetics(type).Contains(request.cosmeticID))
         {
@@ -68,6 +72,8 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
 
     private int Value(CareerStat stat) => call.Player.Statistics[stat switch
     {
-        CareerStat.PolePositions => "Pole Positions", CareerStat.MoneySpent => PlayerStatistics.MoneySpent, _ => stat.ToString(),
+        CareerStat.PolePositions => "Pole Positions",
+        CareerStat.MoneySpent => PlayerStatistics.MoneySpent,
+        _ => stat.ToString(),
     }];
 }

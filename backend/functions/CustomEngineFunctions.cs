@@ -24,8 +24,11 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     {
         if (!call.Series.EndGame) throw new Refusal("Only the top series builds engines of its own.");
         var engine = call.Player.Get("CustomEngine",
-            () => new CustomEngine { Name = "Own Make", Colour2 = 1, Colours = [0, 1, 2, 3],
-            Data = new() { TournamentID = -1 } });
+            () => new CustomEngine
+            {
+                Name = "Own Make", Colour2 = 1, Colours = [0, 1, 2, 3],
+                Data = new() { TournamentID = -1 }
+            });
         var cycle = TournamentClock.At(call.Now).ID;
         if (engine.Data.TournamentID == cycle) return engine;
         if (engine.Data.TournamentID >= 0 && Shelf.Change(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, cycle) is { } before)

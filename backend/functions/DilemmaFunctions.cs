@@ -84,8 +84,12 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// <summary>Comparisons count as in the game's conditions: at least, more, equal, not equal, at most, less.</summary>
     private static bool Holds(DilemmaCriteria criteria, int value) => criteria.comparison switch
     {
-        0 => value >= criteria.iValue, 1 => value > criteria.iValue, 2 => value == criteria.iValue,
-        3 => value != criteria.iValue, 4 => value <= criteria.iValue, _ => value < criteria.iValue,
+        0 => value >= criteria.iValue,
+        1 => value > criteria.iValue,
+        2 => value == criteria.iValue,
+        3 => value != criteria.iValue,
+        4 => value <= criteria.iValue,
+        _ => value < criteria.iValue,
     };
 
     /// <summary>What was asked before the content changed is asked again as it is written now, and no more when it is gone.</summary>

@@ -131,8 +131,11 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay]));
 
-        driver.State.Contract = new() { CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = crew,
-            Length = Length(length) };
+        driver.State.Contract = new()
+        {
+            CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = crew,
+            Length = Length(length)
+        };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
         driver.State.Patience = row.BasePatience;

@@ -29,8 +29,11 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
         var paid = call.PayMaterials(rows[level(engine.State)].DI);
         raise(engine.State);
         var reply = Finished(engine, type, paid);
-        reply.LevelUpgradeResponse = new() { ItemId = engine.Item.ItemId, InventoryItemID = engine.Item.ItemInstanceId,
-            NewLevel = level(engine.State) };
+        reply.LevelUpgradeResponse = new()
+        {
+            ItemId = engine.Item.ItemId, InventoryItemID = engine.Item.ItemInstanceId,
+            NewLevel = level(engine.State)
+        };
         return reply;
     }
 
@@ -92,13 +95,19 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     public EngineModeUpgradeResponse Engines_ChooseEngineMode(RequestChooseEngineMode request)
     {
         Choose(request.ItemId, request.CarId, [(request.EngineModeSlot, request.ModeIndexInSlot)]);
-        return new() { ItemId = request.ItemId, SlotIndex = request.EngineModeSlot, ModeIndex = request.ModeIndexInSlot,
-            CarId = request.CarId };
+        return new()
+        {
+            ItemId = request.ItemId, SlotIndex = request.EngineModeSlot, ModeIndex = request.ModeIndexInSlot,
+            CarId = request.CarId
+        };
     }
 
     public AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request) =>
-        new() { ItemId = request.ItemId, ModeArray = [.. Choose(request.ItemId, request.CarId,
-            request.AllSelectedModes.Index())], CarId = request.CarId };
+        new()
+        {
+            ItemId = request.ItemId, ModeArray = [.. Choose(request.ItemId, request.CarId,
+            request.AllSelectedModes.Index())], CarId = request.CarId
+        };
 
     public AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request) => new()
     {

@@ -7,10 +7,10 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 {
     public static HeadquartersResponse Reply(ServerCall call, bool money = true, bool tokens = false,
         ProjectBuiltData? built = null) => new()
-    {
-        HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
-        ProjectBuiltData = built,
-    };
+        {
+            HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
+            ProjectBuiltData = built,
+        };
 
     public static int FreeStaff(ServerCall call) => StaffRules.GetFree(call.Content, call.Headquarters, call.Parts,
         call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
@@ -104,8 +104,11 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (staff > FreeStaff(call)) throw new Refusal("There aren't enough people free.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
-        headquarters.ProjectInProgress = new() { ProjectID = project.id, StaffAllocated = staff,
-            EndTime = call.InMinutes(project.buildTimeMins) };
+        headquarters.ProjectInProgress = new()
+        {
+            ProjectID = project.id, StaffAllocated = staff,
+            EndTime = call.InMinutes(project.buildTimeMins)
+        };
         return Reply(call, built: built);
     }
 

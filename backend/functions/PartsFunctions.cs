@@ -9,10 +9,10 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 
     private PlayfabPartsResult Reply(bool money = false, bool tokens = false,
         bool materials = false, RecycledDevItem? recycled = null) => new()
-    {
-        carParts = call.Parts, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
-        DC = materials ? call.Materials : null, recycled = recycled,
-    };
+        {
+            carParts = call.Parts, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
+            DC = materials ? call.Materials : null, recycled = recycled,
+        };
 
     private static PartType Type(int part) =>
         part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new Refusal("There is no such part.");

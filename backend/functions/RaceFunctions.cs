@@ -53,7 +53,12 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     /// <summary>What the screen promises for a compound: the softer the better, and in the wet the tyre that suits the water.</summary>
     private static int TyreBonus(int option, float water, bool twoCompounds) => option switch
     {
-        1 => 12, 2 => 6, 3 when twoCompounds => 6, 10 => water is >= 0.2f and < 0.5f ? 12 : 0, 11 => water >= 0.5f ? 12 : 0, _ => 0,
+        1 => 12,
+        2 => 6,
+        3 when twoCompounds => 6,
+        10 => water is >= 0.2f and < 0.5f ? 12 : 0,
+        11 => water >= 0.5f ? 12 : 0,
+        _ => 0,
     };
 
     private const int Luck = 6;

@@ -59,8 +59,11 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public DailyLoginDataClaimResult DailyLogin_Claim(DailyLoginDataClaimRequest request)
     {
         var calendar = Calendar();
-        var reply = new DailyLoginDataClaimResult { claimDayIndex = request.dayIndex, claimPath = request.path,
-            currentDailyIndex = calendar.Index };
+        var reply = new DailyLoginDataClaimResult
+        {
+            claimDayIndex = request.dayIndex, claimPath = request.path,
+            currentDailyIndex = calendar.Index
+        };
         if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
         {
             reply.reward = call.Win(AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.Index && day.path == DailyLoginPathType.Free)!.reward);

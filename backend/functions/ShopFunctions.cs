@@ -31,8 +31,11 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
     public BundleMaterialsData Store_RedeemPurchasedMaterials(RequestRedeemPurchasedCosmetics request)
     {
         var bundle = call.Server.Shop.Bought(call, request.ItemID);
-        return new() { C1 = bundle.C1, C2 = bundle.C2, C3 = bundle.C3, R1 = bundle.R1, R2 = bundle.R2, R3 = bundle.R3,
-            L1 = bundle.L1, L2 = bundle.L2, L3 = bundle.L3 };
+        return new()
+        {
+            C1 = bundle.C1, C2 = bundle.C2, C3 = bundle.C3, R1 = bundle.R1, R2 = bundle.R2, R3 = bundle.R3,
+            L1 = bundle.L1, L2 = bundle.L2, L3 = bundle.L3
+        };
     }
 
     public BundleCosmeticData Store_RedeemPurchasedCosmetics(RequestRedeemPurchasedCosmetics request)

@@ -79,8 +79,14 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         // Some events lend the team that is about to race.
         var lent = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? EventFunctions.LentTeam(call.Player) : null;
         var team = Teams.OfPlayer(call, call.Player, lent);
-        return new() { RaceStats = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series),
-            Q2 = team.GetQualifyingPower(1, call.Place.Series) } };
+        return new()
+        {
+            RaceStats = new()
+            {
+                Q1 = team.GetQualifyingPower(0, call.Place.Series),
+                Q2 = team.GetQualifyingPower(1, call.Place.Series)
+            }
+        };
     }
 
     public void Team_SetHideTeamInfo(RequestUpdateDisplayFBPic request) =>

@@ -34,10 +34,16 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
                 call.Driver(call.Deck.Drivers[reward.RewardID == "D1XP" ? 0 : 1].ItemId).State.XP += reward.Amount;
             else if (reward.RewardID is ['D', 'I', >= '0' and <= '8'])
                 call.Materials.DevItems[reward.RewardID[2] - '0'] += reward.Amount;
-            else if (reward.RewardID == "MN") { call.Player.Earn(CurrencyType.Money,
-                reward.Amount); result.MoneyData.MN = call.Player.Money; continue; }
-            else if (reward.RewardID == "PT") { call.Player.Earn(CurrencyType.Tokens,
-                reward.Amount); result.MoneyData.PT = call.Player.Tokens; continue; }
+            else if (reward.RewardID == "MN")
+            {
+                call.Player.Earn(CurrencyType.Money,
+                reward.Amount); result.MoneyData.MN = call.Player.Money; continue;
+            }
+            else if (reward.RewardID == "PT")
+            {
+                call.Player.Earn(CurrencyType.Tokens,
+                reward.Amount); result.MoneyData.PT = call.Player.Tokens; continue;
+            }
             result.Rewards.Add(reward);
         }
         return result;

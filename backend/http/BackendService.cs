@@ -56,8 +56,11 @@ public sealed class BackendService : IDisposable
     private static readonly TimeSpan Patience = TimeSpan.FromSeconds(10);
 
     /// <summary>A request that lacks a value is refused here, before anything works with it.</summary>
-    private static readonly JsonSerializerOptions Whole = new(Json.Options) { RespectRequiredConstructorParameters = true,
-        RespectNullableAnnotations = true };
+    private static readonly JsonSerializerOptions Whole = new(Json.Options)
+    {
+        RespectRequiredConstructorParameters = true,
+        RespectNullableAnnotations = true
+    };
 
     private readonly GameServer _server;
     private readonly ServiceOptions _options;

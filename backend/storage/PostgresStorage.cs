@@ -197,7 +197,8 @@ public sealed class PostgresStorage : IStorage
             {
                 rows = [];
                 while (reader.Read()) rows.Add(read(reader));
-            }));
+            }
+            ));
             return () =>
             {
                 if (rows == null) Ask();

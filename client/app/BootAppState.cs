@@ -272,10 +272,12 @@ public sealed class BootAppState : AppState
                 game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
             }
             SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
-        },
+        }
+        ,
         MultiplayerReconnect.ReconnectStatus.NormalReconnect or MultiplayerReconnect.ReconnectStatus.GroupReconnect =>
             () => SetPlayfabState(PlayfabState.Finished_InRace),
-        _ => () => { },
+        _ => () => { }
+        ,
     };
 
     /// <summary>Asks once, on a machine whose language the game does not speak.</summary>

@@ -65,7 +65,9 @@ public sealed class Options
 
     public ServeOptions Service => _service with
     {
-        Profile = Path.GetFullPath(_game.Profile ?? ServiceRun.UsualProfile), ClockAhead = _game.ClockAhead, Published = _game.Published,
+        Profile = Path.GetFullPath(_game.Profile ?? ServiceRun.UsualProfile),
+        ClockAhead = _game.ClockAhead,
+        Published = _game.Published,
     };
 
     private string Next() => _args[++_at];
@@ -134,7 +136,8 @@ public sealed class Options
 
     public GameRun StartGame(bool hasWindow = false) => new(_game with
     {
-        HasWindow = hasWindow, Profile = _game.Profile ?? (_game.Neighbour == null ? null : RunOptions.SecondProfile),
+        HasWindow = hasWindow,
+        Profile = _game.Profile ?? (_game.Neighbour == null ? null : RunOptions.SecondProfile),
         FirstSteps = _firstSteps ?? hasWindow && _race == null && _game.Neighbour == null && !_game.IsSeasoned,
     });
 

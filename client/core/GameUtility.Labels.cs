@@ -23,7 +23,10 @@ public static partial class GameUtility
     {
         if (card != null) SetOptionalText(field, card switch
         {
-            DriverInventoryItem driver => driver.name, StrategyInventoryItem strategy => Localisation.Localise(strategy.name), EngineInventoryItem engine => EngineLooks.NameOf(engine), _ => "",
+            DriverInventoryItem driver => driver.name,
+            StrategyInventoryItem strategy => Localisation.Localise(strategy.name),
+            EngineInventoryItem engine => EngineLooks.NameOf(engine),
+            _ => "",
         });
     }
 

@@ -37,10 +37,17 @@ public static class TeamNews
 
     private static string WordsFor(RaceReview.Reason reason) => reason switch
     {
-        RaceReview.Reason.NoStop => Texts.LostWithoutStop, RaceReview.Reason.LateStop => Texts.LostByLateStop, RaceReview.Reason.NeedlessStop => Texts.LostByNeedlessStop,
-        RaceReview.Reason.WetTrack => Texts.LostOnWetTrack, RaceReview.Reason.DryTrack => Texts.LostOnDryTrack, RaceReview.Reason.Fuel => Texts.LostByFuel,
-        RaceReview.Reason.Caution => Texts.LostByCaution, RaceReview.Reason.Car => Texts.LostByCar, RaceReview.Reason.Driver => Texts.LostByDriver,
-        RaceReview.Reason.Grid => Texts.LostOnGrid, _ => Texts.LostByBreakdown,
+        RaceReview.Reason.NoStop => Texts.LostWithoutStop,
+        RaceReview.Reason.LateStop => Texts.LostByLateStop,
+        RaceReview.Reason.NeedlessStop => Texts.LostByNeedlessStop,
+        RaceReview.Reason.WetTrack => Texts.LostOnWetTrack,
+        RaceReview.Reason.DryTrack => Texts.LostOnDryTrack,
+        RaceReview.Reason.Fuel => Texts.LostByFuel,
+        RaceReview.Reason.Caution => Texts.LostByCaution,
+        RaceReview.Reason.Car => Texts.LostByCar,
+        RaceReview.Reason.Driver => Texts.LostByDriver,
+        RaceReview.Reason.Grid => Texts.LostOnGrid,
+        _ => Texts.LostByBreakdown,
     };
 
     /// <summary>Something has begun that takes its time: once the player has read of it, he may want to be told of its end.</summary>
@@ -52,9 +59,16 @@ public static class TeamNews
     /// <returns>What a driver writes of this trait when he has got it; <see cref="Source.Count"/> for those that nobody speaks of.</returns>
     public static Source SourceOf(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
     {
-        "DS19" => Source.TraitHappy, "DS20" => Source.TraitWorseCar, "DS21" => Source.TraitFocused, "DS22" => Source.TraitIntensiveDevelopment,
-        "DS23" => Source.TraitMarketingTour, "DS24" => Source.TraitEngineerFeedback, "DS25" => Source.TraitMotivated, "DS26" => Source.TraitInForm,
-        "DS27" => Source.TraitOpentoOffers, _ => Source.Count,
+        "DS19" => Source.TraitHappy,
+        "DS20" => Source.TraitWorseCar,
+        "DS21" => Source.TraitFocused,
+        "DS22" => Source.TraitIntensiveDevelopment,
+        "DS23" => Source.TraitMarketingTour,
+        "DS24" => Source.TraitEngineerFeedback,
+        "DS25" => Source.TraitMotivated,
+        "DS26" => Source.TraitInForm,
+        "DS27" => Source.TraitOpentoOffers,
+        _ => Source.Count,
     };
 
     private static IPerson? Engineer => Services.Current.Narrative.Engineer;

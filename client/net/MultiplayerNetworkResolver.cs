@@ -48,7 +48,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         {
             var found = Look(server);
             lock (this) mFound = (run, found);
-        }) { Name = "NetworkResolver", IsBackground = true }.Start();
+        })
+        { Name = "NetworkResolver", IsBackground = true }.Start();
     }
 
     private (int Run, IPAddress? Address)? mFound;

@@ -65,7 +65,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         {
             while (Console.ReadLine() is { } line) lines.Add(line);
             lines.CompleteAdding();
-        }) { IsBackground = true, Name = "Typed lines" }.Start();
+        })
+        { IsBackground = true, Name = "Typed lines" }.Start();
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line)) yield return line;
             else world.Frames(1);

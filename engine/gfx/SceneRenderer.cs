@@ -359,7 +359,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 var towards = -light.Node.Transform.Forward;
                 _air = _air with
                 {
-                    Sun = light.Color * light.Intensity, SunHeight = MathF.Asin(Math.Clamp(towards.Y, -1, 1)) * 180 / MathF.PI,
+                    Sun = light.Color * light.Intensity,
+                    SunHeight = MathF.Asin(Math.Clamp(towards.Y, -1, 1)) * 180 / MathF.PI,
                     SunAzimuth = MathF.Atan2(towards.X, towards.Z) * 180 / MathF.PI,
                 };
                 continue;

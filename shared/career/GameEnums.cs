@@ -54,10 +54,17 @@ public static class ItemCodes
 {
     public static InventoryItemType GetInventoryItemType(char letter) => letter switch
     {
-        'D' => InventoryItemType.Driver, 'M' => InventoryItemType.Strategy, 'E' => InventoryItemType.Engine,
-        'L' => InventoryItemType.Livery, 'T' => InventoryItemType.ItemToken, 'V' => InventoryItemType.Vehicle,
-        'B' => InventoryItemType.Bundle, 'R' => InventoryItemType.RankDealToken, 'I' => InventoryItemType.VIPToken,
-        'Z' => InventoryItemType.VIPTokenLifetime, 'S' => InventoryItemType.VIPTokenSilver,
+        'D' => InventoryItemType.Driver,
+        'M' => InventoryItemType.Strategy,
+        'E' => InventoryItemType.Engine,
+        'L' => InventoryItemType.Livery,
+        'T' => InventoryItemType.ItemToken,
+        'V' => InventoryItemType.Vehicle,
+        'B' => InventoryItemType.Bundle,
+        'R' => InventoryItemType.RankDealToken,
+        'I' => InventoryItemType.VIPToken,
+        'Z' => InventoryItemType.VIPTokenLifetime,
+        'S' => InventoryItemType.VIPTokenSilver,
         _ => InventoryItemType.None,
     };
 
@@ -68,8 +75,12 @@ public static class ItemCodes
         ? GameEnums.Rarity.Common
         : itemClass[1] switch
         {
-            'U' => GameEnums.Rarity.Uncommon, 'G' => GameEnums.Rarity.Great, 'R' => GameEnums.Rarity.Rare,
-            'E' => GameEnums.Rarity.Epic, 'L' => GameEnums.Rarity.Legendary, _ => GameEnums.Rarity.Common,
+            'U' => GameEnums.Rarity.Uncommon,
+            'G' => GameEnums.Rarity.Great,
+            'R' => GameEnums.Rarity.Rare,
+            'E' => GameEnums.Rarity.Epic,
+            'L' => GameEnums.Rarity.Legendary,
+            _ => GameEnums.Rarity.Common,
         };
 
     public static bool IsInventoryItemACard(string? itemClass) =>

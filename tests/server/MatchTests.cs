@@ -59,7 +59,7 @@ public sealed class MatchTests : IDisposable
 
     private void Until(Func<bool> holds, double seconds = 900)
     {
-        for (var end = _server.Now + seconds; !holds(); )
+        for (var end = _server.Now + seconds; !holds();)
         {
             Assert.True(_server.Now < end, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));

@@ -58,8 +58,11 @@ public static class Cosmetics
 
     public static int[] Ids(CosmeticType kind) => kind switch
     {
-        CosmeticType.logo => Logos, CosmeticType.logobackground => Backgrounds, CosmeticType.banner => Banners,
-        CosmeticType.motto => [.. Mottos.Select(m => m.Id)], _ => [],
+        CosmeticType.logo => Logos,
+        CosmeticType.logobackground => Backgrounds,
+        CosmeticType.banner => Banners,
+        CosmeticType.motto => [.. Mottos.Select(m => m.Id)],
+        _ => [],
     };
 
     /// <summary>Those that can still be earned, the first part by a career, the rest by season passes and shops.</summary>

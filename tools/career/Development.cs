@@ -175,9 +175,12 @@ public static class Development
     {
         Type.Driver_XP_Per_Race_2 or Type.Driver_XP_Per_Race_3 => Type.Driver_XP_Per_Race,
         Type.Sponsor_Income_2 or Type.Sponsor_Income_3 => Type.Sponsor_Income,
-        Type.Engineer_Slot_2 => Type.Engineer_Slot, Type.Driver_Upgrade_Cost_2 => Type.Driver_Upgrade_Cost,
-        Type.Sponsor_Slot_6 => Type.Sponsor_Slot_5, Type.Engineer_Length_2 => Type.Engineer_Length,
-        Type.Fuel_Efficiency_2 => Type.Fuel_Efficiency, _ => bonus,
+        Type.Engineer_Slot_2 => Type.Engineer_Slot,
+        Type.Driver_Upgrade_Cost_2 => Type.Driver_Upgrade_Cost,
+        Type.Sponsor_Slot_6 => Type.Sponsor_Slot_5,
+        Type.Engineer_Length_2 => Type.Engineer_Length,
+        Type.Fuel_Efficiency_2 => Type.Fuel_Efficiency,
+        _ => bonus,
     };
 
     private static readonly Dictionary<Type, string> EffectTexts = new()

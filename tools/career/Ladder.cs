@@ -178,8 +178,11 @@ public static class Ladder
             Logo = $"Logos-Series_{series + 1}", Class = c,
             Difficulty = series switch
             {
-                0 => GameEnums.Difficulty.VeryEasy, 1 => GameEnums.Difficulty.Easy, 2 or 3 => GameEnums.Difficulty.Medium,
-                4 => GameEnums.Difficulty.Hard, _ => GameEnums.Difficulty.VeryHard,
+                0 => GameEnums.Difficulty.VeryEasy,
+                1 => GameEnums.Difficulty.Easy,
+                2 or 3 => GameEnums.Difficulty.Medium,
+                4 => GameEnums.Difficulty.Hard,
+                _ => GameEnums.Difficulty.VeryHard,
             },
             RaceEntryFee = Round2(0.08 * Win(step)),
             PerRacePaymentID = $"Step{step}",

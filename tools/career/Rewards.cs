@@ -121,7 +121,9 @@ public static class Rewards
         {
             pass.freeRewards.Add((i % 5) switch
             {
-                0 => Money(0.8), 1 => [Reward(Material(0, i), 15)], 2 => [Reward(RewardType.PaddockTokens, 3 + i / 6)],
+                0 => Money(0.8),
+                1 => [Reward(Material(0, i), 15)],
+                2 => [Reward(RewardType.PaddockTokens, 3 + i / 6)],
                 3 => [Later(2, Reward(Material(1, i), 6)), Reward(Material(0, i), 12)],
                 _ => [Cosmetic(i % 10 == 4 ? CosmeticType.logo : CosmeticType.motto)],
             });
@@ -129,8 +131,11 @@ public static class Rewards
                 : i >= 15 && i % 5 == 0 ? [Reward(RewardType.InstantResearchTokens, 1)]
                 : (i % 5) switch
                 {
-                    0 => Money(1.5), 1 => [Reward(Material(0, i), 30)], 2 => [Reward(RewardType.PaddockTokens, 6 + i / 5)],
-                    3 => [Later(2, Reward(Material(1, i), 12)), Reward(Material(0, i), 24)], _ => [Cosmetic(CosmeticType.banner)],
+                    0 => Money(1.5),
+                    1 => [Reward(Material(0, i), 30)],
+                    2 => [Reward(RewardType.PaddockTokens, 6 + i / 5)],
+                    3 => [Later(2, Reward(Material(1, i), 12)), Reward(Material(0, i), 24)],
+                    _ => [Cosmetic(CosmeticType.banner)],
                 });
         }
         return pass;

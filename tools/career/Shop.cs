@@ -48,9 +48,12 @@ public static class Shop
             items.Add(new()
             {
                 ItemId = id, ItemClass = id == "viptoken" ? "IC" : "SC", Days = days, Prices = new() { ["PT"] = price },
-                Details = new() { C = id == "viptoken" ? 'I' : 'S', L = MembershipSeries, SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
+                Details = new()
+                {
+                    C = id == "viptoken" ? 'I' : 'S', L = MembershipSeries, SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
                     ? "Gold membership|Abonnement or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотая подписка"
-                    : "Silver membership|Abonnement argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка") },
+                    : "Silver membership|Abonnement argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка")
+                },
             });
         return items;
 
@@ -81,10 +84,10 @@ public static class Shop
 
     private static ShopItem Bundle(TextSheet texts, string id, GameEnums.StoreSections section, int price, StoreBundle bundle, string name,
         int from = 0, int to = 0, bool once = false, string currency = "PT") => new()
-    {
-        ItemId = id, ItemClass = "BC", Prices = new() { [currency] = price },
-        Details = new() { C = 'B', B = bundle, SS = section, P = texts.Add(name), NC = once, L = from, LM = to },
-    };
+        {
+            ItemId = id, ItemClass = "BC", Prices = new() { [currency] = price },
+            Details = new() { C = 'B', B = bundle, SS = section, P = texts.Add(name), NC = once, L = from, LM = to },
+        };
 
     /// <summary>Three liveries that are sold nowhere else.</summary>
     private static StoreBundle Set(int first) => new() { Li = [.. Vehicles.Exclusive.Skip(first).Take(3).Select(livery => livery.Id)] };

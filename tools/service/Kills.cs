@@ -123,7 +123,8 @@ public static class Kills
             {
                 Money = purse.Money - championship.RaceEntryFee + rewards.RewardsDelta.MN!.Value + (rewards.Promoted ? championship.PromotionBonus : 0),
                 Tokens = purse.Tokens + (rewards.Promoted ? championship.PromotionBonusTokens : 0),
-                Experience = settled.DriverResults.Find(driver => driver.ID == NewAccount.Drivers[0])!.XP, Races = purse.Races + 1,
+                Experience = settled.DriverResults.Find(driver => driver.ID == NewAccount.Drivers[0])!.XP,
+                Races = purse.Races + 1,
             };
         }
 

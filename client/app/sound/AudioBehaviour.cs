@@ -51,7 +51,8 @@ public sealed class AudioBehaviour
             mAudioSource?.Stop();
             mClip = sound;
             mAudioSource = new SoundSource(audioType == AudioType.Music ? SoundGroup.Music : mBed ? SoundGroup.Bed : SoundGroup.Front, [sound],
-                voices: mName.StartsWith("driveBy") ? 3 : 1) { Loop = loop, Ducks = mDucks, ContinuesWithin = loop ? 0.1f : 0 };
+                voices: mName.StartsWith("driveBy") ? 3 : 1)
+            { Loop = loop, Ducks = mDucks, ContinuesWithin = loop ? 0.1f : 0 };
         }
         (mVolume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
         (mFadeTimer, mFadeTo) = (0, clipVolume);

@@ -24,7 +24,13 @@ public static class EventJson
         foreach (var letter in text)
             quoted.Append(letter switch
             {
-                '"' => "\\\"", '\\' => "\\\\", '\b' => "\\b", '\f' => "\\f", '\n' => "\\n", '\r' => "\\r", '\t' => "\\t",
+                '"' => "\\\"",
+                '\\' => "\\\\",
+                '\b' => "\\b",
+                '\f' => "\\f",
+                '\n' => "\\n",
+                '\r' => "\\r",
+                '\t' => "\\t",
                 >= ' ' and <= '~' => letter.ToString(),
                 _ => $"\\u{(int)letter:x4}",
             });

@@ -14,16 +14,16 @@ public sealed class PortraitsDatabase
     private static IEnumerable<PortraitsDBEntry> Heads()
     {
         foreach (var gender in new[] { Person.Gender.Male, Person.Gender.Female })
-        for (byte design = 1; design <= 4; design++)
-        for (byte tone = 1; tone <= 3; tone++)
-        {
-            var group = (byte)(design == 4 ? 46 + tone : 3 * (design - 1) + tone);
-            // One woman's head stands in another order than all others.
-            int[] ages = gender == Person.Gender.Female && group == 1 ? [1, 0, 2] : [0, 1, 2];
-            foreach (var age in ages)
-                yield return new(group, 0, design, age, $"Head V{design}", 0, tone, PortraitManager.FeatureType.Head, gender,
-                    $"Heads-{gender}HeadV{design}_Tone{tone}_Age{age + 1}", Key(10007702 + design));
-        }
+            for (byte design = 1; design <= 4; design++)
+                for (byte tone = 1; tone <= 3; tone++)
+                {
+                    var group = (byte)(design == 4 ? 46 + tone : 3 * (design - 1) + tone);
+                    // One woman's head stands in another order than all others.
+                    int[] ages = gender == Person.Gender.Female && group == 1 ? [1, 0, 2] : [0, 1, 2];
+                    foreach (var age in ages)
+                        yield return new(group, 0, design, age, $"Head V{design}", 0, tone, PortraitManager.FeatureType.Head, gender,
+                            $"Heads-{gender}HeadV{design}_Tone{tone}_Age{age + 1}", Key(10007702 + design));
+                }
     }
 
     private static IEnumerable<PortraitsDBEntry> Hair()
@@ -52,9 +52,9 @@ public sealed class PortraitsDatabase
         byte firstGroup, string name, PortraitManager.FeatureType type, Person.Gender gender, string texture, int[] keys)
     {
         for (byte style = 1; style <= keys.Length; style++)
-        for (byte colour = 1; colour <= Colours; colour++)
-            yield return new((byte)(firstGroup + style - 1), 0, 0, 0, $"{name} {style}", style, colour, type, gender,
-                $"{texture}V{style}_Colour{colour}", Key(keys[style - 1]));
+            for (byte colour = 1; colour <= Colours; colour++)
+                yield return new((byte)(firstGroup + style - 1), 0, 0, 0, $"{name} {style}", style, colour, type, gender,
+                    $"{texture}V{style}_Colour{colour}", Key(keys[style - 1]));
     }
 
     private static IEnumerable<PortraitsDBEntry> Glasses()
@@ -63,12 +63,12 @@ public sealed class PortraitsDatabase
         Person.Gender[] genders = [Person.Gender.Male, Person.Gender.Female];
 
         foreach (var gender in genders)
-        for (byte style = 0; style <= 6; style++)
-        {
-            var texture = style switch { 0 => "", <= 3 => $"Glasses-{gender}GlassesV{style}", _ => $"Glasses-{gender}SunGlassesV{style - 3}" };
-            yield return new((byte)(30 + style), 0, 0, 0, style == 0 ? "No Glasses" : $"Glasses {style}", style, 0,
-                PortraitManager.FeatureType.Glasses, gender, texture, Key(keys[style]));
-        }
+            for (byte style = 0; style <= 6; style++)
+            {
+                var texture = style switch { 0 => "", <= 3 => $"Glasses-{gender}GlassesV{style}", _ => $"Glasses-{gender}SunGlassesV{style - 3}" };
+                yield return new((byte)(30 + style), 0, 0, 0, style == 0 ? "No Glasses" : $"Glasses {style}", style, 0,
+                    PortraitManager.FeatureType.Glasses, gender, texture, Key(keys[style]));
+            }
         foreach (var gender in genders)
             yield return new(46, 0, 0, 0, "Gold Glasses", 7, 0, PortraitManager.FeatureType.Glasses, gender, $"Glasses-{gender}GoldGlassesV1", Key(10007693));
     }

@@ -20,8 +20,14 @@ public static class CareerCounts
 
     public static int GetStatByEnum(CareerStat stat) => stat switch
     {
-        CareerStat.Wins => Rank.wins, CareerStat.Podiums => Rank.podiums, CareerStat.PolePositions => Rank.polePositions, CareerStat.Points => Rank.points,
-        CareerStat.MoneySpent => Rank.moneySpent, CareerStat.Pitstops => Rank.pitstops, CareerStat.PartsBuilt => Rank.partsBuilt, CareerStat.Races => Rank.numTotalRaces,
+        CareerStat.Wins => Rank.wins,
+        CareerStat.Podiums => Rank.podiums,
+        CareerStat.PolePositions => Rank.polePositions,
+        CareerStat.Points => Rank.points,
+        CareerStat.MoneySpent => Rank.moneySpent,
+        CareerStat.Pitstops => Rank.pitstops,
+        CareerStat.PartsBuilt => Rank.partsBuilt,
+        CareerStat.Races => Rank.numTotalRaces,
         _ => throw new ArgumentOutOfRangeException(nameof(stat), $"Stat value {stat} has not been implemented"),
     };
 
@@ -72,8 +78,11 @@ public static class CareerCounts
 
     public static string KindName(CosmeticType type) => type switch
     {
-        CosmeticType.logo => Texts.Logo, CosmeticType.logobackground => Texts.LogoBackground, CosmeticType.banner => Texts.Banner,
-        CosmeticType.motto => Texts.Motto, _ => Texts.Livery,
+        CosmeticType.logo => Texts.Logo,
+        CosmeticType.logobackground => Texts.LogoBackground,
+        CosmeticType.banner => Texts.Banner,
+        CosmeticType.motto => Texts.Motto,
+        _ => Texts.Livery,
     };
 
     private static StatReward[] LevelsOf(CareerStat stat) => Game.instance.player.careerRewards.GetAchievementRewardsByStat(stat)?.levelRewards ?? [];

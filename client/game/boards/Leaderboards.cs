@@ -118,7 +118,8 @@ public sealed class Leaderboards
         // The world's first three win tokens; what its percentages win can be worn.
         var brackets = type switch
         {
-            LeaderboardType.League => LeaderboardRewardsTables.GetCurrentLeagueRewards(), LeaderboardType.HallOfFame => LeaderboardRewardsTables.GetGlobalRewards(),
+            LeaderboardType.League => LeaderboardRewardsTables.GetCurrentLeagueRewards(),
+            LeaderboardType.HallOfFame => LeaderboardRewardsTables.GetGlobalRewards(),
             _ => [.. LeaderboardRewardsTables.GetGlobalPosRewards(), .. LeaderboardRewardsTables.GetGlobalRewards()],
         };
 
@@ -141,8 +142,10 @@ public sealed class Leaderboards
 
     public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type switch
     {
-        LeaderboardType.League => LookOf(League), LeaderboardType.HallOfFame => (Texts.HallOfFame, Theme.Platinum),
-        LeaderboardType.Event => (Run.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum), _ => (Texts.WeekPrizes, Theme.Platinum),
+        LeaderboardType.League => LookOf(League),
+        LeaderboardType.HallOfFame => (Texts.HallOfFame, Theme.Platinum),
+        LeaderboardType.Event => (Run.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum),
+        _ => (Texts.WeekPrizes, Theme.Platinum),
     };
 
     /// <summary>By the player's league, or by who is on it.</summary>
@@ -151,8 +154,10 @@ public sealed class Leaderboards
 
     public static (string Name, SKColor Metal) LookOf(LeaderboardTier league) => league switch
     {
-        LeaderboardTier.Silver => (Texts.LeagueSilver, Theme.Silver), LeaderboardTier.Gold => (Texts.LeagueGold, Theme.Gold),
-        LeaderboardTier.Platinum => (Texts.LeaguePlatinum, Theme.Platinum), _ => (Texts.LeagueBronze, Theme.Bronze),
+        LeaderboardTier.Silver => (Texts.LeagueSilver, Theme.Silver),
+        LeaderboardTier.Gold => (Texts.LeagueGold, Theme.Gold),
+        LeaderboardTier.Platinum => (Texts.LeaguePlatinum, Theme.Platinum),
+        _ => (Texts.LeagueBronze, Theme.Bronze),
     };
 
     /// <summary>Until the board begins anew, or its event ends.</summary>

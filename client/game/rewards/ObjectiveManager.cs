@@ -113,8 +113,11 @@ public sealed class ObjectiveManager
             IncrementLocal(ObjectiveTypeID.EarnCard, 1);
             ObjectiveTypeID? kind = ItemCodes.GetInventoryItemRarity(item.ItemClass) switch
             {
-                GameEnums.Rarity.Common => ObjectiveTypeID.EarnCommon, GameEnums.Rarity.Uncommon => ObjectiveTypeID.EarnUncommon,
-                GameEnums.Rarity.Rare => ObjectiveTypeID.EarnRare, GameEnums.Rarity.Epic => ObjectiveTypeID.EarnEpic, _ => null,
+                GameEnums.Rarity.Common => ObjectiveTypeID.EarnCommon,
+                GameEnums.Rarity.Uncommon => ObjectiveTypeID.EarnUncommon,
+                GameEnums.Rarity.Rare => ObjectiveTypeID.EarnRare,
+                GameEnums.Rarity.Epic => ObjectiveTypeID.EarnEpic,
+                _ => null,
             };
             if (kind is { } rarity) IncrementLocal(rarity, 1);
         }

@@ -199,10 +199,17 @@ public sealed class TournamentManager
 
     public static string NameOf(TournamentBracketPercentage bracket) => bracket switch
     {
-        TournamentBracketPercentage.First => Texts.First, TournamentBracketPercentage.Second => Texts.Second, TournamentBracketPercentage.Third => Texts.Third,
-        TournamentBracketPercentage.Top5 => Texts.Top5, TournamentBracketPercentage.Top10 => Texts.Top10, TournamentBracketPercentage.Top20 => Texts.Top20,
-        TournamentBracketPercentage.Top30 => Texts.Top30, TournamentBracketPercentage.Top40 => Texts.Top40, TournamentBracketPercentage.Top50 => Texts.Top50,
-        TournamentBracketPercentage.Top75 => Texts.Top75, _ => Texts.Bottom25,
+        TournamentBracketPercentage.First => Texts.First,
+        TournamentBracketPercentage.Second => Texts.Second,
+        TournamentBracketPercentage.Third => Texts.Third,
+        TournamentBracketPercentage.Top5 => Texts.Top5,
+        TournamentBracketPercentage.Top10 => Texts.Top10,
+        TournamentBracketPercentage.Top20 => Texts.Top20,
+        TournamentBracketPercentage.Top30 => Texts.Top30,
+        TournamentBracketPercentage.Top40 => Texts.Top40,
+        TournamentBracketPercentage.Top50 => Texts.Top50,
+        TournamentBracketPercentage.Top75 => Texts.Top75,
+        _ => Texts.Bottom25,
     };
 
     // ---- Time ----

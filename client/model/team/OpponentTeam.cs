@@ -104,8 +104,11 @@ public sealed class OpponentTeam : Team
         foreach (var type in UserDataManager.itemTypes)
             profileSelectionData[type] = type switch
             {
-                "logo" => Pick(series?.Logos), "logobackground" => Pick(series?.LogoBackgrounds), "banner" => Pick(series?.Banners),
-                "motto" => Pick(series?.Mottos), _ => "0",
+                "logo" => Pick(series?.Logos),
+                "logobackground" => Pick(series?.LogoBackgrounds),
+                "banner" => Pick(series?.Banners),
+                "motto" => Pick(series?.Mottos),
+                _ => "0",
             };
 
         string Pick(string[]? choices) => choices is { Length: > 0 } ? choices[random.Next(choices.Length)] : "0";

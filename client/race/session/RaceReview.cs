@@ -69,8 +69,11 @@ public sealed class RaceReview(SessionManager session)
 
     private static float PaceOf(DrivingStyleDesignData styles, DrivingStyle style) => style switch
     {
-        DrivingStyle.SuperAttack => styles.superAttackPerformance, DrivingStyle.Attack => styles.attackPerformance, DrivingStyle.Conserve => styles.conservePerformance,
-        DrivingStyle.SuperConserve => styles.superConservePerformance, _ => styles.neutralPerformance,
+        DrivingStyle.SuperAttack => styles.superAttackPerformance,
+        DrivingStyle.Attack => styles.attackPerformance,
+        DrivingStyle.Conserve => styles.conservePerformance,
+        DrivingStyle.SuperConserve => styles.superConservePerformance,
+        _ => styles.neutralPerformance,
     };
 
     // ---- Afterwards ----

@@ -87,7 +87,8 @@ public sealed partial class CircuitModel
         var azimuth = OnGarages(venue, light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuth : light.SunFrom);
         clear = clear with
         {
-            SunAzimuth = azimuth, SunHeight = light.Time == Daylight.TimeOfDay.Day ? light.SunHeight : clear.SunHeight,
+            SunAzimuth = azimuth,
+            SunHeight = light.Time == Daylight.TimeOfDay.Day ? light.SunHeight : clear.SunHeight,
             HazeDensity = clear.HazeDensity * light.Haze,
         };
         var storm = Atmosphere.Storm with { SunAzimuth = azimuth, SunHeight = clear.SunHeight };

@@ -8,7 +8,11 @@ public sealed class EnvironmentAsset
     {
         var (clouds, wind, sun) = venue.Scenery.Kind switch
         {
-            SceneSetting.Coast or SceneSetting.Harbour => (.9f, 1.8f, 1), SceneSetting.Mountains => (1.35f, 1.3f, .96f), SceneSetting.Desert => (.5f, .6f, 1.06f), SceneSetting.Forest => (1.2f, .8f, .97f), _ => (1f, 1f, 1f),
+            SceneSetting.Coast or SceneSetting.Harbour => (.9f, 1.8f, 1),
+            SceneSetting.Mountains => (1.35f, 1.3f, .96f),
+            SceneSetting.Desert => (.5f, .6f, 1.06f),
+            SceneSetting.Forest => (1.2f, .8f, .97f),
+            _ => (1f, 1f, 1f),
         };
         return new() { cloudAmount = EnvironmentManager.UsualClouds * clouds, cloudSpeed = wind, SunIntensity = sun };
     }

@@ -139,7 +139,10 @@ public sealed class EnvironmentManager : Component
         Scenes.Active.Atmosphere = air with
         {
             HazeDensity = air.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
-            Clouds = Math.Min(air.Clouds * clouds * (cloudAmount / UsualClouds), 1.15f), CloudSpeed = cloudSpeed, Rain = cameras?.GetRain(rain) ?? rain, Sun = air.Sun * SunIntensity,
+            Clouds = Math.Min(air.Clouds * clouds * (cloudAmount / UsualClouds), 1.15f),
+            CloudSpeed = cloudSpeed,
+            Rain = cameras?.GetRain(rain) ?? rain,
+            Sun = air.Sun * SunIntensity,
         };
     }
 }

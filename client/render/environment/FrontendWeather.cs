@@ -48,10 +48,19 @@ public sealed class FrontendWeather : Component
         var grey = Vector3.Dot(clear.Zenith + clear.Horizon, new(.17f));
         var rainy = clear with
         {
-            Sun = clear.Sun * (1 - .92f * w), Zenith = Vector3.Lerp(clear.Zenith, new(grey), .6f * w) * sky, Horizon = Vector3.Lerp(clear.Horizon, new(grey), .5f * w) * sky,
-            Haze = Vector3.Lerp(clear.Haze, fog, w), HazeSun = Vector3.Lerp(clear.HazeSun, fog * 1.2f, w), HazeDensity = clear.HazeDensity * clearFarFog / float.Lerp(clearFarFog, rainFarFog, w),
-            Clouds = float.Lerp(clear.Clouds, 1.1f, w), CloudLit = Vector3.Lerp(clear.CloudLit, fog * 1.6f, w), CloudDark = Vector3.Lerp(clear.CloudDark, fog * .6f, w),
-            Shadows = clear.Shadows * (1 - 1.3f * w), Exposure = clear.Exposure * (1 + .25f * w), Wetness = w, Rain = w > rainsFrom ? w : 0,
+            Sun = clear.Sun * (1 - .92f * w),
+            Zenith = Vector3.Lerp(clear.Zenith, new(grey), .6f * w) * sky,
+            Horizon = Vector3.Lerp(clear.Horizon, new(grey), .5f * w) * sky,
+            Haze = Vector3.Lerp(clear.Haze, fog, w),
+            HazeSun = Vector3.Lerp(clear.HazeSun, fog * 1.2f, w),
+            HazeDensity = clear.HazeDensity * clearFarFog / float.Lerp(clearFarFog, rainFarFog, w),
+            Clouds = float.Lerp(clear.Clouds, 1.1f, w),
+            CloudLit = Vector3.Lerp(clear.CloudLit, fog * 1.6f, w),
+            CloudDark = Vector3.Lerp(clear.CloudDark, fog * .6f, w),
+            Shadows = clear.Shadows * (1 - 1.3f * w),
+            Exposure = clear.Exposure * (1 + .25f * w),
+            Wetness = w,
+            Rain = w > rainsFrom ? w : 0,
         };
         mAir = (clear, rainy);
         return rainy;

@@ -186,7 +186,12 @@ public static class CarLooks
 
     public static string Kind(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
     {
-        "GT" => Texts.CarKindGT, "Stock" => Texts.CarKindStock, "Endurance" => Texts.CarKindEndurance, "Electric" => Texts.CarKindElectric,
-        "Retro" => Texts.CarKindRetro, "Concept" => Texts.CarKindConcept, _ => Texts.CarKindGrandPrix,
+        "GT" => Texts.CarKindGT,
+        "Stock" => Texts.CarKindStock,
+        "Endurance" => Texts.CarKindEndurance,
+        "Electric" => Texts.CarKindElectric,
+        "Retro" => Texts.CarKindRetro,
+        "Concept" => Texts.CarKindConcept,
+        _ => Texts.CarKindGrandPrix,
     };
 }

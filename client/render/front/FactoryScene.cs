@@ -20,8 +20,20 @@ public sealed partial class FactoryScene : Component
     /// <summary>The sun has just gone behind the hills at the left; the lamps are on.</summary>
     private static readonly Atmosphere Evening = Atmosphere.Dusk with
     {
-        SunAzimuth = 13, SunHeight = 5.5f, Sun = new(6.6f, 3.1f, 1.9f), Zenith = new(.20f, .20f, .74f), Horizon = new(1.9f, .74f, .56f), Ground = new(.2f, .13f, .16f),
-        Haze = new(.40f, .25f, .46f), HazeSun = new(4.2f, 1.7f, .6f), HazeDensity = .00045f, Clouds = .3f, Exposure = .8f, SkyLight = .52f, Lamps = .3f, Mirrors = true,
+        SunAzimuth = 13,
+        SunHeight = 5.5f,
+        Sun = new(6.6f, 3.1f, 1.9f),
+        Zenith = new(.20f, .20f, .74f),
+        Horizon = new(1.9f, .74f, .56f),
+        Ground = new(.2f, .13f, .16f),
+        Haze = new(.40f, .25f, .46f),
+        HazeSun = new(4.2f, 1.7f, .6f),
+        HazeDensity = .00045f,
+        Clouds = .3f,
+        Exposure = .8f,
+        SkyLight = .52f,
+        Lamps = .3f,
+        Mirrors = true,
     };
 
     private static readonly SKColor White = new(228, 226, 224), Dark = new(62, 68, 92), Roof = new(104, 108, 128), Steel = new(150, 156, 172), Tarmac = new(70, 70, 82);

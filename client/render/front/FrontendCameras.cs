@@ -177,8 +177,12 @@ public sealed class SideCamera : Component
 
     private static Vector3 DirectionTo(Angles angle) => angle switch
     {
-        Angles.Topdown => new Vector3(0, 1, -0.001f), Angles.RightSide => Vector3.UnitX, Angles.LeftSide => -Vector3.UnitX, Angles.Front => Vector3.UnitZ,
-        Angles.RivalA => Vector3.Normalize(new(-0.62f, 0.24f, 0.78f)), _ => Vector3.Normalize(new(0.62f, 0.24f, 0.78f)),
+        Angles.Topdown => new Vector3(0, 1, -0.001f),
+        Angles.RightSide => Vector3.UnitX,
+        Angles.LeftSide => -Vector3.UnitX,
+        Angles.Front => Vector3.UnitZ,
+        Angles.RivalA => Vector3.Normalize(new(-0.62f, 0.24f, 0.78f)),
+        _ => Vector3.Normalize(new(0.62f, 0.24f, 0.78f)),
     };
 
     public void RepositionCamera(float inDistance)

@@ -16,9 +16,22 @@ internal sealed class HomePlaces(Node parent)
     /// <summary>The sun has just gone behind the hills, straight ahead of the gate.</summary>
     private static readonly Atmosphere Evening = Atmosphere.Dusk with
     {
-        SunAzimuth = 209, SunHeight = 2, Sun = new(3.8f, 1.6f, .6f), Zenith = new(.05f, .06f, .30f), Horizon = new(1.7f, .62f, .26f),
-        Ground = new(.06f, .13f, .50f), Haze = new(.10f, .08f, .24f), HazeSun = new(.48f, .18f, .25f), HazeDensity = .0007f, CloudLit = new(1.3f, .46f, .36f), CloudDark = new(.10f, .09f, .22f), Clouds = .42f,
-        Exposure = .74f, SkyLight = .2f, Lamps = .5f, Mirrors = true,
+        SunAzimuth = 209,
+        SunHeight = 2,
+        Sun = new(3.8f, 1.6f, .6f),
+        Zenith = new(.05f, .06f, .30f),
+        Horizon = new(1.7f, .62f, .26f),
+        Ground = new(.06f, .13f, .50f),
+        Haze = new(.10f, .08f, .24f),
+        HazeSun = new(.48f, .18f, .25f),
+        HazeDensity = .0007f,
+        CloudLit = new(1.3f, .46f, .36f),
+        CloudDark = new(.10f, .09f, .22f),
+        Clouds = .42f,
+        Exposure = .74f,
+        SkyLight = .2f,
+        Lamps = .5f,
+        Mirrors = true,
     };
 
     private Node? _place;
@@ -54,7 +67,11 @@ internal sealed class HomePlaces(Node parent)
         _place.Transform.LocalEulerAngles = new(0, Ahead, 0);
         Ground(type switch
         {
-            BackdropType.Desert => new(104, 72, 74), BackdropType.Harbour => new(40, 62, 84), BackdropType.City => new(70, 70, 84), BackdropType.Forest => new(44, 64, 58), _ => new(44, 52, 66),
+            BackdropType.Desert => new(104, 72, 74),
+            BackdropType.Harbour => new(40, 62, 84),
+            BackdropType.City => new(70, 70, 84),
+            BackdropType.Forest => new(44, 64, 58),
+            _ => new(44, 52, 66),
         }, type is BackdropType.Forest or BackdropType.Desert ? 24 : type == BackdropType.HQ ? 42 : 160);
         switch (type)
         {

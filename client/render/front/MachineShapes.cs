@@ -246,8 +246,10 @@ public static class MachineShapes
 
     public static Mesh Of(Machine kind, SKColor first, SKColor second, int look = 0) => kind switch
     {
-        Machine.Engine => Engine(first, second, look), Machine.Gearbox => Gearbox(first, Math.Clamp(look, 0, PartLooks - 1)),
-        Machine.Brakes => Brakes(first, Math.Clamp(look, 0, PartLooks - 1)), _ => Suspension(first, Math.Clamp(look, 0, PartLooks - 1)),
+        Machine.Engine => Engine(first, second, look),
+        Machine.Gearbox => Gearbox(first, Math.Clamp(look, 0, PartLooks - 1)),
+        Machine.Brakes => Brakes(first, Math.Clamp(look, 0, PartLooks - 1)),
+        _ => Suspension(first, Math.Clamp(look, 0, PartLooks - 1)),
     };
 
     // ---- Pieces ----

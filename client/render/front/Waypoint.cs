@@ -20,7 +20,9 @@ public sealed class Waypoint : Component
     /// <returns>None where the way ends.</returns>
     public Waypoint? GetNextPoint(Waypoint? origin) => destinationType switch
     {
-        WaypointType.Random => Pick(connections), WaypointType.RandomNoRepeat => Pick([.. connections.Where(point => point != origin)]), _ => null,
+        WaypointType.Random => Pick(connections),
+        WaypointType.RandomNoRepeat => Pick([.. connections.Where(point => point != origin)]),
+        _ => null,
     };
 
     private static Waypoint? Pick(Waypoint[] points) => points.Length == 0 ? null : points[RandomUtility.GetRandom(0, points.Length)];

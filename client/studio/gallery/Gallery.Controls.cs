@@ -18,8 +18,10 @@ public static partial class Gallery
                 var y = 91 + row * 58;
                 var placed = row switch
                 {
-                    0 => page.Main(out _, "Race").At(x, y, 117, 48), 1 => page.Button(out _, "Compare").At(x, y, 117, 48),
-                    2 => page.Danger(out _, "Retire").At(x, y, 117, 48), 3 => page.Quiet(out _, "Skip").At(x, y, 117, 48),
+                    0 => page.Main(out _, "Race").At(x, y, 117, 48),
+                    1 => page.Button(out _, "Compare").At(x, y, 117, 48),
+                    2 => page.Danger(out _, "Retire").At(x, y, 117, 48),
+                    3 => page.Quiet(out _, "Skip").At(x, y, 117, 48),
                     _ => page.IconButton(out _, "camera").At(x, y, 48, 48),
                 };
                 var control = placed.Node.Get<Button>()!;
@@ -187,7 +189,11 @@ public static partial class Gallery
             var staff = i is 9 or 10;
             (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], Samples.Faces[i] with
             {
-                Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary, Staff = staff, Headset = staff,
+                Primary = team.Primary,
+                Secondary = team.Secondary,
+                Tertiary = team.Tertiary,
+                Staff = staff,
+                Headset = staff,
             });
         }
 

@@ -35,7 +35,9 @@ public static partial class Gallery
         face.Node.Rect.TopLeft(0, 0, size, size);
         face.Look = PortraitCode.Read(code) with
         {
-            Primary = new SKColor(0x13, 0x8A, 0x84), Secondary = new SKColor(0xF2, 0xED, 0xE2), Tertiary = new SKColor(0xFF, 0x7A, 0x33),
+            Primary = new SKColor(0x13, 0x8A, 0x84),
+            Secondary = new SKColor(0xF2, 0xED, 0xE2),
+            Tertiary = new SKColor(0xFF, 0x7A, 0x33),
         };
 
         var flag = new Node("Flag", box).Add<FlagSign>();

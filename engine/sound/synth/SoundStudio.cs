@@ -33,12 +33,12 @@ public sealed class SoundStudio
     public IEnumerable<(string Name, Func<float[]> Render)> Everything()
     {
         foreach (var sound in Sounds)
-        foreach (var car in sound.PerClass ? ClassesOf(sound.Name) : [""])
-        for (var take = 0; take < sound.Takes; take++)
-        {
-            var (kind, number) = (car, take);
-            yield return (FileName(sound, car, take), () => Render(sound, kind, number));
-        }
+            foreach (var car in sound.PerClass ? ClassesOf(sound.Name) : [""])
+                for (var take = 0; take < sound.Takes; take++)
+                {
+                    var (kind, number) = (car, take);
+                    yield return (FileName(sound, car, take), () => Render(sound, kind, number));
+                }
         foreach (var piece in Pieces)
         {
             yield return (piece.Name, () => Render(piece, quiet: false));

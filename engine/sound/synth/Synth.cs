@@ -108,15 +108,20 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voices, 
         if (isVoice)
             start = start with
             {
-                Ratio = start.Ratio * layer.Number("x", 1), Gain = start.Gain + layer.Number("g", 0),
-                Pan = layer.Has("pan") ? layer.Number("pan", 0) : start.Pan, Note = layer.Has("f") ? layer.Number("f", 0) : start.Note,
+                Ratio = start.Ratio * layer.Number("x", 1),
+                Gain = start.Gain + layer.Number("g", 0),
+                Pan = layer.Has("pan") ? layer.Number("pan", 0) : start.Pan,
+                Note = layer.Has("f") ? layer.Number("f", 0) : start.Note,
             };
 
         float up = layer.Number("up", 0), fade = layer.Number("fade", 0), fan = layer.Number("fan", 0), stray = layer.Number("rnd", 0);
         Strike Nth(int i, int count, float at, float note = 0) => start with
         {
-            At = start.At + at, Note = note > 0 ? note : start.Note, Gain = start.Gain + fade * i,
-            Ratio = start.Ratio * MathF.Pow(2, (up * i + stray * Noise()) / 12), Pan = count > 1 && fan != 0 ? start.Pan + fan * (2f * i / (count - 1) - 1) : start.Pan,
+            At = start.At + at,
+            Note = note > 0 ? note : start.Note,
+            Gain = start.Gain + fade * i,
+            Ratio = start.Ratio * MathF.Pow(2, (up * i + stray * Noise()) / 12),
+            Pan = count > 1 && fan != 0 ? start.Pan + fan * (2f * i / (count - 1) - 1) : start.Pan,
         };
 
         if (layer.Has("on"))

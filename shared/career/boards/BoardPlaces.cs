@@ -18,8 +18,13 @@ public static class BoardPlaces
     /// <summary>Up to which percentage of an event's board a bracket reaches.</summary>
     public static int ShareOf(EventBracketPercentage bracket) => bracket switch
     {
-        EventBracketPercentage.Top1 => 1, EventBracketPercentage.Top5 => 5, EventBracketPercentage.Top10 => 10, EventBracketPercentage.Top25 => 25,
-        EventBracketPercentage.Top50 => 50, EventBracketPercentage.Top75 => 75, _ => 100,
+        EventBracketPercentage.Top1 => 1,
+        EventBracketPercentage.Top5 => 5,
+        EventBracketPercentage.Top10 => 10,
+        EventBracketPercentage.Top25 => 25,
+        EventBracketPercentage.Top50 => 50,
+        EventBracketPercentage.Top75 => 75,
+        _ => 100,
     };
 
     /// <summary>The brackets of a tournament: of several that hold a place the first one counts.</summary>

@@ -94,8 +94,12 @@ public class EventRewardItem
     /// <returns>None for what is no look.</returns>
     public static CosmeticType? LookOf(EventRewardType type) => type switch
     {
-        EventRewardType.Motto => CosmeticType.motto, EventRewardType.Banner => CosmeticType.banner, EventRewardType.Logo => CosmeticType.logo,
-        EventRewardType.LogoBackground => CosmeticType.logobackground, EventRewardType.Livery => CosmeticType.livery, _ => null,
+        EventRewardType.Motto => CosmeticType.motto,
+        EventRewardType.Banner => CosmeticType.banner,
+        EventRewardType.Logo => CosmeticType.logo,
+        EventRewardType.LogoBackground => CosmeticType.logobackground,
+        EventRewardType.Livery => CosmeticType.livery,
+        _ => null,
     };
 }
 

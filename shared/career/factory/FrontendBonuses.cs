@@ -50,7 +50,9 @@ public class FrontendBonuses
     {
         var discount = part_type switch
         {
-            0 => GetBonus(Type.Brakes_Cost_Pct), 1 => GetBonus(Type.Gearbox_Cost_Pct), 2 => GetBonus(Type.Suspension_Cost_Pct),
+            0 => GetBonus(Type.Brakes_Cost_Pct),
+            1 => GetBonus(Type.Gearbox_Cost_Pct),
+            2 => GetBonus(Type.Suspension_Cost_Pct),
             _ => 0,
         };
         return ModifyCostByPercentage(partCost, discount - GetBonus(Type.Parts_Cost_Increase));
@@ -61,14 +63,18 @@ public class FrontendBonuses
 
     public int GetDurabilityBonus(PartType inPartType) => GetBonus(Type.All_Parts_Durability) + inPartType switch
     {
-        PartType.Brakes => GetBonus(Type.Brakes_Durability), PartType.Gearbox => GetBonus(Type.Gearbox_Durability),
-        PartType.Suspension => GetBonus(Type.Suspension_Durability), _ => 0,
+        PartType.Brakes => GetBonus(Type.Brakes_Durability),
+        PartType.Gearbox => GetBonus(Type.Gearbox_Durability),
+        PartType.Suspension => GetBonus(Type.Suspension_Durability),
+        _ => 0,
     };
 
     public int GetPerformanceBonus(PartType inPartType) => inPartType switch
     {
-        PartType.Brakes => GetBonus(Type.Brakes_Performance), PartType.Gearbox => GetBonus(Type.Gearbox_Performance),
-        PartType.Suspension => GetBonus(Type.Suspension_Performance), _ => 0,
+        PartType.Brakes => GetBonus(Type.Brakes_Performance),
+        PartType.Gearbox => GetBonus(Type.Gearbox_Performance),
+        PartType.Suspension => GetBonus(Type.Suspension_Performance),
+        _ => 0,
     };
 
     public int GetCustomEngineStaffCost(int staffCost) => Math.Max(staffCost - GetBonus(Type.Custom_Engine_Staff), 0);

@@ -77,7 +77,10 @@ public class PartsBalanceData
     {
         var rows = part switch
         {
-            PartType.Brakes => Brakes, PartType.Gearbox => Gearbox, PartType.Suspension => Suspension, _ => null,
+            PartType.Brakes => Brakes,
+            PartType.Gearbox => Gearbox,
+            PartType.Suspension => Suspension,
+            _ => null,
         };
         return rows != null && level >= 0 && level < rows.Count ? rows[level] : null;
     }

@@ -24,8 +24,11 @@ public static class PartsRules
     {
         var row = content.Parts.GetPartBalanceData(type, level)!;
         var performance = row.Perf + (bonuses?.GetPerformanceBonus(type) ?? 0);
-        return new() { partType = type, level = level, performance = performance, maxPerformance = performance,
-            reliability = row.Rel };
+        return new()
+        {
+            partType = type, level = level, performance = performance, maxPerformance = performance,
+            reliability = row.Rel
+        };
     }
 
     /// <summary>What is left of a worn value, by the part's kind and the player's care.</summary>

@@ -29,8 +29,11 @@ public static class PlayerDeck
     /// <summary>The engine that the player has developed, in the shape of any other.</summary>
     public static void UseCustomEngine(RaceCar car, int index, CustomEngineData engine)
     {
-        car.Engine = new() { ID = car.Engine.ID, IsCustom = true, TopSpeedBase = engine.Perf, ReliabilityBase = engine.Rel,
-            FuelEfficiencyBase = engine.FE };
+        car.Engine = new()
+        {
+            ID = car.Engine.ID, IsCustom = true, TopSpeedBase = engine.Perf, ReliabilityBase = engine.Rel,
+            FuelEfficiencyBase = engine.FE
+        };
         car.EngineModes = [.. (index == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
         car.EngineTraits = [.. engine.TraitsActive.OfType<int>()];
     }

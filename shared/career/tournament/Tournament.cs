@@ -21,8 +21,11 @@ public class TournamentStoreData { public int longStoreID, longStoreDayIndex, lo
 public class TournamentStoreEntry { public int storeID; public int[] cosmeticIDs = []; public int liveryID; }
 public class TournamentStoreEntryCosts { public string type = ""; public int cosmeticID, cosmeticCost, id; }
 
-public enum TournamentRewardType { Cash, PaddockTokens, TournamentTokens, InstantResearchTokens, C1, C2, C3, R1, R2, R3, L1,
-    L2, L3, Count }
+public enum TournamentRewardType
+{
+    Cash, PaddockTokens, TournamentTokens, InstantResearchTokens, C1, C2, C3, R1, R2, R3, L1,
+    L2, L3, Count
+}
 
 public enum TournamentBracketPercentage { First, Second, Third, Top5, Top10, Top20, Top30, Top40, Top50, Top75, Bottom25, Count }
 

@@ -45,7 +45,8 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
     }
 
     /// <summary>Turns about z, then x, then y; each from 0 to 360.</summary>
-    [JsonIgnore] public readonly SimVector3 eulerAngles
+    [JsonIgnore]
+    public readonly SimVector3 eulerAngles
     {
         get
         {

@@ -31,7 +31,8 @@ public struct SimVector2(float x, float y) : IEquatable<SimVector2>
 
     [JsonIgnore] public readonly float sqrMagnitude => x * x + y * y;
 
-    [JsonIgnore] public readonly SimVector2 normalized
+    [JsonIgnore]
+    public readonly SimVector2 normalized
     {
         get
         {

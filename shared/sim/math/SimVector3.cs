@@ -40,7 +40,8 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
     [JsonIgnore] public readonly float sqrMagnitude => x * x + y * y + z * z;
 
     /// <summary>The same direction with length 1, or nothing for a vector too short to have one.</summary>
-    [JsonIgnore] public readonly SimVector3 normalized
+    [JsonIgnore]
+    public readonly SimVector3 normalized
     {
         get
         {

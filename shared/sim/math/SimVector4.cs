@@ -33,7 +33,8 @@ public struct SimVector4(float x, float y, float z, float w) : IEquatable<SimVec
 
     [JsonIgnore] public readonly float sqrMagnitude => Dot(this, this);
 
-    [JsonIgnore] public readonly SimVector4 normalized
+    [JsonIgnore]
+    public readonly SimVector4 normalized
     {
         get
         {

@@ -35,9 +35,7 @@ public class RaceManager
 
     public void SetupDesignData(MSG_Wrapper_SetupDesignDataConfig simulationSetupConfig, GameDatabase gameDatabase)
     {
-        Debug.Log($"Loading track {Circuit.DebugConvertCircuitName((Circuit.ECircuit)simulationSetupConfig.circuit)}, layout {
-            Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)simulationSetupConfig.layout)}, curve index {
-            simulationSetupConfig.weatherCurve}");
+        Debug.Log($"Loading track {Circuit.DebugConvertCircuitName((Circuit.ECircuit)simulationSetupConfig.circuit)}, layout {Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)simulationSetupConfig.layout)}, curve index {simulationSetupConfig.weatherCurve}");
         SimulationLoader.LoadCircuit(circuitScene, simulationSetupConfig);
         weatherManager.LoadWeatherCurve(simulationSetupConfig);
         gameData.Start(simulationSetupConfig, gameDatabase);

@@ -383,8 +383,7 @@ public class SessionManager
         CheckLapTimeModel();
         mEstimatedLapTime = DesignData.instance.trackLayoutDesignData.TrackData.lapTimeSeconds;
         if (mEstimatedLapTime <= 0f)
-            Debug.LogError($"Estimated Lap Time Not Set For {Circuit.DebugConvertCircuitName(eventDetails.circuit.circuit)}, Layout {
-                Circuit.DebugConvertCircuitLayout(eventDetails.circuit.trackLayout)}");
+            Debug.LogError($"Estimated Lap Time Not Set For {Circuit.DebugConvertCircuitName(eventDetails.circuit.circuit)}, Layout {Circuit.DebugConvertCircuitLayout(eventDetails.circuit.trackLayout)}");
         mLap = 0;
         mLapCount = DesignData.instance.GetLapCount();
         mRaceDistance = circuit.GetTrackPath().data.length * mLapCount;

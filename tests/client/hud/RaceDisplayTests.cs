@@ -1,5 +1,4 @@
 using Tests.Interface;
-using VLTShared;
 
 namespace Tests.Hud;
 

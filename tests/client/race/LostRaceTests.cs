@@ -50,7 +50,9 @@ public class LostRaceTests
         run.CareerRace();
         run.ToPodium(() => Lead(car => !PitForecast.IsDue(RaceRun.View, car) ? null : RadioMessagesManager.GetRecommendedTyreTread(car) switch
         {
-            VLTShared.TyreSet.Tread.HeavyTread => Compound.Wet, VLTShared.TyreSet.Tread.LightTread => Compound.Intermediate, _ => car.Orders!.TyreOffer[1],
+            VLTShared.TyreSet.Tread.HeavyTread => Compound.Wet,
+            VLTShared.TyreSet.Tread.LightTread => Compound.Intermediate,
+            _ => car.Orders!.TyreOffer[1],
         }));
         Assert.True(RaceRun.Session.review.Find()?.Reason is Reason.Car or Reason.Driver, $"{RaceRun.Session.review.Find()}");
         Assert.NotNull(RaceRun.Session.review.Tell());

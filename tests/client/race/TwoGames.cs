@@ -83,7 +83,8 @@ public sealed class TwoGames : IDisposable
                 {
                     _frames.RemoveParticipant();
                 }
-            }) { Name = name };
+            })
+            { Name = name };
             thread.Start();
             return thread;
         }

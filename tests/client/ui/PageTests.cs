@@ -1,5 +1,4 @@
 using Engine;
-using VLTShared;
 
 namespace Tests.Interface;
 

@@ -12,8 +12,11 @@ public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool 
 {
     public static PlayerHabits Of(PlayerType type) => type switch
     {
-        PlayerType.Good => new(0.08f, 0.95, 1), PlayerType.Weak => new(-0.1f, 0.22, 0.5),
-        PlayerType.Buyer => new(0, 0.5, 0.8, Shops: true), PlayerType.Purist => new(0, 0.5, 0.8, Collects: false), _ => new(0, 0.5, 0.8),
+        PlayerType.Good => new(0.08f, 0.95, 1),
+        PlayerType.Weak => new(-0.1f, 0.22, 0.5),
+        PlayerType.Buyer => new(0, 0.5, 0.8, Shops: true),
+        PlayerType.Purist => new(0, 0.5, 0.8, Collects: false),
+        _ => new(0, 0.5, 0.8),
     };
 }
 

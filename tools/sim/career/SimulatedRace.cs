@@ -23,8 +23,11 @@ public static class SimulatedRace
         var (circuit, layout) = (championship.Races[race].circuit, championship.Races[race].layout);
         var rules = content.Ruleset(championship.Ruleset);
         var design = SimContent.CreateConfig(new((Circuit.ECircuit)circuit, layout,
-            (RaceSessionLength)championship.RaceLength) { RuleSet = rules?.compoundSet == 0
-            ? "TwoCompounds" : SimContent.StandardRules });
+            (RaceSessionLength)championship.RaceLength)
+        {
+            RuleSet = rules?.compoundSet == 0
+            ? "TwoCompounds" : SimContent.StandardRules
+        });
         var config = new MSG_Wrapper_SetupTeamsConfig
         {
             playersJsonData = Json.Write(teams.Select(team =>

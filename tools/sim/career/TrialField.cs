@@ -42,8 +42,11 @@ public sealed class TrialField
         var luck = new Dice("trial", _championship.ID, _seed);
         var grid = Teams.SelectMany(team => new[] { (team.Id, Car: 1, Power: team.Stats.Q1), (team.Id, Car: 2, Power: team.Stats.Q2) })
             .OrderByDescending(car => car.Power + luck.Around(6))
-            .Select((car, place) => new PlayfabQualifyingPlayerResult { playfabID = car.Id, carID = (short)car.Car,
-                QPower = (short)car.Power, gridPos = (short)(place + 1) }).ToList();
+            .Select((car, place) => new PlayfabQualifyingPlayerResult
+            {
+                playfabID = car.Id, carID = (short)car.Car,
+                QPower = (short)car.Power, gridPos = (short)(place + 1)
+            }).ToList();
         return SimulatedRace.Prepare(_content, _championship, race,
             [.. Teams.Select(team => new PlayFabTeamStats.JsonEntry { id = team.Id, RaceDeck = Json.Write(team.Stats) })], grid, _seed);
     }

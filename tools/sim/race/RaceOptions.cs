@@ -51,13 +51,10 @@ public static class RaceOptions
         if (int.TryParse(text, out var number) && number >= 0 && number < names.Count) return number;
         for (var i = 0; i < names.Count; i++)
             if (names[i].Equals(text, StringComparison.OrdinalIgnoreCase)) return i;
-        throw new CommandError($"There is no weather '{text}'. Choose one of: dry, {
-            string.Join(", ", names.Select((name, i) => $"{i} \"{name}\""))}.");
+        throw new CommandError($"There is no weather '{text}'. Choose one of: dry, {string.Join(", ", names.Select((name, i) => $"{i} \"{name}\""))}.");
     }
 
     public static string FindRules(string text) =>
         SimContent.RuleSets.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
-        ?? throw new CommandError($"There is no mode '{text}'. Choose one of:\n{
-            string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}\n{
-            string.Join('\n', RaceMode.All.Select(special => $"  {special.Key,-14}{special.Value.Text}"))}");
+        ?? throw new CommandError($"There is no mode '{text}'. Choose one of:\n{string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}\n{string.Join('\n', RaceMode.All.Select(special => $"  {special.Key,-14}{special.Value.Text}"))}");
 }

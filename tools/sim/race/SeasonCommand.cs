@@ -121,8 +121,7 @@ public sealed class SeasonCommand : ISimCommand
         Spread("stops of a car, dry", dry, result => result.StopsOfACar);
         Spread("stops of a car, wet", wet, result => result.StopsOfACar);
         Spread("retirements", good, result => result.Retirements);
-        Console.WriteLine($"\nWon from pole {Share(good, result => result.WinnersGrid == 1)}, from the first three {
-            Share(good, result => result.WinnersGrid <= 3)}, from behind the tenth {Share(good, result => result.WinnersGrid > 10)}");
+        Console.WriteLine($"\nWon from pole {Share(good, result => result.WinnersGrid == 1)}, from the first three {Share(good, result => result.WinnersGrid <= 3)}, from behind the tenth {Share(good, result => result.WinnersGrid > 10)}");
         Console.WriteLine($"With a virtual safety car {Share(good, result => result.SafetyCars > 0)}, with two {Share(good, result => result.SafetyCars > 1)}");
         Console.WriteLine($"Without any pass {Share(good, result => result.Passes == 0)}, without any retirement {Share(good, result => result.Retirements == 0)}");
     }
@@ -176,10 +175,7 @@ public sealed class SeasonCommand : ISimCommand
         Console.WriteLine(Ink.Accent("\nThe rain            races") + "   on one plan   in at once   stops   last, s   from behind the tenth");
         foreach (var races in wet.GroupBy(result => result.Setup.WeatherCurve).OrderBy(races => races.Key).Select(races => races.ToArray()))
         {
-            Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{
-                Mean(races, result => result.Figures!.CarsOnOnePlan),14:0.0}{Mean(races, result => result.Figures!.StopsAtOnce),13:0.0}{
-                Mean(races, result => result.StopsOfACar),8:0.0}{Mean(races, result => result.Figures!.GapToLast),10:0.0}{
-                Share(races, result => result.WinnersGrid > 10),24}");
+            Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Figures!.CarsOnOnePlan),14:0.0}{Mean(races, result => result.Figures!.StopsAtOnce),13:0.0}{Mean(races, result => result.StopsOfACar),8:0.0}{Mean(races, result => result.Figures!.GapToLast),10:0.0}{Share(races, result => result.WinnersGrid > 10),24}");
         }
     }
 

@@ -20,7 +20,10 @@ public sealed class UINavBarFinanceWidget : UIElement
 
     private int mNavParticleType => currencyType switch
     {
-        CurrencyType.Tokens => 1, CurrencyType.TournamentTokens => 2, CurrencyType.InstantResearchTokens => 3, _ => 0,
+        CurrencyType.Tokens => 1,
+        CurrencyType.TournamentTokens => 2,
+        CurrencyType.InstantResearchTokens => 3,
+        _ => 0,
     };
 
     /// <summary>What the bars showed last, shared by all of them: a bar that appears goes on from there.</summary>

@@ -96,7 +96,10 @@ public sealed class UINavigationBars : UIElement
 
     public UITopBar? GetTopBar(TopBar bar) => bar switch
     {
-        TopBar.Frontend => frontendTopBar, TopBar.PreRace => preRaceTopBar, TopBar.PostRace => postRaceTopBar, _ => null,
+        TopBar.Frontend => frontendTopBar,
+        TopBar.PreRace => preRaceTopBar,
+        TopBar.PostRace => postRaceTopBar,
+        _ => null,
     };
 
     private UITopBar? Active => GetTopBar(mActiveTopBar);
@@ -166,10 +169,12 @@ public sealed class UINavigationParticleEffects : UIElement
                 var top = bars.GetTopBar((UINavigationBars.TopBar)bar)!;
                 data.topBarTargets[bar] = data.particleType switch
                 {
-                    ParticleType.Money => top.moneyObject, ParticleType.Tokens => top.tokensObject,
+                    ParticleType.Money => top.moneyObject,
+                    ParticleType.Tokens => top.tokensObject,
                     ParticleType.TournamentTokens => top.tournamentTokensObject,
                     ParticleType.InstantResearchTokens => top.instantResearchTokensObject,
-                    ParticleType.Staff => top.staffObject, _ => top.materialsObject,
+                    ParticleType.Staff => top.staffObject,
+                    _ => top.materialsObject,
                 };
             }
     }

@@ -28,8 +28,10 @@ public class UIButtonColor : Component
         if (Get<ButtonFace>() is not { } face) return;
         face.Kind = mode switch
         {
-            ColorMode.Confirm or ColorMode.Continue or ColorMode.Tutorial => ButtonKind.Main, ColorMode.Cancel => ButtonKind.Danger,
-            ColorMode.Close => ButtonKind.Quiet, _ => ButtonKind.Normal,
+            ColorMode.Confirm or ColorMode.Continue or ColorMode.Tutorial => ButtonKind.Main,
+            ColorMode.Cancel => ButtonKind.Danger,
+            ColorMode.Close => ButtonKind.Quiet,
+            _ => ButtonKind.Normal,
         };
         Node.Rect.Fade = alpha;
     }

@@ -38,19 +38,35 @@ public static class UIConstants
     /// <param name="opinion">None, very poor, poor, OK, good, great, perfect.</param>
     public static SKColor GetOpinionColor(int opinion) => opinion switch
     {
-        1 => colorSetupOpinionVeryPoor, 2 => colorSetupOpinionPoor, 3 => colorSetupOpinionOK, 4 => colorSetupOpinionGood, 5 => colorSetupOpinionGreat, _ => colorSetupOpinionNone,
+        1 => colorSetupOpinionVeryPoor,
+        2 => colorSetupOpinionPoor,
+        3 => colorSetupOpinionOK,
+        4 => colorSetupOpinionGood,
+        5 => colorSetupOpinionGreat,
+        _ => colorSetupOpinionNone,
     };
 
     /// <param name="happiness">Jealous, angry, unhappy, content, happy, delighted.</param>
     public static SKColor GetHappinessColor(int happiness) => happiness switch
     {
-        0 or 1 => colorSetupOpinionVeryPoor, 2 => colorSetupOpinionPoor, 3 => colorSetupOpinionOK, 4 => colorSetupOpinionGood, 5 => colorSetupOpinionGreat, _ => colorSetupOpinionNone,
+        0 or 1 => colorSetupOpinionVeryPoor,
+        2 => colorSetupOpinionPoor,
+        3 => colorSetupOpinionOK,
+        4 => colorSetupOpinionGood,
+        5 => colorSetupOpinionGreat,
+        _ => colorSetupOpinionNone,
     };
 
     public static SKColor GetPartLevelColor(int level) => level switch
     {
-        -1 => colorQualityBandG, 0 => colorQualityBandF, 1 => colorQualityBandE, 2 => colorQualityBandD, 3 => colorQualityBandC,
-        4 => colorQualityBandB, 5 => colorQualityBandA, _ => colorQualityBandAWithBonusSlots,
+        -1 => colorQualityBandG,
+        0 => colorQualityBandF,
+        1 => colorQualityBandE,
+        2 => colorQualityBandD,
+        3 => colorQualityBandC,
+        4 => colorQualityBandB,
+        5 => colorQualityBandA,
+        _ => colorQualityBandAWithBonusSlots,
     };
 
     public static SKColor GetBarColor(float value) => value < .25f ? teamStatLow : value < .5f ? teamStatMediumLow : value < .75f ? teamStatMediumHigh : teamStatBest;
@@ -60,12 +76,19 @@ public static class UIConstants
     /// <param name="level">Very low to very high.</param>
     public static SKColor GetLevelColor(int level) => level switch
     {
-        0 or 1 => negativeColor, 2 => positiveColorOnWhite, 3 or 4 => positiveColor, _ => whiteColor,
+        0 or 1 => negativeColor,
+        2 => positiveColorOnWhite,
+        3 or 4 => positiveColor,
+        _ => whiteColor,
     };
 
     public static string GetCardPackIcon(string? pack) => pack switch
     {
-        "Bronze" => BRONZE_PACK_ICON, "Silver" => SILVER_PACK_ICON, "Gold" => GOLD_PACK_ICON, "Platinum" => PLATINUM_PACK_ICON, _ => CARD_PACK_ICON,
+        "Bronze" => BRONZE_PACK_ICON,
+        "Silver" => SILVER_PACK_ICON,
+        "Gold" => GOLD_PACK_ICON,
+        "Platinum" => PLATINUM_PACK_ICON,
+        _ => CARD_PACK_ICON,
     };
 }
 
@@ -93,6 +116,7 @@ public static class InlineIcons
         if (!Table.TryGetValue(name, out var entry)) return null;
         var own = Theme.Hex(entry.Colour).Alpha(entry.Alpha);
         return new DrawnSprite(24, 24, (canvas, rect, tint) =>
-            IconArt.Draw(canvas, entry.Icon, rect, tint.WithAlpha(255) == SKColors.White ? own.WithAlpha((byte)(own.Alpha * tint.Alpha / 255)) : tint)) { Name = name };
+            IconArt.Draw(canvas, entry.Icon, rect, tint.WithAlpha(255) == SKColors.White ? own.WithAlpha((byte)(own.Alpha * tint.Alpha / 255)) : tint))
+        { Name = name };
     }
 }

@@ -130,7 +130,11 @@ public class UICharacterPortraitBody : UIElement
         else staffBody.Setup(mBodyType, look.Female, mColours);
         picture.Look = look with
         {
-            Staff = !suit, Headset = staffBody.headSet.shown, Primary = mColours.Primary, Secondary = mColours.Secondary, Tertiary = mColours.Tertiary,
+            Staff = !suit,
+            Headset = staffBody.headSet.shown,
+            Primary = mColours.Primary,
+            Secondary = mColours.Secondary,
+            Tertiary = mColours.Tertiary,
         };
     }
 

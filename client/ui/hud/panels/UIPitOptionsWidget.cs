@@ -83,7 +83,10 @@ public class UIPitOptionsWidget : UIElement
             mShown = (tyres, repair, fuel);
             confirmButtonLabel.Say((tyres, repair) switch
             {
-                (true, true) => Texts.PitTyresAndRepair, (true, false) => Texts.PitTyres, (false, true) => Texts.PitRepair, _ => fuel ? Texts.CallIn : Texts.DriveThrough,
+                (true, true) => Texts.PitTyresAndRepair,
+                (true, false) => Texts.PitTyres,
+                (false, true) => Texts.PitRepair,
+                _ => fuel ? Texts.CallIn : Texts.DriveThrough,
             });
         }
         UpdateLapsRemainingLabel();

@@ -73,16 +73,26 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     public static string NameOf(EnergyMode mode) => mode switch
     {
-        EnergyMode.Hybrid => Texts.EnergyHybrid, EnergyMode.Power => Texts.EnergyPower, EnergyMode.BootstrapPower => Texts.EnergyBootstrapPower,
-        EnergyMode.ExperimentalHybrid => Texts.EnergyExperimentalHybrid, EnergyMode.Defence => Texts.EnergyDefence, EnergyMode.PushToPass => Texts.EnergyPushToPass,
-        EnergyMode.Off => Texts.EnergyOff, _ => Texts.EnergyHarvest,
+        EnergyMode.Hybrid => Texts.EnergyHybrid,
+        EnergyMode.Power => Texts.EnergyPower,
+        EnergyMode.BootstrapPower => Texts.EnergyBootstrapPower,
+        EnergyMode.ExperimentalHybrid => Texts.EnergyExperimentalHybrid,
+        EnergyMode.Defence => Texts.EnergyDefence,
+        EnergyMode.PushToPass => Texts.EnergyPushToPass,
+        EnergyMode.Off => Texts.EnergyOff,
+        _ => Texts.EnergyHarvest,
     };
 
     private static string GainOf(EnergyMode mode) => mode switch
     {
-        EnergyMode.Hybrid => Texts.EnergyHybridGain, EnergyMode.Power => Texts.EnergyPowerGain, EnergyMode.BootstrapPower => Texts.EnergyBootstrapPowerGain,
-        EnergyMode.ExperimentalHybrid => Texts.EnergyExperimentalHybridGain, EnergyMode.Defence => Texts.EnergyDefenceGain, EnergyMode.PushToPass => Texts.EnergyPushToPassGain,
-        EnergyMode.Off => Texts.EnergyOffGain, _ => Texts.EnergyHarvestGain,
+        EnergyMode.Hybrid => Texts.EnergyHybridGain,
+        EnergyMode.Power => Texts.EnergyPowerGain,
+        EnergyMode.BootstrapPower => Texts.EnergyBootstrapPowerGain,
+        EnergyMode.ExperimentalHybrid => Texts.EnergyExperimentalHybridGain,
+        EnergyMode.Defence => Texts.EnergyDefenceGain,
+        EnergyMode.PushToPass => Texts.EnergyPushToPassGain,
+        EnergyMode.Off => Texts.EnergyOffGain,
+        _ => Texts.EnergyHarvestGain,
     };
 
     public static SkiaSharp.SKColor ColourOf(EnergyMode mode) => mode switch

@@ -22,7 +22,7 @@ public sealed class Tile : UIElement
             tile.Box(name: "Picture").Fill().As(out picture);
             tile.Put<Graphic>("Fade", out var fade).AlongFoot(64);
             fade.CatchesTouches = false;
-            fade.Painter = static (canvas, rect) => 
+            fade.Painter = static (canvas, rect) =>
             {
                 var middle = rect.Top + 32;
                 canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, middle), Shapes.Down(new SKRect(0, rect.Top, 1, middle), Foot.Alpha(0), Foot));

@@ -15,7 +15,7 @@ public sealed record DriverFace(string First, string Last, string Country, int R
 
 public static class QualityNames
 {
-    public static readonly string[] Keys = 
+    public static readonly string[] Keys =
         [Texts.QualityAverage, Texts.QualityGood, Texts.QualityGreat, Texts.QualityExcellent, Texts.QualityEpic, Texts.QualityLegendary];
     public static string Of(int quality) => Localisation.WordsOf(Keys[Math.Clamp(quality, 0, 5)]);
 }

@@ -8,7 +8,13 @@ public sealed class MachineStage : UIElement
     private const float Patience = .5f;
     private static readonly Atmosphere Light = Atmosphere.Room with
     {
-        Exposure = .64f, SunAzimuth = 62, SunHeight = 34, Sun = new(4.2f, 2.5f, 1.4f), Horizon = new(.40f, .30f, .34f), Zenith = new(.20f, .24f, .40f), Ground = new(.06f, .05f, .09f),
+        Exposure = .64f,
+        SunAzimuth = 62,
+        SunHeight = 34,
+        Sun = new(4.2f, 2.5f, 1.4f),
+        Horizon = new(.40f, .30f, .34f),
+        Zenith = new(.20f, .24f, .40f),
+        Ground = new(.06f, .05f, .09f),
     };
 
     /// <summary>Cold from the ceiling, the evening from behind, and a little from where one stands.</summary>

@@ -145,7 +145,9 @@ internal sealed class ResearchLines : Graphic
             var (from, to) = (tree.Middle(parent), tree.Middle(step));
             var (colour, wide) = step.State switch
             {
-                ResearchState.Done => (tree.Colour, 5f), ResearchState.Running or ResearchState.Open => (Theme.Bone, 3f), _ => (Theme.Bone.Alpha(.16f), 2f),
+                ResearchState.Done => (tree.Colour, 5f),
+                ResearchState.Running or ResearchState.Open => (Theme.Bone, 3f),
+                _ => (Theme.Bone.Alpha(.16f), 2f),
             };
             using var builder = new SKPathBuilder();
             builder.MoveTo(from);
@@ -237,7 +239,10 @@ internal sealed class ResearchFace : ControlFace
         if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenFoot.Alpha(state.On)), Theme.PanelCorner);
         var ink = state.On > .5f ? Theme.OnBone : Step.State switch
         {
-            ResearchState.Done => Theme.TextOn(Done), ResearchState.Open or ResearchState.Running => Theme.Bone, ResearchState.Waiting => Theme.Bone2.Alpha(.8f), _ => Theme.Bone3.Alpha(.5f),
+            ResearchState.Done => Theme.TextOn(Done),
+            ResearchState.Open or ResearchState.Running => Theme.Bone,
+            ResearchState.Waiting => Theme.Bone2.Alpha(.8f),
+            _ => Theme.Bone3.Alpha(.5f),
         };
         var size = rect.Width * .5f;
         IconArt.Draw(canvas, Step.Icon, Shapes.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), ink);

@@ -36,6 +36,7 @@ public sealed class ProfileImagesAsset
             canvas.DrawRect(box, sky);
             PortraitArt.DrawHead(canvas, look, box);
             canvas.Restore();
-        }) { Name = "FacebookSprite" };
+        })
+        { Name = "FacebookSprite" };
     }
 }

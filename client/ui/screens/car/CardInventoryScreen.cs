@@ -25,7 +25,9 @@ public class CardInventoryScreen : UIScreen
     /// <summary>Which cards the page opens with.</summary>
     public void SetTarget(InventoryItemType itemType) => mTarget = itemType switch
     {
-        InventoryItemType.Driver => State.Driver, InventoryItemType.Strategy => State.Management, _ => mTarget,
+        InventoryItemType.Driver => State.Driver,
+        InventoryItemType.Strategy => State.Management,
+        _ => mTarget,
     };
 
     public override void OnEnter()

@@ -361,8 +361,10 @@ public class GarageVehicleWidget : UIElement
         mSign.Name = inState == States.Collect ? "gift" : "lock";
         note.Text = inState switch
         {
-            States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}", States.Collect => Localisation.Localise(Texts.Free),
-            States.AvailableInStore => Localisation.Localise(Texts.Store), _ => "",
+            States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}",
+            States.Collect => Localisation.Localise(Texts.Free),
+            States.AvailableInStore => Localisation.Localise(Texts.Store),
+            _ => "",
         };
         Cars.CountVehicleLiveries(mVehicleData, out var owned, out _, out var total, out _);
         liveriesObject.SetActive(inState is States.Open or States.LockedByChampionship);

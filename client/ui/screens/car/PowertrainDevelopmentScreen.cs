@@ -88,8 +88,11 @@ public class PowertrainDevelopmentScreen : UIScreen
 
     private static ResearchState Look(Project.State state) => state switch
     {
-        Project.State.Complete => ResearchState.Done, Project.State.InProgress => ResearchState.Running, Project.State.Idle => ResearchState.Open,
-        Project.State.Locked => ResearchState.Locked, _ => ResearchState.Waiting,
+        Project.State.Complete => ResearchState.Done,
+        Project.State.InProgress => ResearchState.Running,
+        Project.State.Idle => ResearchState.Open,
+        Project.State.Locked => ResearchState.Locked,
+        _ => ResearchState.Waiting,
     };
 
     private void OnNodeSelected(int id)
@@ -281,8 +284,11 @@ public sealed class UICustomEngineUpgrade : UIElement
         contractLockedObject.SetActive(waits && !hired);
         lockedReason.Say(state switch
         {
-            Project.State.Complete => Texts.ProjectDone, Project.State.Locked => Texts.OpensOnLaterDay, Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
-            Project.State.LockedPreqrequisites => Texts.ResearchNeedsEarlier, _ => Texts.NeedsEngineer,
+            Project.State.Complete => Texts.ProjectDone,
+            Project.State.Locked => Texts.OpensOnLaterDay,
+            Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
+            Project.State.LockedPreqrequisites => Texts.ResearchNeedsEarlier,
+            _ => Texts.NeedsEngineer,
         });
         if (!runs) return;
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);

@@ -87,8 +87,10 @@ public class EventEndedDialogBox : UIDialogBox
     private static RewardFace FaceOf(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardFaces.Material(type - TournamentRewardType.C1, value)
         : RewardFaces.Currency(type switch
         {
-            TournamentRewardType.Cash => CurrencyType.Money, TournamentRewardType.PaddockTokens => CurrencyType.Tokens,
-            TournamentRewardType.TournamentTokens => CurrencyType.TournamentTokens, _ => CurrencyType.InstantResearchTokens,
+            TournamentRewardType.Cash => CurrencyType.Money,
+            TournamentRewardType.PaddockTokens => CurrencyType.Tokens,
+            TournamentRewardType.TournamentTokens => CurrencyType.TournamentTokens,
+            _ => CurrencyType.InstantResearchTokens,
         }, value);
 
     public override void OnAndroidBackButton() => PressContinue();

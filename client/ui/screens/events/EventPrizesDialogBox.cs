@@ -63,7 +63,10 @@ public class EventPrizesDialogBox : UIDialogBox
 
     public static string KindOf(EventRewardType type) => Localisation.Localise(type switch
     {
-        EventRewardType.Livery => Texts.Livery, EventRewardType.Motto => Texts.Motto, EventRewardType.Banner => Texts.Banner, _ => Texts.TeamBadge,
+        EventRewardType.Livery => Texts.Livery,
+        EventRewardType.Motto => Texts.Motto,
+        EventRewardType.Banner => Texts.Banner,
+        _ => Texts.TeamBadge,
     });
 
     public override void OnBackButton()

@@ -63,13 +63,17 @@ public static class LobbyWords
 {
     public static string Weather(PlayWithFriends_RaceDetails.WeatherSetup weather) => Localisation.Localise(weather switch
     {
-        PlayWithFriends_RaceDetails.WeatherSetup.Wet => Texts.Wet, PlayWithFriends_RaceDetails.WeatherSetup.Dry => Texts.Dry, _ => Texts.Random,
+        PlayWithFriends_RaceDetails.WeatherSetup.Wet => Texts.Wet,
+        PlayWithFriends_RaceDetails.WeatherSetup.Dry => Texts.Dry,
+        _ => Texts.Random,
     });
 
     /// <summary>How likely it is, in percent; none where the circuit's climate decides.</summary>
     public static int? Rain(PlayWithFriends_RaceDetails.WeatherSetup weather) => weather switch
     {
-        PlayWithFriends_RaceDetails.WeatherSetup.Wet => 100, PlayWithFriends_RaceDetails.WeatherSetup.Dry => 0, _ => null,
+        PlayWithFriends_RaceDetails.WeatherSetup.Wet => 100,
+        PlayWithFriends_RaceDetails.WeatherSetup.Dry => 0,
+        _ => null,
     };
 
     /// <summary>In laps where the circuit is known.</summary>
@@ -78,7 +82,9 @@ public static class LobbyWords
 
     public static string LengthName(PlayWithFriends_RaceDetails.RaceLength length) => length switch
     {
-        PlayWithFriends_RaceDetails.RaceLength.Short => Texts.RaceShort, PlayWithFriends_RaceDetails.RaceLength.Medium => Texts.RaceMedium, _ => Texts.RaceLong,
+        PlayWithFriends_RaceDetails.RaceLength.Short => Texts.RaceShort,
+        PlayWithFriends_RaceDetails.RaceLength.Medium => Texts.RaceMedium,
+        _ => Texts.RaceLong,
     };
 
     /// <param name="tier">The host's; 0 while nobody knows it.</param>

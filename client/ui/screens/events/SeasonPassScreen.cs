@@ -178,8 +178,10 @@ public class UISeasonPassLevelEntry : UIElement
         if (reward == null) return;
         var look = pass.GetRewardState(level, path) switch
         {
-            SeasonPassRewardState.ReadyToClaim => RewardLook.Ready, SeasonPassRewardState.Claimed => RewardLook.Claimed,
-            SeasonPassRewardState.Locked => RewardLook.Locked, _ => RewardLook.Ahead,
+            SeasonPassRewardState.ReadyToClaim => RewardLook.Ready,
+            SeasonPassRewardState.Claimed => RewardLook.Claimed,
+            SeasonPassRewardState.Locked => RewardLook.Locked,
+            _ => RewardLook.Ahead,
         };
         cell.Setup(RewardFaces.Of(reward), look, look == RewardLook.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
             : reward.rewardType == GlobalPlayerReward.RewardType.Livery ? () => SeasonPassScreen.Preview(CarRenderManager.instance.GetLivery(reward.rewardValue)) : null);

@@ -29,12 +29,16 @@ public class UITournamentRules : UIElement
         refuelling.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
         safetyCar.Say((RuleType)rules.safetyCar switch
         {
-            RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar, RuleType.SafetyCar_Real => Texts.SafetyCar,
-            RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars, _ => Texts.NoSafetyCar,
+            RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar,
+            RuleType.SafetyCar_Real => Texts.SafetyCar,
+            RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
+            _ => Texts.NoSafetyCar,
         });
         qualifying.Say((RuleType)rules.qualifying switch
         {
-            RuleType.Qualifying_Random => Texts.Random, RuleType.Qualifying_Reverse => Texts.ReverseQualifying, _ => Texts.StandardQualifying,
+            RuleType.Qualifying_Random => Texts.Random,
+            RuleType.Qualifying_Reverse => Texts.ReverseQualifying,
+            _ => Texts.StandardQualifying,
         });
         tyreCompounds.Say(Texts.TyreChoice, rules.DryCompounds());
     }

@@ -34,7 +34,9 @@ public class UIHomeScreenLeaderboardController : Component
         mCurrentContainer = (ContainerType)(((int)mCurrentContainer + 1) % (int)ContainerType.Count);
         Show(mCurrentContainer switch
         {
-            ContainerType.FriendsLeaderboard => LeaderboardType.Friends, ContainerType.GlobalLeaderboard => LeaderboardType.League, _ => LeaderboardType.Global,
+            ContainerType.FriendsLeaderboard => LeaderboardType.Friends,
+            ContainerType.GlobalLeaderboard => LeaderboardType.League,
+            _ => LeaderboardType.Global,
         });
     }
 

@@ -91,8 +91,11 @@ public class HQProjectsScreen : UIScreen
 
     private static ResearchState StateOf(Project project) => Factory.projects.GetState(project) switch
     {
-        Project.State.Complete => ResearchState.Done, Project.State.InProgress => ResearchState.Running, Project.State.Idle => ResearchState.Open,
-        Project.State.LockedHQ => ResearchState.Locked, _ => ResearchState.Waiting,
+        Project.State.Complete => ResearchState.Done,
+        Project.State.InProgress => ResearchState.Running,
+        Project.State.Idle => ResearchState.Open,
+        Project.State.LockedHQ => ResearchState.Locked,
+        _ => ResearchState.Waiting,
     };
 
     private void OnProjectSelected(int id)

@@ -85,8 +85,10 @@ public class RaceEventsScreen : UIScreen
         if (inGameMode == GameModes.Championship && StartsTutorialRace()) return;
         UIScreenType? target = inGameMode switch
         {
-            GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen, GameModes.Exhibition => UIScreenType.ExhibitionRaceScreen,
-            GameModes.Championship => UIScreenType.CalendarScreen, _ => null,
+            GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen,
+            GameModes.Exhibition => UIScreenType.ExhibitionRaceScreen,
+            GameModes.Championship => UIScreenType.CalendarScreen,
+            _ => null,
         };
         if (target is { } screen) UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
     }

@@ -51,8 +51,12 @@ public class RaceStartDialogBox : UIDialogBox
         mLastSecond = -1;
         ShowPanel(Mode switch
         {
-            GameModes.Championship => calendarRaceObject, GameModes.Exhibition => exhibitionRaceObject, GameModes.Event => eventObject,
-            GameModes.PlayWithFriends => playWithFriendsObject, GameModes.Tournament => mastersTournamentObject, _ => null,
+            GameModes.Championship => calendarRaceObject,
+            GameModes.Exhibition => exhibitionRaceObject,
+            GameModes.Event => eventObject,
+            GameModes.PlayWithFriends => playWithFriendsObject,
+            GameModes.Tournament => mastersTournamentObject,
+            _ => null,
         }, starts: false);
         if (Mode == GameModes.Championship && Game.instance.player.playerChampionshipData.GetCurrentRace() is { } circuit)
         {

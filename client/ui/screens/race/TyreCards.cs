@@ -79,7 +79,9 @@ public class UITyreEntryFrontend : UIElement
     /// <summary>Whether its tread is the one that loses least over the coming laps.</summary>
     public bool IsWeatherAppropriate() => TyrePerformanceUtility.GetTreadWithLeastTimeCost() == mCompound switch
     {
-        Compound.Intermediate => Tread.LightTread, Compound.Wet => Tread.HeavyTread, _ => Tread.Slick,
+        Compound.Intermediate => Tread.LightTread,
+        Compound.Wet => Tread.HeavyTread,
+        _ => Tread.Slick,
     };
 
     public void SetCompoundDetails()

@@ -10,7 +10,12 @@ public class UIRacePodiumTrophyWidget : UIElement
     private static readonly Vector3 Place = new(0, -400, 0);
     private static readonly Atmosphere Light = Atmosphere.Room with
     {
-        Exposure = .8f, Sun = new(3.1f, 2.5f, 1.9f), Horizon = new(.62f, .4f, .3f), Zenith = new(.3f, .3f, .46f), Ground = new(.12f, .08f, .1f), Studio = false,
+        Exposure = .8f,
+        Sun = new(3.1f, 2.5f, 1.9f),
+        Horizon = new(.62f, .4f, .3f),
+        Zenith = new(.3f, .3f, .46f),
+        Ground = new(.12f, .08f, .1f),
+        Studio = false,
     };
 
     public Node trophyPosition;

@@ -96,7 +96,10 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     public static ComparisonResult GetComparisonResult(float level) => level switch
     {
-        < .25f => ComparisonResult.Weak, < .5f => ComparisonResult.Poor, < .75f => ComparisonResult.Okay, _ => ComparisonResult.Good,
+        < .25f => ComparisonResult.Weak,
+        < .5f => ComparisonResult.Poor,
+        < .75f => ComparisonResult.Okay,
+        _ => ComparisonResult.Good,
     };
 
     public static SkiaSharp.SKColor GetColour(float level) => UIColors.instance.comparisonLevelColours[3 - (int)GetComparisonResult(level)].colour;

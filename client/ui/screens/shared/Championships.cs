@@ -78,12 +78,16 @@ public class UIChampionship : Component
         refueling?.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
         safetyCar?.Say((RuleType)rules.safetyCar switch
         {
-            RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar, RuleType.SafetyCar_Real => Texts.SafetyCar, RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
+            RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar,
+            RuleType.SafetyCar_Real => Texts.SafetyCar,
+            RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
             _ => Texts.NoSafetyCar,
         });
         qualifying?.Say((RuleType)rules.qualifying switch
         {
-            RuleType.Qualifying_Random => Texts.Random, RuleType.Qualifying_Reverse => Texts.ReverseQualifying, _ => Texts.StandardQualifying,
+            RuleType.Qualifying_Random => Texts.Random,
+            RuleType.Qualifying_Reverse => Texts.ReverseQualifying,
+            _ => Texts.StandardQualifying,
         });
         tyreCompounds?.Say(Texts.TyreChoice, rules.DryCompounds());
     }

@@ -59,7 +59,9 @@ public class DailyLoginDialogBox : UIDialogBox
 
     private static RewardLook LookOf(DailyLoginFreeRewardState state) => state switch
     {
-        DailyLoginFreeRewardState.Active => RewardLook.Ready, DailyLoginFreeRewardState.Complete => RewardLook.Claimed, _ => RewardLook.Ahead,
+        DailyLoginFreeRewardState.Active => RewardLook.Ready,
+        DailyLoginFreeRewardState.Complete => RewardLook.Claimed,
+        _ => RewardLook.Ahead,
     };
 
     private void OnWatch()

@@ -19,7 +19,8 @@ public abstract class OfferDialogBox : UIDialogBox
         {
             base.Hide();
             press();
-        });
+        }
+        );
         bundleItem.Setup(offer);
         Open();
     }

@@ -63,7 +63,9 @@ public class RetentionRewardsDialogBox : UIDialogBox
         Ui.Fill(rewards, offered, (face, reward) => face.Setup(RewardFaces.Of(reward), state == FreeRewardState.Collected ? RewardLook.Claimed : RewardLook.Ahead));
         text.Say(state switch
         {
-            FreeRewardState.Ready => Texts.FreeRewardText, FreeRewardState.Collected => Texts.FreeRewardLater, _ => Texts.FreeRewardInQueue,
+            FreeRewardState.Ready => Texts.FreeRewardText,
+            FreeRewardState.Collected => Texts.FreeRewardLater,
+            _ => Texts.FreeRewardInQueue,
         });
         continueButtonActive = continueButtonInteractable = state == FreeRewardState.Ready;
         timerObject.SetActive(state == FreeRewardState.Collected);

@@ -87,12 +87,20 @@ public class StoreScreenBundleItem : StoreOffer
 
     private static BundlePlace PlaceOf(StoreItem item) => item.itemId switch
     {
-        "pitstopbundle" => BundlePlace.Garage, "polepositionbundle" => BundlePlace.Grid, "victorybundle" => BundlePlace.Podium,
-        "pushtowinbundle" => BundlePlace.Tunnel, "elitechampionbundle" => BundlePlace.Laurels, "topspeedbundle" => BundlePlace.Straight,
-        "flyinglapbundle" => BundlePlace.Corner, "blackwingsbundle" => BundlePlace.Storm,
+        "pitstopbundle" => BundlePlace.Garage,
+        "polepositionbundle" => BundlePlace.Grid,
+        "victorybundle" => BundlePlace.Podium,
+        "pushtowinbundle" => BundlePlace.Tunnel,
+        "elitechampionbundle" => BundlePlace.Laurels,
+        "topspeedbundle" => BundlePlace.Straight,
+        "flyinglapbundle" => BundlePlace.Corner,
+        "blackwingsbundle" => BundlePlace.Storm,
         _ => item.section switch
         {
-            Sections.FormulaE => BundlePlace.CityAtNight, Sections.Starter2 => BundlePlace.NightStint, Sections.ClassicCar => BundlePlace.Seaside, Sections.SixtiesCar => BundlePlace.Meadow,
+            Sections.FormulaE => BundlePlace.CityAtNight,
+            Sections.Starter2 => BundlePlace.NightStint,
+            Sections.ClassicCar => BundlePlace.Seaside,
+            Sections.SixtiesCar => BundlePlace.Meadow,
             // A row of packs is told apart by what lies in them, not by where they stand.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => BundlePlace.None,
             _ when item.bundle is { } bundle && (bundle.C1 ?? bundle.R1 ?? bundle.L1) > 0 => BundlePlace.Storeroom,

@@ -289,7 +289,9 @@ public static class ContractLooks
     /// <summary>What weighs most with him.</summary>
     public static string Taste(DriverInventoryItem driver) => DriverRules.GetTaste(driver.itemId) switch
     {
-        DriverTaste.Pay => Texts.DriverWantsPay, DriverTaste.Staff => Texts.DriverWantsStaff, _ => Texts.DriverWantsFreedom,
+        DriverTaste.Pay => Texts.DriverWantsPay,
+        DriverTaste.Staff => Texts.DriverWantsStaff,
+        _ => Texts.DriverWantsFreedom,
     };
 
     /// <summary>Some drivers are easier on the purse.</summary>

@@ -173,7 +173,7 @@ public sealed class UITeamDriver : UIElement
             {
                 facts.Add(out overallStat).Tall(36);
                 facts.Box(trait => trait.Add(out driver.permanentTrait).Fill()).Tall(66);
-                                facts.Words(out driver.contractRacesRemaining).As(out driver.contractObject);
+                facts.Words(out driver.contractRacesRemaining).As(out driver.contractObject);
                 facts.Name(Texts.OutOfContract, Ink.Bad).As(out var over);
                 facts.Segments(out driver.contractSlider, 8);
                 facts.Space();

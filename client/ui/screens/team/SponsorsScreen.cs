@@ -172,7 +172,10 @@ public class SponsorObjectiveWidget : UIElement
         else
             SetState(inSponsorData.state switch
             {
-                SponsorState.Complete => AfterTheEnd, SponsorState.InProgress => State.InProgress, SponsorState.Choosing => State.Ready, _ => mState,
+                SponsorState.Complete => AfterTheEnd,
+                SponsorState.InProgress => State.InProgress,
+                SponsorState.Choosing => State.Ready,
+                _ => mState,
             });
     }
 
@@ -184,8 +187,12 @@ public class SponsorObjectiveWidget : UIElement
         SetActive(inState is not (State.NotReady or State.Collected));
         (Step.Name, Step.Color) = inState switch
         {
-            State.Collected => ("check", Theme.Good), State.NotReady => ("lock", Theme.Bone3), State.Ready => ("contract", Theme.Bone),
-            State.ReadyToCollect => ("cash", Theme.Amber), State.WaitRaceToCollect => ("flag", Theme.Bone), _ => ("clock", Theme.Bone),
+            State.Collected => ("check", Theme.Good),
+            State.NotReady => ("lock", Theme.Bone3),
+            State.Ready => ("contract", Theme.Bone),
+            State.ReadyToCollect => ("cash", Theme.Amber),
+            State.WaitRaceToCollect => ("flag", Theme.Bone),
+            _ => ("clock", Theme.Bone),
         };
         about.Say(inState switch { State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace, _ => "" });
         signBtn.SetActive(inState == State.Ready);

@@ -162,14 +162,18 @@ public class UpgradeFill : UIElement
 
     private static int LevelsOf(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => stat switch
     {
-        EngineBalanceData.EngineStats.TopSpeed => engine.MaxTSLevel, EngineBalanceData.EngineStats.Reliability => engine.MaxRelLevel,
-        EngineBalanceData.EngineStats.FuelEfficiency => engine.MaxFuelEfficiencyLevel, _ => 0,
+        EngineBalanceData.EngineStats.TopSpeed => engine.MaxTSLevel,
+        EngineBalanceData.EngineStats.Reliability => engine.MaxRelLevel,
+        EngineBalanceData.EngineStats.FuelEfficiency => engine.MaxFuelEfficiencyLevel,
+        _ => 0,
     };
 
     private static int LevelOf(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => stat switch
     {
-        EngineBalanceData.EngineStats.TopSpeed => engine.perfLevel, EngineBalanceData.EngineStats.Reliability => engine.relLevel,
-        EngineBalanceData.EngineStats.FuelEfficiency => engine.feLevel, _ => 0,
+        EngineBalanceData.EngineStats.TopSpeed => engine.perfLevel,
+        EngineBalanceData.EngineStats.Reliability => engine.relLevel,
+        EngineBalanceData.EngineStats.FuelEfficiency => engine.feLevel,
+        _ => 0,
     };
 
     protected override void OnFrame()
