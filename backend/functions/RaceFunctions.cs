@@ -100,7 +100,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         {
             11 => [.. cars.OrderBy(car => car.Pace)],
             12 => cars.ToList(),
-            _ => cars.OrderByDescending(car => car.Pace).ToList(),
+            _ => [.. cars.OrderByDescending(car => car.Pace)],
         };
         if (order == 12) new Dice(seed, "grid").Shuffle(grid);
         for (var place = 0; place < grid.Count; place++) grid[place].Result.gridPos = (short)(place + 1);

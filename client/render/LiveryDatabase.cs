@@ -106,8 +106,10 @@ public static class CatalogueExtensions
         /// <summary>The same design on another car, in a team's colours.</summary>
         public LiveryPropertiesEntry For(int vehicleID, TeamColor colours)
         {
-            var own = new LiveryPropertiesEntry { Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID, VariationID = livery.VariationID };
-            own.Colours = colours;
+            var own = new LiveryPropertiesEntry
+            {
+                Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID, VariationID = livery.VariationID, Colours = colours
+            };
             return own;
         }
     }

@@ -19,7 +19,6 @@ public sealed partial class TutorialManager
         }
         if (currentTutorial is TutorialStep { isPaused: true }) return false;
 
-        var step = holder.GetTutorialByID(next) as TutorialStep;
         var screen = holder.GetCurrentScreen();
         var overDialogs = mDialogBoxHolder?.ContainsTutorial(next) == true;
         if (mDialogBoxHolder != null && !overDialogs)
@@ -27,7 +26,7 @@ public sealed partial class TutorialManager
             mDialogBoxHolder.TurnOff();
             screen?.TurnOn();
         }
-        if (step == null || step.isOn) return false;
+        if (holder.GetTutorialByID(next) is not TutorialStep step || step.isOn) return false;
 
         if (screen?.ContainsTutorial(next) == true) return !UIManager.instance.dialogBoxManager.IsDialogOpen() && Show(step, next);
         if (overDialogs)

@@ -274,7 +274,7 @@ public sealed class MatchTests : IDisposable
         Until(() => guest.News != null);
 
         // From elsewhere, and from the player's own house, where another one wants to join.
-        using Socket elsewhere = Attack(new(new byte[] { 127, 0, 0, 66 })), athome = Attack(IPAddress.Loopback);
+        using Socket elsewhere = Attack(new([127, 0, 0, 66])), athome = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_server.Address, Wire.Port);
         byte[][] logins = [.. overheard.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
         var said = overheard.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);

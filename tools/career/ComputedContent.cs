@@ -80,7 +80,7 @@ public static class ComputedContent
             for (var i = 0; i < entries.Length; i++)
             {
                 text.Append(i == 0 ? "\n" : ",\n").Append(' ', 2 * (depth + 1)).Append(entries[i].Item1);
-                Append(entries[i].Item2, node is JsonArray ? 2 : depth + 1);
+                Append(entries[i].Value, node is JsonArray ? 2 : depth + 1);
             }
             if (entries.Length > 0) text.Append('\n').Append(' ', 2 * depth);
             text.Append(node is JsonObject ? '}' : ']');

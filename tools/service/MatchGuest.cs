@@ -100,7 +100,7 @@ public sealed class MatchGuest : IDisposable
 
     public void Say(double now, MessageType type, object? body = null, bool inEnvelope = true)
     {
-        NetworkPacketMessage message = !inEnvelope ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.Of(body);
+        var message = !inEnvelope ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.Of(body);
         _number = (short)(_number % short.MaxValue + 1);
         var packet = new NetworkPacket().Setup(_session, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _number);
         Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());

@@ -86,7 +86,7 @@ internal static class SoundPicture
             }
             for (var y = 0; y < Height; y++)
             {
-                double Bin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * Window / SoundClip.Rate;
+                static double Bin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * Window / SoundClip.Rate;
                 var (low, high) = ((int)Bin(y + 1), Math.Max((int)Bin(y + 1) + 1, (int)Bin(y)));
                 var sum = 0.0;
                 for (var i = low; i < high; i++) sum = Math.Max(sum, power[Math.Min(i, power.Length - 1)]);
@@ -103,7 +103,7 @@ internal static class SoundPicture
         using var ground = new SKPaint { Color = new SKColor(20, 20, 26) };
         canvas.DrawRect(0, Height, Width, Scale, ground);
         using var line = new SKPaint { Color = new SKColor(70, 70, 80) };
-        float Y(float level) => Height + Math.Clamp(-level / 50, 0, 1) * Scale;
+        static float Y(float level) => Height + Math.Clamp(-level / 50, 0, 1) * Scale;
         foreach (var level in new[] { -10f, -20, -30, -40 }) canvas.DrawLine(0, Y(level), Width, Y(level), line);
         var seconds = samples.Length / 2f / SoundClip.Rate;
         for (var t = 10; t < seconds; t += 10) canvas.DrawLine(Width * t / seconds, Height, Width * t / seconds, Height + (t % 60 == 0 ? Scale : 14), line);

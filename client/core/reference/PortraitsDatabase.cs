@@ -39,7 +39,7 @@ public sealed class PortraitsDatabase
     private static IEnumerable<PortraitsDBEntry> FacialHair()
     {
         int[] styles = [10007676, 10007674, 10007675, 10007677, 10007678, 10007697, 10007679, 10007680];
-        PortraitsDBEntry None(Person.Gender gender) =>
+        static PortraitsDBEntry None(Person.Gender gender) =>
             new(21, 0, 0, 0, "No Facial Hair", 0, 0, PortraitManager.FeatureType.FacialHair, gender, "", Key(10007696));
 
         yield return None(Person.Gender.Male);

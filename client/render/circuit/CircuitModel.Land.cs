@@ -178,7 +178,7 @@ public sealed partial class CircuitModel
 
     private Ground BesideRoad(Ground ground, Vector2 at, int nearest)
     {
-        var (gravel, asphalt, light) = ground;
+        var (gravel, _, light) = ground;
         var right = Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]);
         var side = right < 0 ? 0 : 1;
         // Between two pieces, or the edges of the gravel would be steps. Outside of a bend they lie further apart.
@@ -186,7 +186,7 @@ public sealed partial class CircuitModel
         var next = Track.Wrap(on < 0 ? nearest - 1 : nearest + 1);
         on = Math.Min(MathF.Abs(on), 1);
         var (off, wall, run) = (MathF.Abs(right), float.Lerp(Track.Wall[side][nearest], Track.Wall[side][next], on), float.Lerp(Track.RunOff[side][nearest], Track.RunOff[side][next], on));
-        asphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - off;
+        var asphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - off;
         if (IsWalledIn) asphalt = wall + 1 - off;
         else if (run > 0.05f && wall > 15)
         {

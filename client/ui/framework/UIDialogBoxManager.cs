@@ -60,7 +60,7 @@ public sealed class UIDialogBoxManager : UIElement
 
     // ---- Fetching ----
 
-    public T? GetDialog<T>() where T : UIDialogBox => (T?)(TryGetCachedDialog<T>() ?? TryLoadDialogBox(typeof(T)));
+    public T? GetDialog<T>() where T : UIDialogBox => (T?)(TryGetCachedDialog<T>() ?? TryLoadDialogBox<T>());
 
     public UIDialogBox? GetDialog(Type type) => mDialogBoxes.Find(dialog => dialog.GetType() == type) ?? TryLoadDialogBox(type);
 

@@ -205,7 +205,7 @@ internal sealed partial class Synth
         }
         Shape(layer, strike, speech, at);
         var frames = Math.Min(speech.Length / 2, buses.Frames - (int)(strike.At * Rate));
-        if (frames > 0) Send(layer, strike, speech[..(frames * 2)], at, buses);
+        if (frames > 0) Send(layer, strike, speech.AsSpan()[..(frames * 2)], at, buses);
     }
 
     private static void Mix(float[] into, float[] sound, float at, float gain)

@@ -328,17 +328,13 @@ public class SessionPerformance
     public static float GetSpeedForCorner(CarStats inPerformanceStats, PathData.Corner inCorner)
     {
         var stats = inPerformanceStats;
-        switch (inCorner.type)
+        return inCorner.type switch
         {
-            case PathData.Corner.Type.HighSpeed:
-                return SimMathf.Lerp(0.68f, 0.76f, stats.highSpeedCorners * inCorner.speed) * stats.topSpeed * 0.9f;
-            case PathData.Corner.Type.MediumSpeed:
-                return SimMathf.Lerp(0.44f, 0.60f, stats.mediumSpeedCorners * inCorner.speed) * 0.9f * HalfBestTopSpeed(stats);
-            case PathData.Corner.Type.LowSpeed:
-                return SimMathf.Lerp(0.24f, 0.40f, stats.lowSpeedCorners * inCorner.speed) * 0.9f * HalfBestTopSpeed(stats);
-            default:
-                return 0;
-        }
+            PathData.Corner.Type.HighSpeed => SimMathf.Lerp(0.68f, 0.76f, stats.highSpeedCorners * inCorner.speed) * stats.topSpeed * 0.9f,
+            PathData.Corner.Type.MediumSpeed => SimMathf.Lerp(0.44f, 0.60f, stats.mediumSpeedCorners * inCorner.speed) * 0.9f * HalfBestTopSpeed(stats),
+            PathData.Corner.Type.LowSpeed => SimMathf.Lerp(0.24f, 0.40f, stats.lowSpeedCorners * inCorner.speed) * 0.9f * HalfBestTopSpeed(stats),
+            _ => 0,
+        };
     }
 
     // In slower corners half of the speed depends on the field's best car, so a slow engine costs less there.

@@ -12,8 +12,8 @@ public static partial class SimulationLapTimeModel
         }
 
         var path = circuit.GetTrackPath().data;
-        List<PathData.Corner> corners = path.corners;
-        List<PathData.Straight> straights = path.straights;
+        var corners = path.corners;
+        var straights = path.straights;
         for (var i = 0; i < corners.Count; i++)
             if (corners[i].id != i) Debug.Log($"Lap time estimate: Corner at index {i} has ID {corners[i].id}. This algorithm assumes corner Index == corner ID!");
         for (var i = 0; i < straights.Count; i++)

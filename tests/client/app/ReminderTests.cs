@@ -47,7 +47,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     public void A_friend_who_comes_is_news_once()
     {
         var push = new AppPushNotifications();
-        FriendData Seen(string id, int minutesAgo) => new() { PlayfabID = id, LastLogin = ServerTime.GetCurrentServerTime().AddMinutes(-minutesAgo) };
+        static FriendData Seen(string id, int minutesAgo) => new() { PlayfabID = id, LastLogin = ServerTime.GetCurrentServerTime().AddMinutes(-minutesAgo) };
         List<FriendData>[] looks = [[Seen("A", 1), Seen("B", 90)], [Seen("A", 2), Seen("B", 0)], [Seen("A", 3), Seen("B", 1)], [Seen("A", 50), Seen("B", 2)], [Seen("A", 0), Seen("B", 3)]];
         Assert.Equal(["", "B", "", "", "A"], looks.Select(look => string.Concat(push.Arrived(look).Select(friend => friend.PlayfabID))));
     }

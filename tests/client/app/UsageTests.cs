@@ -164,7 +164,7 @@ public sealed class UsageTests : IDisposable
     [Fact]
     public void A_package_is_one_line_with_the_events_of_a_kind_together()
     {
-        Tallyhorn.Event Of(string type, string json, long ms) => new("{\"user_id\":\"U\"}", type, json, ms * 10_000);
+        static Tallyhorn.Event Of(string type, string json, long ms) => new("{\"user_id\":\"U\"}", type, json, ms * 10_000);
         Assert.Equal("{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"U\"},\"events\":{\"init\":[{\"timestamp\":4,\"event_age\":5}],"
             + "\"session\":[{\"timestamp\":3,\"event_age\":6,\"session_length\":42},{\"timestamp\":5,\"event_age\":4}]}}",
             Tallyhorn.CreateBody([Of("session", "{\"session_length\":42}", 3), Of("init", "{}", 4), Of("session", "{}", 5)], 90_000));

@@ -15,7 +15,7 @@ public class WhatPagesSayTests : InterfaceTest
         unlocks.Show(tier, 0, true);
         Seconds(.2f);
         Assert.Equal((series.GetAllDriversUnlocked().Count, series.GetAllStrategiesUnlocked().Count),
-            (unlocks.Node.Below<DriverCard>(alsoInactive: false).Count(), unlocks.Node.Below<StrategyCard>(alsoInactive: false).Count()));
+            (unlocks.Node.Below<DriverCard>(alsoInactive: false).Count, unlocks.Node.Below<StrategyCard>(alsoInactive: false).Count));
     }
 
     [Fact]

@@ -147,7 +147,7 @@ public class ToolTests : TestRun
     [Fact]
     public void The_simulations_design_data_is_read()
     {
-        string Text(string file) => File.ReadAllText(ContentFolder.Path("simulation", file));
+        static string Text(string file) => File.ReadAllText(ContentFolder.Path("simulation", file));
         Assert.Equal(6, ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")).ClimateData.Count);
         Assert.NotEmpty(MatchmakingDesignData.Read(Text("Matchmaking_DesignData.json")).DesignData.GameModesWaitTimes);
         Assert.Equal(7, JsonHelper.FromJson<WaitTimeValue>("{}").MaxWaitIterations);

@@ -100,7 +100,7 @@ public class WidgetTests : TestRun
     public void A_touch_finds_the_nearest_thing_under_it()
     {
         var camera = new Node("Camera").Add<Camera>();
-        Node Box(string name, float z, int layer)
+        static Node Box(string name, float z, int layer)
         {
             var box = new Node(name) { Layer = layer };
             box.Transform.Position = new(0, 0, z);

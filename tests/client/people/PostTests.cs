@@ -26,7 +26,7 @@ public class PostTests : InterfaceTest
                 Posts.SendTweet(source, Game.instance.player.team.driver1);
                 Assert.True(Dialog.IsActive(), $"Nobody says anything about {source}.");
                 Assert.DoesNotContain("KRD_", Dialog.tweetText.Text + Dialog.senderName.Text + Dialog.senderHandle.Text);
-                Assert.True(!Dialog.tweetText.Text.Contains('{'), Dialog.tweetText.Text);
+                Assert.False(Dialog.tweetText.Text.Contains('{'), Dialog.tweetText.Text);
                 Dialog.OnBackButton();
             }
     }

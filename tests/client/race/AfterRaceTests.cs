@@ -28,7 +28,7 @@ public class AfterRaceTests
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
         run.Until(() => materials.materialsCanvasGroup.Interactable, 100);
         var results = run.Continue<PostRaceSessionScreen>();
-        run.Until(() => results.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Any());
+        run.Until(() => results.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Count != 0);
         var rows = results.Node.Below<UITyreHistoryEntry>(alsoInactive: false).ToList();
         Assert.Equal(20, rows.Count);
         foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))

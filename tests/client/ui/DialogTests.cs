@@ -32,7 +32,7 @@ public class DialogTests : InterfaceTest
     public void The_screen_stays_hidden_until_the_last_dialog_closes()
     {
         Go(UIScreenType.ScoutingScreen);
-        bool Seen() => Manager.currentScreen!.canvases.All(canvas => canvas.Enabled);
+        static bool Seen() => Manager.currentScreen!.canvases.All(canvas => canvas.Enabled);
         var unlocks = Dialogs.GetDialog<UnlocksDialogBox>()!;
         (unlocks.hideScreenCanvases, Question.hideScreenCanvases) = (true, true);
         SampleDialogs.Show(typeof(UnlocksDialogBox));

@@ -137,7 +137,7 @@ public class WidgetTests : InterfaceTest
         var screen = (ScoutingScreen)Manager.currentScreen!;
         screen.allToggle.On = true;
         Seconds(1);
-        Assert.InRange(screen.Node.Below<UIDriverSearchEntry>().Count(), 7, 20);
+        Assert.InRange(screen.Node.Below<UIDriverSearchEntry>().Count, 7, 20);
 
         var before = GC.GetAllocatedBytesForCurrentThread();
         Run.World.Frames(100);

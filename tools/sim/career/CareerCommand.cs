@@ -44,7 +44,7 @@ public sealed class CareerPaceCommand : ISimCommand
     {
         var races = arguments.Number("races", 200);
         var careers = arguments.Number("careers", 3);
-        PlayerType[] types = arguments.Has("player") ? [arguments.Choice("player", PlayerType.Average)] : Enum.GetValues<PlayerType>();
+        var types = arguments.Has("player") ? [arguments.Choice("player", PlayerType.Average)] : Enum.GetValues<PlayerType>();
         var evening = arguments.Number("evening", CareerRun.Evening);
         var cores = arguments.Number("cores", 2);
         arguments.RequireAllRead();

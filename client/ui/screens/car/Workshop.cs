@@ -56,7 +56,7 @@ public static class Workshop
         if (faster <= slower || Live.player.playerChampionshipData is not { currentChampionship: { } championship } place) return [];
         var (field, week) = (new ComputerTeams(Live.titleDataManager.career), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
         return [.. Enumerable.Range(1, ComputerTeams.Count)
-            .Select(rival => (Name: Rivals.All[rival].Name, Speed: Speed(field.Build(championship, place.currentSeriesID, rival, week))))
+            .Select(rival => (Rivals.All[rival].Name, Speed: Speed(field.Build(championship, place.currentSeriesID, rival, week))))
             .Where(rival => rival.Speed >= slower && rival.Speed < faster).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
 
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));

@@ -61,7 +61,7 @@ public class RacePodiumScreen : UIScreen
         mDriver.Plain = mTeam.Plain = true;
 
         driverCards = new UIRacePodiumDriverEntry[Places];
-        UIRacePodiumDriverEntry[] cards = driverCards;
+        var cards = driverCards;
         PodiumCars cars = null!;
         page.Ui.Box(stage =>
         {

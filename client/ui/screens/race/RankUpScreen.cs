@@ -1,5 +1,4 @@
 using Career;
-using DriverResult = Career.PostRaceDriverResult;
 
 /// <summary>What a race did for one driver: his place, and the experience that his bar fills with.</summary>
 public class UIRankUpDriver : UIElement
@@ -292,7 +291,7 @@ public class RankUpScreen : UIScreen
     {
         var talkative = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
         var open = talkative.Count;
-        foreach (DriverResult result in talkative)
+        foreach (var result in talkative)
             Game.instance.tweetManager.SendTweet(SourceOf(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
             {
                 if (--open == 0) ContinueImpl();

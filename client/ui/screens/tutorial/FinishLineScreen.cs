@@ -94,7 +94,7 @@ public class FinishLineScreen : UIScreen
         Move(myCarImage, mCounter);
         Move(rivalCarImage, mCounter - .25f);
 
-        void Move(CarViewImage car, float time)
+        static void Move(CarViewImage car, float time)
         {
             var left = 1 - Math.Clamp(time / ArrivesAfter, 0, 1);
             car.Node.Rect.Shift = new(-Slide * left * left * left + 14 * Math.Max(0, time - ArrivesAfter), 0);
