@@ -49,6 +49,9 @@ public class LinkTests
 
         // The race that he has paid for comes first.
         var queue = RaceRun.Game.raceQueueManager;
+        // One has just begun, so the next one leaves him time to read.
+        Services.Current.Clock.Move(queue.GetTimeTo(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
+        run.Until(() => queue.GetTimeTo(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.Enter(VLTShared.GameModes.Exhibition));
         run.Until(() => queue.isInQueue);
         Open("ABCDEFGH", own);
