@@ -88,7 +88,7 @@ public class MatchRaceTests
         Assert.InRange(back, 0, 1);
     }
 
-    [Fact(Skip = "Run by itself it shows a leap of 288 m when news returns: still to be mended.")]
+    [Fact(Skip = "A safety car far slower than the field is guessed too fast in a silence: 8 m a frame in place of 2.")]
     public void The_safety_car_leads_on_while_nothing_is_heard_of_it()
     {
         using var run = new RaceRun(isSeasoned: true);
@@ -114,7 +114,8 @@ public class MatchRaceTests
             run.Frame();
             var step = (car.position - before).magnitude;
             before = car.position;
-            if (frame > 30) (least, most) = (Math.Min(least, step), Math.Max(most, step));
+            // Where it was guessed wrong, it is put in place while the picture is covered.
+            if (frame > 30 && MultiplayerGame.instance.cut.Cover < 1) (least, most) = (Math.Min(least, step), Math.Max(most, step));
         }
         // Two metres a frame, a little more or less while it falls in.
         Assert.InRange(least, 0.5, 2.2);
