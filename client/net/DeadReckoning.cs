@@ -15,11 +15,16 @@ public sealed class DeadReckoning
     /// <summary>So long a car usually stands in its box, in the race's time.</summary>
     private const float StopSeconds = 4;
 
+    /// <summary>From a stand it takes so long to its usual pace.</summary>
+    private const float GetsGoingIn = 3;
+
     /// <summary>So long it keeps its pace on a road that nobody knows, and a place beside the racing line.</summary>
     private const float KeepsPaceFor = 1, BackOnLineAfter = 0.7f;
 
     /// <summary>How fast it is now, as a share of the pace that the field has there.</summary>
     private float mForm = 1;
+
+    private float mIsUnderWayFor;
 
     /// <summary>How far it has been driven on from the last news, frame by frame.</summary>
     private IEnumerator<(float Time, SimVector3 Place, SimVector3 Forward)>? mWay;
@@ -37,6 +42,9 @@ public sealed class DeadReckoning
         if (passed > MostGates) return;
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
+        // A start from a stand is no pace to measure by, and the safety car has a pace of its own.
+        mIsUnderWayFor = pace < Slowest ? 0 : mIsUnderWayFor + seconds;
+        if (mIsUnderWayFor < GetsGoingIn || car is not RacingVehicle) return;
         if (passed > 0 && Field.At((float)to.previousGateID / gates) is { } usual) mForm = float.Lerp(mForm, Math.Clamp(pace / usual, LeastForm, BestForm), 0.3f);
         Field.Learn(from.previousGateID, passed, gates, pace);
     }
@@ -94,7 +102,8 @@ public sealed class DeadReckoning
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
-            time += (points[ahead].position - points[point].position).magnitude / Math.Max(Slowest, type == PathType.Track ? PaceAt(point, points.Length, time < KeepsPaceFor ? pace : usual) : PitPace);
+            var here = type != PathType.Track ? PitPace : car is RacingVehicle ? PaceAt(point, points.Length, time < KeepsPaceFor ? pace : usual) : pace;
+            time += (points[ahead].position - points[point].position).magnitude / Math.Max(Slowest, here);
             point = ahead;
 
             (float, SimVector3, SimVector3) Here() =>

@@ -61,7 +61,8 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
     public void OnUpdate(float inFrameTime)
     {
         if (!isRunning) return;
-        mCurrentTime += inFrameTime;
+        // Whoever stood still himself has not waited in vain: he asks once more.
+        mCurrentTime += Math.Min(inFrameTime, settings.sendMessageIntervalSeconds);
         if (settings.timeoutMaxTimeSec > 0 && mCurrentTime - settings.sendMessageIntervalSeconds >= settings.timeoutMaxTimeSec)
         {
             settings.timeoutHandler?.Invoke();

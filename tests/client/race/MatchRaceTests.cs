@@ -88,7 +88,7 @@ public class MatchRaceTests
         Assert.InRange(back, 0, 1);
     }
 
-    [Fact(Skip = "A safety car far slower than the field is guessed too fast in a silence: 8 m a frame in place of 2.")]
+    [Fact]
     public void The_safety_car_leads_on_while_nothing_is_heard_of_it()
     {
         using var run = new RaceRun(isSeasoned: true);
