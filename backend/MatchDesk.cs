@@ -38,16 +38,13 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     /// </summary>
     private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _here = [];
 
-    /// <summary>Runs on only while the machine is awake: its servers sleep with it.</summary>
-    private TimeSpan Awake => server.Clock.GetElapsedTime(0) + server.Clock.Moved;
-
     private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
     // ---- Servers ----
 
     public string Report(MatchServerReport report)
     {
-        _here[report.Instance] = (report, Awake);
+        _here[report.Instance] = (report, server.Clock.Ran);
         return server.Storage.Transaction(session => Note(session, report));
     }
 
@@ -107,7 +104,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return (servers, [.. servers.Select(known => known.Server).Where(known => Silence(known, from) <= Lease && !HasGone(known.Report.Instance))], now);
     }
 
-    private bool HasGone(string instance) => _here.TryGetValue(instance, out var own) && Awake - own.At > Lease;
+    /// <summary>While the machine sleeps, its servers do too.</summary>
+    private bool HasGone(string instance) => _here.TryGetValue(instance, out var own) && server.Clock.Ran - own.At > Lease;
 
     private IEnumerable<MatchServerReport> Living(ISession session) => _here.Where(own => !HasGone(own.Key)).Select(own => own.Value.Report)
         .Concat(LookAround(session).Living.Select(known => known.Report)).DistinctBy(report => report.Instance);
@@ -145,8 +143,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
 
     public MatchWish? GetWish(string player, GameModes mode) => server.Change(player, call =>
     {
+        if (!RaceEntryFunctions.MayRace(call, mode) || !RaceEntryFunctions.HasDrivers(call, mode)) return null;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        if (!RaceEntryFunctions.HasPaid(call, mode) || ticket.Seed == 0 || ticket.Mode != mode || !RaceEntryFunctions.HasDrivers(call, mode)) return null;
         return mode switch
         {
             GameModes.Championship => new MatchWish(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),

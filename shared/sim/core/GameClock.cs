@@ -12,9 +12,13 @@ public sealed class GameClock : TimeProvider
 
     private TimeSpan _offset;
     private DateTimeOffset? _held;
+    private TimeSpan _heldAt, _stood;
 
     /// <summary>How far it was moved since the start, frames of a film included.</summary>
     public TimeSpan Moved { get; private set; }
+
+    /// <summary>For how long it has run. That leaves out what the machine sleeps, and what its time is put right by.</summary>
+    public TimeSpan Ran => Moved - _stood + (_held == null ? GetElapsedTime(0) : _heldAt);
 
     /// <summary>Moves the clock, backwards too.</summary>
     public void Move(TimeSpan by)
@@ -25,13 +29,18 @@ public sealed class GameClock : TimeProvider
     }
 
     /// <summary>Stops the clock at a moment; only <see cref="Move"/> carries it on.</summary>
-    public void Hold(DateTimeOffset at) => _held = at;
+    public void Hold(DateTimeOffset at)
+    {
+        if (_held == null) _heldAt = GetElapsedTime(0);
+        _held = at;
+    }
 
     /// <summary>Lets the clock run again from where it stands.</summary>
     public void Release()
     {
         if (_held is not { } held) return;
         _offset = held - Machine.GetUtcNow();
+        _stood += GetElapsedTime(0) - _heldAt;
         _held = null;
     }
 
