@@ -169,7 +169,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // Whoever took his fee back at the last moment stays at home, and the others race.
-        if (wish.Lobby == null) calls = Array.FindAll(calls, call => RaceEntryFunctions.HasPaid(call, wish.Mode) && call.Player.Has(RaceEntryFunctions.TicketKey));
+        if (wish.Lobby == null) calls = Array.FindAll(calls, call => RaceEntryFunctions.MayRace(call, wish.Mode));
         if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
         var plan = Draw(id, wish, calls);
         var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);

@@ -85,6 +85,10 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// <summary>Nobody races on the fee of another race: some cost nothing.</summary>
     public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
 
+    /// <summary>Whoever pays for another race still holds the ticket of the one before until he sets off.</summary>
+    public static bool MayRace(ServerCall call, GameModes mode) =>
+        HasPaid(call, mode) && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
+
     public static void CheckPaid(ServerCall call, GameModes mode)
     {
         if (!HasPaid(call, mode)) throw new Refusal("The entry fee hasn't been paid.");

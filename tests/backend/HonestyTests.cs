@@ -113,7 +113,8 @@ public class HonestyTests
         Assert.Contains("fee", career.Refused(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
         Assert.Null(career.Server.Matches.GetWish(career.Login.PlayerId, GameModes.Championship));
         // Nor when he pays for another one while he waits for the others.
-        Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(GameModes.Championship, 0, 0, 0), [career.Login.PlayerId]));
+        foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
+            Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
         career.Arrange(call => call.Place.Championship++);
         Assert.Contains("another class", career.Refused(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
