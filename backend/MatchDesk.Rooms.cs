@@ -13,9 +13,6 @@ public sealed partial class MatchDesk
     private const string RoomsKey = "GroupsServerData";
     private const int MostFriends = 200;
 
-    /// <summary>The first series has enough to learn.</summary>
-    public const int OpensInSeries = 1;
-
     /// <summary>Codes end with them, so no two servers have the same.</summary>
     private string LettersFor(string key, List<(string Key, KnownServer Server)> servers)
     {
@@ -52,7 +49,7 @@ public sealed partial class MatchDesk
 
     public LobbyPass? EnterLobby(string player, string code) => server.Change(player, call =>
     {
-        if (call.Place.Series < OpensInSeries) return null;
+        if (call.Place.Series < EventClock.FirstSeries) return null;
         call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = TitleData.ShortVersion(server.ClientVersion) });
         return new LobbyPass(call.Place.Series, call.Player.Membership == VIPStatus.GoldVIP);
     });

@@ -159,7 +159,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         {
             place.Series++;
             place.HasJoinedSeries = false;
-            if (place.Series == MatchDesk.OpensInSeries) FriendFunctions.TellReferrer(call);
+            if (place.Series == EventClock.FirstSeries) FriendFunctions.TellReferrer(call);
             _result.RD = _player.Store.RankEndTime = call.In(TimeSpan.FromHours(48));
         }
         _result.Rewards = new() { Items = call.GiveOpenCards() };

@@ -61,7 +61,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>Whose link brought the player to the game. One friend only, and only while the team is new.</summary>
     public void FB_ReferralReward(FacebookReferralRewardRequest request)
     {
-        if (call.Place.Series >= MatchDesk.OpensInSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
+        if (call.Place.Series >= EventClock.FirstSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
             || PlayerRecord.Find(call.Session, request.playerID, call.Now) == null) return;
         call.Player.Set(ReferrerKey, request.playerID);
     }

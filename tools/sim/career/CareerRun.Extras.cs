@@ -7,7 +7,7 @@ namespace SimTool;
 /// <summary>What there is to win beside the championship: presents, boards, the season pass, the tournament and the week's event.</summary>
 public sealed partial class CareerRun
 {
-    private const int TournamentRaces = 2, EventRacesADay = 2, EventTier = 1;
+    private const int TournamentRaces = 2, EventRacesADay = 2;
 
     private void TakePresents()
     {
@@ -53,7 +53,7 @@ public sealed partial class CareerRun
     /// <summary>Comes on top of the day's races, because most people go there for something else than the ladder.</summary>
     private void RaceInEvent()
     {
-        if (EventFunctions.Running(_backend.Server) is not { } held || Place.Series < EventTier) return;
+        if (EventFunctions.Running(_backend.Server) is not { } held || Place.Series < EventClock.FirstSeries) return;
         if (held.hasTeamSelect) Must(server => server.Event_SelectTeam(new() { teamIndex = _luck.Next(held.teamIds.Length) }));
         if (RaceInMatch(GameModes.Event) is { } result) Pace.Events[(result.EventNumber, held.name)] = result.TotalPoints;
         _clock.Move(TimeSpan.FromMinutes(5));
