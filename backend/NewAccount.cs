@@ -31,11 +31,7 @@ public static class NewAccount
         player.Set("Headquarters", FirstHeadquarters(call));
         player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
         player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] });
-        player.Set("LiveriesSelected", new LiverySelections
-        {
-            selections = [new() { vehicleID = 0,
-            liveryID = LiveryPropertiesEntry.DefaultLivery }]
-        });
+        player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLivery }] });
         player.Set("LiveryID", LiveryPropertiesEntry.DefaultLivery);
         new CosmeticFunctions(call).Cosmetics_SetupDefaultCosmetics();
         player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());

@@ -105,8 +105,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     public AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request) =>
         new()
         {
-            ItemId = request.ItemId, ModeArray = [.. Choose(request.ItemId, request.CarId,
-            request.AllSelectedModes.Index())], CarId = request.CarId
+            ItemId = request.ItemId, ModeArray = [.. Choose(request.ItemId, request.CarId, request.AllSelectedModes.Index())], CarId = request.CarId
         };
 
     public AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request) => new()

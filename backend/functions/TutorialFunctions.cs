@@ -36,13 +36,15 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
                 call.Materials.DevItems[reward.RewardID[2] - '0'] += reward.Amount;
             else if (reward.RewardID == "MN")
             {
-                call.Player.Earn(CurrencyType.Money,
-                reward.Amount); result.MoneyData.MN = call.Player.Money; continue;
+                call.Player.Earn(CurrencyType.Money, reward.Amount);
+                result.MoneyData.MN = call.Player.Money;
+                continue;
             }
             else if (reward.RewardID == "PT")
             {
-                call.Player.Earn(CurrencyType.Tokens,
-                reward.Amount); result.MoneyData.PT = call.Player.Tokens; continue;
+                call.Player.Earn(CurrencyType.Tokens, reward.Amount);
+                result.MoneyData.PT = call.Player.Tokens;
+                continue;
             }
             result.Rewards.Add(reward);
         }

@@ -193,17 +193,18 @@ public sealed class PostgresStorage : IStorage
         public Func<List<T>> Later<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
         {
             List<T>? rows = null;
-            _questions.Add((sql, values.ToArray(), reader =>
-            {
-                rows = [];
-                while (reader.Read()) rows.Add(read(reader));
-            }
-            ));
+            _questions.Add((sql, values.ToArray(), Take));
             return () =>
             {
                 if (rows == null) Ask();
                 return rows!;
             };
+
+            void Take(DbDataReader reader)
+            {
+                rows = [];
+                while (reader.Read()) rows.Add(read(reader));
+            }
         }
 
         private void Ask()

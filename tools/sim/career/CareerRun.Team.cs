@@ -131,11 +131,7 @@ public sealed partial class CareerRun
 
     private void Headquarters()
     {
-        var profiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData
-        {
-            FirstName = "Kim",
-            LastName = $"Vale {i}", Age = 40
-        }).ToArray();
+        var profiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData { FirstName = "Kim", LastName = $"Vale {i}", Age = 40 }).ToArray();
         var headquarters = Must(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = Json.Write(profiles) })).HQData!;
         Engineer(headquarters);
         if (CanSpare(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && IsWise) Try(server => server.HQ_UpgradeHQLevel());

@@ -153,11 +153,7 @@ public sealed partial class CareerRun : IDisposable
         var target = SponsorTarget.Of(order, _id, _content.Championship(place.Championship)!.SponsorObjectiveOffset);
         var decks = Must(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
         decks = Drive(decks);
-        var grid = Must(server => server.Qualifying_GetQualifyingResults(new()
-        {
-            players = [.. teams
-                .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })]
-        }));
+        var grid = Must(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
 
         var result = SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid,
             _luck.Next(1 << 30));

@@ -25,8 +25,7 @@ public static class SimulatedRace
         var design = SimContent.CreateConfig(new((Circuit.ECircuit)circuit, layout,
             (RaceSessionLength)championship.RaceLength)
         {
-            RuleSet = rules?.compoundSet == 0
-            ? "TwoCompounds" : SimContent.StandardRules
+            RuleSet = rules?.compoundSet == 0 ? "TwoCompounds" : SimContent.StandardRules
         });
         var config = new MSG_Wrapper_SetupTeamsConfig
         {
