@@ -90,11 +90,17 @@ public sealed class Crowd : IDisposable
         _backend = new(new(folder) { Log = Fault });
         _players = [.. Enumerable.Range(0, options.Players).Select(number => new Player(number))];
         foreach (var player in _players) Register(player);
-        _server = new(new(OwnAddress.Choose(), _backend.Matches, _backend.Clock) { Laps = options.Laps, Times = options.Times, Log = Fault });
+        _server = new(new(OwnAddress.Choose(), _backend.Matches, _backend.Clock) { Laps = options.Laps, Times = options.Times, Log = Note });
         if (!options.HasEnemy) return;
         var villain = new Player(options.Players);
         Register(villain);
         _enemy = new(_server, () => IsFree(villain) && Pay(villain) ? (villain.Id, villain.Ticket!) : null);
+    }
+
+    private void Note(string text)
+    {
+        // An enemy's rubbish has to be left out.
+        if (!_options.HasEnemy || !text.Contains("is left out")) Fault(text);
     }
 
     public static Report Run(Options options, Action<string>? tell = null)
@@ -209,9 +215,9 @@ public sealed class Crowd : IDisposable
     {
         var call = FunctionCall.Of(function).AsRequest();
         var (done, failure) = _backend.Handle(call, ref player.Ticket);
-        var text = ((FunctionReply?)done)?.FunctionResult ?? "{}";
-        if (failure != null || text.Contains("errorDetails")) Fault($"{call.Function}: {failure?.Message}{text}");
-        return text;
+        var reply = done as FunctionReply;
+        if ((failure?.Message ?? reply?.GetRefusal() ?? reply?.Error?.StackTrace) is { } reason) Fault($"{call.Function}: {reason}");
+        return reply?.FunctionResult ?? "{}";
     }
 
     private void Drive(int share)

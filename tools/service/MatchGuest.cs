@@ -148,6 +148,7 @@ public sealed class MatchGuest : IDisposable
                 }
                 catch (SocketException)
                 {
+                    // Lost, as on any line.
                 }
         }
     }
