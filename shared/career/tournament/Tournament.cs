@@ -23,8 +23,8 @@ public class TournamentStoreEntryCosts { public string type = ""; public int cos
 
 public enum TournamentRewardType
 {
-    Cash, PaddockTokens, TournamentTokens, InstantResearchTokens, C1, C2, C3, R1, R2, R3, L1,
-    L2, L3, Count
+    Cash, PaddockTokens, TournamentTokens, InstantResearchTokens,
+    C1, C2, C3, R1, R2, R3, L1, L2, L3, Count
 }
 
 public enum TournamentBracketPercentage { First, Second, Third, Top5, Top10, Top20, Top30, Top40, Top50, Top75, Bottom25, Count }
