@@ -74,4 +74,17 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.True(Until(() => !Game.instance.vipManager.HasVIPToCollect()));
         Assert.InRange(StoreScreenVIP.All().Single().Ends!.Value - Services.Current.Clock.UtcNow, TimeSpan.Zero, TimeSpan.FromDays(1));
     }
+
+    [Theory]
+    [InlineData(12)]
+    [InlineData(-12)]
+    public void Points_that_are_lost_are_counted_like_those_that_are_won(int points)
+    {
+        Run.Open(nameof(PostRaceRewardsScreen));
+        var seen = new List<int>();
+        for (var steps = ((PostRaceRewardsScreen)Manager.currentScreen!).CountUp(points, false, seen.Add); steps.MoveNext();) Run.World.Frames(1);
+        Assert.Equal(points, seen[^1]);
+        Assert.Equal(13, seen.Distinct().Count());
+        Assert.Equal(seen.OrderBy(Math.Abs), seen);
+    }
 }

@@ -68,7 +68,7 @@ public class PostRaceRewardsScreen : UIScreen
     }
 
     /// <summary>Shows a number grow to an amount, or fall. Nothing to add leaves everything as it stands.</summary>
-    internal IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
+    public IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
     {
         const float pause = 1, duration = 2;
         if (amount == 0) yield break;
@@ -78,7 +78,7 @@ public class PostRaceRewardsScreen : UIScreen
         for (var time = 0f; time < duration;)
         {
             time = mIsHurried ? duration : time + Clock.Delta;
-            show(Math.Min((int)MathF.Ceiling(Math.Clamp(time / duration, 0, 1) * amount), amount));
+            show((int)(Math.Min(1, time / duration) * (double)amount));
             yield return Wait.Frame;
         }
         if (sound) UIGame.Current.StopSound("moneyGain");
@@ -115,11 +115,7 @@ public class PostRaceRewardsScreen : UIScreen
     }
 
     public void OnOriginalPlayerDeck(object? inTeam) => TalkingToPlayfabDialogBox.HideModal();
-}
 
-/// <summary>What the lines of the page share.</summary>
-internal static class RaceRewards
-{
     /// <summary>Before the backend has judged the race: the points that the places are worth.</summary>
     public static RewardsResult FromStandings()
     {

@@ -76,7 +76,7 @@ public class UIRaceRewardsChampionship : UIElement
         if (!Game.IsActive()) return;
         promoted.SetActive(false);
         championshipWidget.promotionLabel.SetActive(true);
-        var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
+        var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.FromStandings();
         var ranked = Game.instance.playerRank.IsInEndGame();
         // Nobody is promoted out of the trial by points.
         careerObject.SetActive(!ranked && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);

@@ -53,7 +53,7 @@ public class UIRaceRewardsStandings : UIElement
     {
         if (!Game.IsActive()) return;
         var game = Game.instance;
-        var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
+        var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.FromStandings();
         mSky.Team = mLogo.Look = UICharacterPortraitBody.PlayersLogo();
         GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
