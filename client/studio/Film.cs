@@ -395,7 +395,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private static Node? Field(object owner, string path)
     {
-        object? at = owner;
+        var at = owner;
         foreach (var part in path.Split('.'))
         {
             var name = part.Split('[')[0];

@@ -219,7 +219,7 @@ public class HonestyTests
             call.Player[CurrencyType.Money] = 0;
             call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 0;
         });
-        int[] given = new int[3];
+        var given = new int[3];
         for (var start = 0; start < given.Length; start++)
         {
             Spend();

@@ -164,11 +164,7 @@ public class RuleTests
     [Fact]
     public void A_driver_card_keeps_its_state_through_text_and_survives_bad_values()
     {
-        var card = new DriverCardState
-        {
-            Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7,
-            DealOffer = [50, 1, 2, 3, 4], InHire = true, Renew = false
-        };
+        var card = new DriverCardState { Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7, DealOffer = [50, 1, 2, 3, 4], InHire = true, Renew = false };
         var data = card.Write();
         Assert.Equal(VLTShared.Json.Write(card), VLTShared.Json.Write(DriverCardState.Read(data)));
 

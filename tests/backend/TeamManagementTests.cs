@@ -90,11 +90,7 @@ public class TeamManagementTests
         var powers = career.Call(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
         Assert.Equal(20, powers.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
 
-        var request = new PlayfabQualifyingRequest
-        {
-            players = [.. ids
-            .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })]
-        };
+        var request = new PlayfabQualifyingRequest { players = [.. ids.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
         var grid = career.Call(server => server.Qualifying_GetQualifyingResults(request));
         Assert.Equal(Enumerable.Range(1, 20), grid.Select(car => (int)car.gridPos).Order());
         Assert.Equal(grid.Select(car => car.gridPos),

@@ -52,7 +52,7 @@ public class UILocaliseLabelSplitText : Component
         id = key;
         if (!Localisation.HasID(key) || splitTexts.Count == 0) return;
         var text = Localisation.Localise(key);
-        string?[] parts = text.Contains('|') ? text.Split('|') : GameUtility.EvenlySplitString(text, splitTexts.Count);
+        var parts = text.Contains('|') ? text.Split('|') : GameUtility.EvenlySplitString(text, splitTexts.Count);
         for (var i = 0; i < splitTexts.Count; i++)
             GameUtility.SetAllTextFields(splitTexts[i].textFieldsToPopulate, i < parts.Length ? parts[i]?.Trim() : "");
     }

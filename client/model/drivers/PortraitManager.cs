@@ -80,7 +80,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     public byte GenerateGlasses(Person.Gender gender, bool isDriver, bool isFan)
     {
         var roll = RandomUtility.GetRandom01();
-        byte[]? ignored = isDriver
+        var ignored = isDriver
             ? roll < 0.65f ? RandomUtility.GetRandom01() < 0.3f ? Sunglasses : Glasses : null
             : roll < 0.5f ? StaffGlassesToIgnore : null;
 

@@ -210,7 +210,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
         Step(steps, chords.Length, start, (step, bar, at, accent) =>
         {
             var chord = chords[bar];
-            float[] pitches = step switch
+            var pitches = step switch
             {
                 'c' => chord[1..5],
                 'b' => [chord[0]],

@@ -18,7 +18,7 @@ internal sealed partial class Synth
         var own = layer.Has("f");
         var pitch = own ? layer.Glide("f", 440, seconds) : strike.Note > 0 ? strike.Note : 440;
         var ratio = layer.Number("x", 1) * strike.Ratio;
-        int voicesCount = Math.Max(1, (int)layer.Number("uni", 1));
+        var voicesCount = Math.Max(1, (int)layer.Number("uni", 1));
         float detune = layer.Number("det", 0), width = layer.Number("w", 0), glide = layer.Number("gl", 0);
         var (vibrato, cents) = layer.Pair("vib");
         float modulation = layer.Number("fr", 1), index = layer.Number("i", 0) * (.5f + .5f * strike.Strength), indexFall = layer.Number("id", 1);
@@ -133,7 +133,7 @@ internal sealed partial class Synth
 
     private void Hit(Layer layer, Strike strike, Span<float> sound)
     {
-        float pitch = layer.Number("f", strike.Note > 0 ? strike.Note : 440) * strike.Ratio * layer.Number("x", 1);
+        var pitch = layer.Number("f", strike.Note > 0 ? strike.Note : 440) * strike.Ratio * layer.Number("x", 1);
         float decay = layer.Number("d", .2f), brighter = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * Rate);
         var partial = 0;
         foreach (var (ratio, gain, share) in Bodies[layer.Text("body", "wood")])

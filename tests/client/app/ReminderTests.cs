@@ -204,7 +204,7 @@ public sealed class PrivateBus : IPathMethodHandler, IDisposable
             case "GetCapabilities":
                 using (var reply = context.CreateReplyWriter("as"))
                 {
-                    reply.WriteArray(new[] { "body" });
+                    reply.WriteArray((string[])["body"]);
                     context.Reply(reply.CreateMessage());
                 }
                 break;

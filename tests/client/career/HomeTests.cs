@@ -39,7 +39,7 @@ public class HomeTests : InterfaceTest
         Game.instance.player.team.driver1!.SetContractRaceCount(0);
         car.UpdateDriverContractStatus();
         Assert.True(car.hasContractExpired);
-        Assert.Single(new[] { car.renewContract, car.renegotiateContract, car.wontSignContract }, node => node.ActiveSelf);
+        Assert.Single([car.renewContract, car.renegotiateContract, car.wontSignContract], node => node.ActiveSelf);
     }
 
     [Theory]

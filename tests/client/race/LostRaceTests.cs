@@ -35,11 +35,10 @@ public class LostRaceTests
         run.Continue<PostRaceSessionScreen>();
     }
 
-    [Theory]
-    [InlineData(1)]
-    public void A_beginners_team_among_better_ones_is_told_that_it_is_too_slow(int seed)
+    [Fact]
+    public void A_beginners_team_among_better_ones_is_told_that_it_is_too_slow()
     {
-        using var run = new RaceRun(seed);
+        using var run = new RaceRun(seed: 1);
         ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             NewAccount.Season(call, series: 5);

@@ -39,7 +39,7 @@ public class TrialRaceTests
         Assert.Equal(stages, places.Count);
         places.Add((RaceRun.View.Cars[0].Position, RaceRun.View.Cars[1].Position));
         // A panel stands before each of these stages: standings, driving style, engine, stop; then the second car.
-        Assert.All(new[] { 1, 2, 4 }, act => Assert.True(places[act + 1].First < places[act].First, string.Join(", ", places)));
+        Assert.All([1, 2, 4], act => Assert.True(places[act + 1].First < places[act].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceRun.View.Lap));
     }

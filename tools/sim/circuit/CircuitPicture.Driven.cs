@@ -19,8 +19,8 @@ public sealed partial class CircuitPicture
         using (var ideal = Stroke(Ink.WithAlpha(0x60), Math.Max(0.8f * map.Scale, 0.8f)))
             canvas.DrawPath(map.Path(Line(_track.racingLineSpline), true), ideal);
 
-        float slowest = line.Where(point => !point.IsInPits).Select(point => point.Speed).DefaultIfEmpty().Min();
-        float fastest = line.Select(point => point.Speed).DefaultIfEmpty().Max();
+        var slowest = line.Where(point => !point.IsInPits).Select(point => point.Speed).DefaultIfEmpty().Min();
+        var fastest = line.Select(point => point.Speed).DefaultIfEmpty().Max();
         for (var i = 1; i < line.Count; i++)
         {
             var share = (line[i].Speed - slowest) / Math.Max(fastest - slowest, 1);
