@@ -263,22 +263,22 @@ public sealed class BootAppState : AppState
 
     public void OnCheckPlayerIsReconnecting(MultiplayerReconnect.ReconnectStatus inStatus) => mBootAction = inStatus switch
     {
-        MultiplayerReconnect.ReconnectStatus.None => () =>
-        {
-            var game = Game.instance;
-            if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasCutOff)
-            {
-                game.raceQueueManager.refundReason = game.player.loginData.data.HasLostRace ? Texts.TournamentRaceCutOff : Texts.RaceCutOff;
-                game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
-            }
-            SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
-        }
-        ,
+        MultiplayerReconnect.ReconnectStatus.None => GoHome,
         MultiplayerReconnect.ReconnectStatus.NormalReconnect or MultiplayerReconnect.ReconnectStatus.GroupReconnect =>
             () => SetPlayfabState(PlayfabState.Finished_InRace),
-        _ => () => { }
-        ,
+        _ => static () => { },
     };
+
+    private void GoHome()
+    {
+        var game = Game.instance;
+        if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasCutOff)
+        {
+            game.raceQueueManager.refundReason = game.player.loginData.data.HasLostRace ? Texts.TournamentRaceCutOff : Texts.RaceCutOff;
+            game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        }
+        SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
+    }
 
     /// <summary>Asks once, on a machine whose language the game does not speak.</summary>
     private static bool NeedToSelectLanguage()

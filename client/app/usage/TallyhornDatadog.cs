@@ -1,5 +1,4 @@
 using System.Globalization;
-using System.Security.Cryptography;
 using System.Text;
 
 /// <summary>Counts how the event library fares, at the same place to which its events go, and under the same consent.</summary>
@@ -42,9 +41,7 @@ public sealed class TallyhornDatadog(HttpClient http)
 
     private static string Cut(string text) => text.Length <= LongestTag ? text : text[..LongestTag];
 
-    /// <summary>Draws from no game's dice: whoever said yes races the same races.</summary>
-    private static bool ShouldSkipEvent(float sampleRate) =>
-        (int)MathF.Round(sampleRate * 100) is var share && share != 100 && RandomNumberGenerator.GetInt32(100) >= share;
+    private static bool ShouldSkipEvent(float sampleRate) => !Tallyhorn.ShouldQueue((int)MathF.Round(sampleRate * 100));
 
     public static string CreateBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sampleRate) =>
         $"{{\"global\":{Header},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","

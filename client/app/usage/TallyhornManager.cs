@@ -61,6 +61,7 @@ public static class TallyhornManager
     }
 
     public static void OnPlayerLogout() => QueueTallyhornEvent(() => new Session());
+
     /// <summary>One step is open at a time; only its own end is told.</summary>
     public static void OnTutorialStepStarted(TutorialData step)
     {

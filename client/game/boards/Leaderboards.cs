@@ -131,11 +131,11 @@ public sealed class Leaderboards
             entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens) { Looks = LooksOf(entry) })];
     }
 
-    private static string LooksOf(LeaderboardRewardEntry entry) => string.Join(", ", new[]
+    private static string LooksOf(LeaderboardRewardEntry entry) => string.Join(", ", new (int Count, string Kind)[]
     {
         (entry.liveries.Count, Texts.Livery), (entry.banners.Count, Texts.Banner), (entry.logos.Count, Texts.Logo),
         (entry.logoBackgrounds.Count, Texts.LogoBackground), (entry.mottos.Count, Texts.Motto),
-    }.Where(static look => look.Count > 0).Select(static look => Localisation.Localise(look.Item2)));
+    }.Where(static look => look.Count > 0).Select(static look => Localisation.Localise(look.Kind)));
 
     public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
         : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.With(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : Localisation.With(Texts.TopPercent, entry.positionPercEnd);

@@ -136,6 +136,7 @@ public sealed class EngineInventoryItem : InventoryItem
     public bool isAtMaxReliability => relLevel == maxRelaibilityLevel;
     public bool isAtMaxFuelEfficiency => feLevel == maxFuelEfficiencyLevel;
     public bool isAtMaxLevel => isAtMaxPerformanceLevel && isAtMaxReliability && isAtMaxFuelEfficiency;
+
     /// <summary>Whether there is anything left that could be made better.</summary>
     public bool DevelopsOn() => isCustomEngine || !IsFullyUpgraded() || !AllModesUnlocked();
     public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpTraitIdxs.Count == data.Traits.Count;

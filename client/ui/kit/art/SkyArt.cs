@@ -104,7 +104,7 @@ public static class SkyArt
         if (rays) Rays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * sunY), Theme.SunCore.Alpha(.2f), 13, .35f);
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Height * .7f,
-            [quality.Light.Alpha(.53f), quality.Light.Alpha(.2385f), quality.Light.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+            [quality.Light.Alpha(.53f), quality.Light.Alpha(.24f), quality.Light.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
     }
 
     /// <summary>A piece of the evening sky inside a panel: the next race, a reward, an offer.</summary>

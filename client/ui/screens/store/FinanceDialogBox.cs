@@ -3,7 +3,7 @@ using Career;
 /// <summary>The columns in which what is paid stands, and how their amounts are written.</summary>
 public static class TransactionColumns
 {
-    public const float Wide = 104, Narrow = 58;
+    public const float Money = 128, Wide = 104, Narrow = 58;
     public const int Kinds = (int)DevelopmentItem.Type.Count;
 
     /// <param name="sign">"+" for gains; what is paid stands without one.</param>
@@ -29,7 +29,7 @@ public class UITransactionEntry : UIElement
         ui.Row(row =>
         {
             row.Words(out title, "", Ink.Bone).Grow();
-            moneyObject = Column(row, out money, 128);
+            moneyObject = Column(row, out money, TransactionColumns.Money);
             tokensObject = Column(row, out tokens);
             tournamentTokensObject = Column(row, out tournamentTokens);
             eventCurrencyObject = Column(row, out eventCurrency);
@@ -102,7 +102,7 @@ public class FinanceDialogBox : UIDialogBox
         dialog.Content.Row(heads =>
         {
             heads.Space();
-            moneyHeader = Head(heads, Texts.Money, 128);
+            moneyHeader = Head(heads, Texts.Money, TransactionColumns.Money);
             tokensHeader = Head(heads, Texts.Tokens);
             tournamentTokensHeader = Head(heads, Texts.Tournament);
             instantResearchTokensHeader = Head(heads, Texts.InstantResearch);
@@ -118,7 +118,7 @@ public class FinanceDialogBox : UIDialogBox
             rows.Row(totals =>
             {
                 totals.Words(Texts.Total).Grow();
-                UITransactionEntry.Column(totals, out moneyTotal, 128);
+                UITransactionEntry.Column(totals, out moneyTotal, TransactionColumns.Money);
                 UITransactionEntry.Column(totals, out tokensTotal);
                 UITransactionEntry.Column(totals, out tournamentTokensTotal);
                 UITransactionEntry.Column(totals, out instantResearchTokensTotal);

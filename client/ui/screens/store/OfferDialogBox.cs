@@ -15,12 +15,12 @@ public abstract class OfferDialogBox : UIDialogBox
     public void Show(StoreOffer offer)
     {
         var press = offer.Press;
-        (offer.Look, offer.Press) = (null, () =>
+        offer.Look = null;
+        offer.Press = () =>
         {
             base.Hide();
             press();
-        }
-        );
+        };
         bundleItem.Setup(offer);
         Open();
     }
