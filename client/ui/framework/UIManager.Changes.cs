@@ -119,6 +119,7 @@ public sealed partial class UIManager
 
     private IEnumerator<Wait> DoScreenTransition(ScreenTransition inTransition, float inDuration, Action? inScreenChangingAction)
     {
+        mIsInHurry = false;
         switch (inTransition)
         {
             case ScreenTransition.Fade:
@@ -174,7 +175,6 @@ public sealed partial class UIManager
     {
         const int hurried = 6;
         var own = ++mFades;
-        if (to > from) mIsInHurry = false;
         ShowOverlay(from);
         for (var t = 0f; t < duration;)
         {
@@ -192,6 +192,7 @@ public sealed partial class UIManager
     /// <summary>Uncovers the screen again; the caller runs it on an object of its own.</summary>
     public IEnumerator<Wait> ScreenFadeOut(float inDuration)
     {
+        mIsInHurry = false;
         ShowOverlay(1);
         for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
     }

@@ -49,6 +49,19 @@ public class ScreenTests : InterfaceTest
     }
 
     [Fact]
+    public void A_press_hurries_the_change_that_runs_and_not_the_next_one()
+    {
+        Manager.ChangeScreenFull(UIScreenType.ScoutingScreen, UIManager.ScreenTransition.Fade, 3);
+        Seconds(.1f);
+        Run.World.Click(640, 5);
+        Seconds(1);
+        Assert.False(Manager.isScreenFadeActive);
+        Manager.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, 1);
+        Seconds(.5f);
+        Assert.True(Manager.isScreenFadeActive);
+    }
+
+    [Fact]
     public void A_screen_that_does_not_exist_leaves_everything_as_it_was()
     {
         Go(UIScreenType.HomeScreen);
