@@ -189,12 +189,12 @@ public class FinanceDialogBox : UIDialogBox
             if (mDevItemsTotal[kind] != 0) developmentItemTitles[next++].Text = DevelopmentItem.DevIcon[kind];
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
 
-        foreach (var (head, total) in new[] { (moneyHeader, moneyTotal), (tokensHeader, tokensTotal), (tournamentTokensHeader, tournamentTokensTotal),
-            (instantResearchTokensHeader, instantResearchTokensTotal), (eventCurrencyHeader, eventCurrencyTotal), (staffHeader, staffTotal) })
-            total.Node.Parent!.SetActive(head.ActiveSelf);
+        (Node Head, Label Total)[] columns = [(moneyHeader, moneyTotal), (tokensHeader, tokensTotal), (tournamentTokensHeader, tournamentTokensTotal),
+            (instantResearchTokensHeader, instantResearchTokensTotal), (eventCurrencyHeader, eventCurrencyTotal), (staffHeader, staffTotal)];
+        foreach (var (head, total) in columns) total.Node.Parent!.SetActive(head.ActiveSelf);
 
         // An engine's research takes all nine materials.
-        var wide = new[] { moneyHeader, tokensHeader, staffHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader }.Count(head => head.ActiveSelf);
+        var wide = columns.Count(column => column.Head.ActiveSelf);
         mBox.Rect.Width = Math.Max(UsualWidth, WhatWidth + wide * (TransactionColumns.Wide + 8) + next * (TransactionColumns.Narrow + 8));
     }
 
