@@ -132,7 +132,23 @@ public sealed class Options
     });
 
     /// <summary>For what presses and pays as it likes, or needs a career that has just begun: never the player's own, unless it is named.</summary>
-    public void LeaveCareerAlone() => _game = _game with { Profile = _game.Profile ?? Directory.CreateTempSubdirectory("undercut-").FullName };
+    public void LeaveCareerAlone()
+    {
+        if (_game.Profile != null) return;
+        var passing = Directory.CreateTempSubdirectory("undercut-");
+        _game = _game with { Profile = passing.FullName };
+        AppDomain.CurrentDomain.ProcessExit += (_, _) =>
+        {
+            try
+            {
+                passing.Delete(recursive: true);
+            }
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+            {
+                // Somebody looks into it. The system cleans up one day.
+            }
+        };
+    }
 
     public GameRun StartGame(bool hasWindow = false) => new(_game with
     {
