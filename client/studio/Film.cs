@@ -26,7 +26,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
 
-    private const int Patience = 300, LongestPlay = 30 * 3600 * 10;
+    private const int Patience = 300, LongestPlay = 30 * 3600 * 10, Tiers = 7;
     private readonly HashSet<string> _read = [];
     private int _step;
 
@@ -90,11 +90,14 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         {
             return Do(step);
         }
-        catch (Exception mistake) when (mistake is InvalidDataException or FormatException)
+        catch (Exception mistake) when (mistake is InvalidDataException or FormatException or OverflowException)
         {
             return mistake.Message;
         }
     }
+
+    private static int Number(string text, int least, int most) =>
+        int.Parse(text) is var number && number >= least && number <= most ? number : throw new InvalidDataException($"{text} is not from {least} to {most}.");
 
     private static string FileName(string step) => string.Concat(step.Take(40).Select(c => char.IsLetterOrDigit(c) ? c : '-')).Trim('-');
 
@@ -147,16 +150,17 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "stray": return Follow(novice => novice.Stray(int.Parse(rest), new(world.Options.Seed)));
             case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
             case "series":
+                var place = Number(rest, 0, Tiers - 1);
                 Rewrite(call =>
                 {
-                    call.Place.Series = int.Parse(rest);
+                    call.Place.Series = place;
                     call.Place.Championship = call.Place.ChampInterview = call.Series.Championships[0];
                     call.Place.HasJoinedSeries = true;
                     call.GiveOpenCards();
                 });
                 return null;
-            case "tier": GoToTier(int.Parse(rest)); return null;
-            case "veteran": GoToTier(7, SampleVeteran.Arrange); return null;
+            case "tier": GoToTier(Number(rest, 1, Tiers)); return null;
+            case "veteran": GoToTier(Tiers, SampleVeteran.Arrange); return null;
             case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step; some are: open PAGE, click NAME, click \"TEXT\", press NAME, wait SECONDS, until \"TEXT\", home, play races 3, away MINUTES; client/studio/Film.cs has them all";
