@@ -99,22 +99,26 @@ public sealed partial class SessionManager
         if (circuit == mWantedCircuit) return;
         UnloadCircuitScene();
         mWantedCircuit = circuit;
-        mCircuitLoading = App.instance.Run(LoadCircuit(circuit, mCircuitLoading));
+        if (mCircuitLoading is not { Done: false }) mCircuitLoading = App.instance.Run(LoadWantedCircuit());
     }
 
-    private IEnumerator<Wait> LoadCircuit(Circuit circuit, Routine? before)
+    private IEnumerator<Wait> LoadWantedCircuit()
     {
-        // Somebody has changed his mind: the same place may still be on its way in.
-        if (before != null) yield return Wait.Until(before);
-        for (var load = Scenes.Load(circuit.Scene); !load.Done;) yield return Wait.Frame;
-        if (Scenes.Find(circuit.Scene) is not { } scene || scene.First<CircuitScene>() is not { } place)
+        // Another one may be wanted before the first has come in.
+        while (mCircuit == null && mWantedCircuit is { } circuit)
         {
-            Debug.LogError($"The circuit {circuit.Scene} cannot be loaded.");
-            yield break;
+            for (var load = Scenes.Load(circuit.Scene); !load.Done;) yield return Wait.Frame;
+            if (Scenes.Find(circuit.Scene) is not { } scene || scene.First<CircuitScene>() is not { } place)
+            {
+                Debug.LogError($"The circuit {circuit.Scene} cannot be loaded.");
+                break;
+            }
+            for (var steps = place.BuildVisual(circuit.Layout, !Services.Current.HasWindow); circuit == mWantedCircuit && steps.MoveNext();) yield return steps.Current;
+            if (circuit == mWantedCircuit) SetCircuit(place, scene);
+            else for (var unload = Scenes.Unload(circuit.Scene); unload is { Done: false };) yield return Wait.Frame;
         }
-        for (var steps = place.BuildVisual(circuit.Layout, !Services.Current.HasWindow); circuit == mWantedCircuit && steps.MoveNext();) yield return steps.Current;
-        if (circuit == mWantedCircuit) SetCircuit(place, scene);
-        else for (var unload = Scenes.Unload(circuit.Scene); unload is { Done: false };) yield return Wait.Frame;
+        // The routine would keep the circuit beyond its race.
+        mCircuitLoading = null;
     }
 
     public void UnloadCircuitScene()

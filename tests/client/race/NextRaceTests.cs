@@ -247,6 +247,19 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void A_circuit_stays_in_sight_that_was_given_up_for_another_and_wanted_again()
+    {
+        using var run = new RaceRun();
+        var session = RaceRun.Session;
+        var one = Game.circuitManager.circuits[0];
+        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) session.LoadCircuit(circuit);
+        run.Until(() => session.isCircuitLoaded, 300);
+        session.SetCircuitActive(true);
+        for (var frame = 0; frame < 60; frame++) run.Frame();
+        Assert.Equal((true, one.CircuitEnum), (session.isCircuitActive, session.circuit!.circuitNumber));
+    }
+
+    [Fact]
     public void Of_the_race_before_last_neither_cars_nor_circuit_nor_pages_take_memory()
     {
         using var run = new RaceRun();
