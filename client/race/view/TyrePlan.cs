@@ -11,11 +11,17 @@ public static class TyrePlan
     public static Compound AfterStop(IRaceView race, ICarView car)
     {
         var own = car.Orders!;
-        // What counts is the middle of a lap: the stop comes at the end of one.
-        var wait = 1.5f - car.LapProgress + (own.HasPassedPits ? 1 : 0);
         var water = new float[Math.Max(1, UIPitOptionsWidget.LapsAfterStop(race, car))];
-        for (var lap = 0; lap < water.Length; lap++) water[lap] = race.GetTrackWaterAt(Math.Min(1, race.Progress + (wait + lap) / Math.Max(1, race.LapCount)));
+        for (var lap = 0; lap < water.Length; lap++) water[lap] = WaterAfterStop(race, car, lap);
         return Find(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, water, race.PitLane.UsualCost + own.ExpectPitTime(tyres: true, repair: false));
+    }
+
+    /// <summary>On the track, so many laps after the next chance to stop.</summary>
+    public static float WaterAfterStop(IRaceView race, ICarView car, int laps)
+    {
+        // What counts is the middle of a lap: the stop comes at the end of one.
+        var wait = 1.5f - car.LapProgress + (car.Orders?.HasPassedPits == true ? 1 : 0);
+        return race.GetTrackWaterAt(Math.Min(1, race.Progress + (wait + laps) / Math.Max(1, race.LapCount)));
     }
 
     /// <param name="offer">The earlier ones win where it makes no difference.</param>

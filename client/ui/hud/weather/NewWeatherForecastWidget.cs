@@ -29,10 +29,9 @@ internal static class WeatherGraph
     /// <summary>What the treads lose in the laps that a set will drive which is fitted at the next chance, as far as they can be planned.</summary>
     public static TreadCosts AfterStop(IRaceView race, ICarView car, int laps = LapsAhead)
     {
-        // What counts is the middle of a lap: the stop comes at the end of one.
-        var (costs, wait) = (default(TreadCosts), 1.5f - car.LapProgress + (car.Orders?.HasPassedPits == true ? 1 : 0));
+        var costs = default(TreadCosts);
         for (var lap = 0; lap < Math.Clamp(UIPitOptionsWidget.LapsAfterStop(race, car), 1, laps); lap++)
-            costs += TreadCosts.On(race.GetTrackWaterAt(Math.Min(1, race.Progress + (wait + lap) / Math.Max(1, race.LapCount))));
+            costs += TreadCosts.On(TyrePlan.WaterAfterStop(race, car, lap));
         return costs;
     }
 
