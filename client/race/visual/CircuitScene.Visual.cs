@@ -44,7 +44,7 @@ public sealed partial class CircuitScene
         {
             return pieces.MoveNext();
         }
-        catch (Exception problem) when (problem is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException)
+        catch (Exception problem) when (problem is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException or AggregateException)
         {
             Log.Warning($"{(ECircuit)circuitNumber} is raced without its scenery: {problem.Message}");
             return false;
@@ -57,7 +57,7 @@ public sealed partial class CircuitScene
         mBuiltLayout = trackLayout;
         var venue = CircuitBuilder.Venue((ECircuit)circuitNumber);
         visual?.Root.Destroy();
-        visual = null;
+        (visual, pitCrews, mTeamsShown) = (null, null, "");
         road = new TrackProfile(venue, trackLayout);
         var views = Node.GetOrAdd<CircuitCameraSettings>();
         if (views.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) views.Arrange(road, trackLayout);

@@ -120,10 +120,13 @@ public sealed partial class CircuitModel
         }
     }
 
-    private InstancedRenderer Many(string name, List<Instance> places, Mesh mesh, Material material, bool shadows, bool mirrored)
+    private InstancedRenderer Many(string name, List<Instance> places, Mesh mesh, Material material, bool shadows, bool mirrored) =>
+        Many(name, places, shadows, mirrored, new MeshLevel(mesh, material, 2));
+
+    private InstancedRenderer Many(string name, List<Instance> places, bool shadows, bool mirrored, params MeshLevel[] levels)
     {
         var many = new Node(name, _parent).Add<InstancedRenderer>();
-        (many.Instances, many.Levels, many.CastsShadows, many.Mirrored, many.GivesWay) = ([.. places], [new(mesh, material, 2)], shadows, mirrored, true);
+        (many.Instances, many.Levels, many.CastsShadows, many.Mirrored, many.GivesWay) = ([.. places], levels, shadows, mirrored, true);
         return many;
     }
 

@@ -39,12 +39,12 @@ public sealed partial class CircuitModel
         return -0.12f + rise * _scenery.Hills * (mountains ? 430 : 135) * swell + Fade(1500, 4500, far) * _scenery.Hills * 120 * Waves(at, 900);
     }
 
-    private MeshBuilder[] _land = [];
-    private Texture _groundMap = null!;
-    private Vector3 _groundArea;
+    /// <param name="Cover">What lies round the track, as a picture.</param>
+    /// <param name="Area">Its corner and its size, in metres.</param>
+    private readonly record struct Land(MeshBuilder[] Pieces, Texture Cover, Vector3 Area);
 
     /// <summary>Hills, what covers them and where trees stand: only numbers, so that any core can find them.</summary>
-    private void LayOutLand()
+    private Land LayOutLand()
     {
         const int half = 46;
         var builder = new MeshBuilder();
@@ -73,11 +73,10 @@ public sealed partial class CircuitModel
         builder.Smooth(180);
         // In pieces: most of the land lies behind the camera, and shadows only fall on what is near.
         const int square = 12, squares = (half * 2 + square - 1) / square;
-        _land = [.. builder.Split(triangle => triangle / 2 / (half * 2) / square * squares + triangle / 2 % (half * 2) / square)];
-
+        var pieces = builder.Split(triangle => triangle / 2 / (half * 2) / square * squares + triangle / 2 % (half * 2) / square);
         var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
         var corner = centre - new Vector2(size / 2);
-        (_groundArea, _groundMap) = (new(corner, size), PaintGround(corner, size));
+        return new([.. pieces], PaintGround(corner, size), new(corner, size));
 
         // Evenly round the track, then wider and wider up to the horizon.
         static float Spread(int i, float inner)
@@ -89,11 +88,11 @@ public sealed partial class CircuitModel
         }
     }
 
-    private void BuildGround()
+    private void BuildGround(Land land)
     {
         var ground = new Material("Ground") { Order = 50 };
-        ground.Set("_GroundMap", _groundMap);
-        ground.Set("_GroundArea", _groundArea);
+        ground.Set("_GroundMap", land.Cover);
+        ground.Set("_GroundArea", land.Area);
         ground.Set("_Outside", IsFloodlit ? InTheDark : 1);
         var (dark, light, gravel) = _scenery.Ground switch
         {
@@ -106,8 +105,7 @@ public sealed partial class CircuitModel
         ground.Set("_Dark", dark);
         ground.Set("_Light", light);
         ground.Set("_Gravel", gravel);
-        foreach (var piece in _land) Add("Ground", piece, ground);
-        _land = [];
+        foreach (var piece in land.Pieces) Add("Ground", piece, ground);
         if (_scenery.Water != null) BuildSea();
     }
 
@@ -302,8 +300,8 @@ public sealed partial class CircuitModel
             woods.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
                 * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, height - 2, at.Y), new(shade, shade, shade, 1)));
         }
-        if (woods.Count > 0) Many("Woods", woods, Wood(fir, 12), Plain(22), false, false).Levels =
-            [new(Wood(fir, 12), Plain(22), 340), new(Wood(fir, 6), Plain(22), 130), new(Wood(fir, 4), Plain(22), 45), new(Wood(fir, 2), Plain(22), 6)];
+        if (woods.Count > 0) Many("Woods", woods, false, false,
+            new(Wood(fir, 12), Plain(22), 340), new(Wood(fir, 6), Plain(22), 130), new(Wood(fir, 4), Plain(22), 45), new(Wood(fir, 2), Plain(22), 6));
     }
 
     private static Mesh Wood(bool fir, int cells)

@@ -41,10 +41,9 @@ public sealed partial class CircuitModel
         Add("Lounge", lounge, Pictured(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), mirrored: true);
         Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 });
         BuildCommandStands(stands);
-        var people = Many("Crew", crew, Person(false), Plain(5), false, false);
-        people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+        Many("Crew", crew, false, false, new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3));
         // Helmets, gloves and boots are the same for all.
-        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], Kit(), Plain(5), false, false).Levels = [new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5)];
+        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(Kit(), Plain(5), 20), new(Helmet(), Plain(5), 5));
     }
 
     private void BuildPitLane(MeshBuilder marks)

@@ -92,7 +92,7 @@ public sealed partial class CircuitModel
         if (posts.Count == 0) return;
         var post = new MeshBuilder { Color = new SKColor(176, 180, 188) };
         post.Box(default, new(0.1f, 2.7f, 0.1f));
-        Many("Posts", posts, post.Build("post"), steel, false, false).Levels = [new(post.Build("post"), steel, 5)];
+        Many("Posts", posts, false, false, new MeshLevel(post.Build("post"), steel, 5));
 
         void Split(string name, MeshBuilder whole, Material material, bool mirrored)
         {
@@ -123,7 +123,8 @@ public sealed partial class CircuitModel
         var (masts, huts, marshals) = (new List<Instance>(), new List<Instance>(), new List<(Vector3, SKColor)>());
         for (var i = TrackProfile.FirstMast; i < Track.Count; i += TrackProfile.MastSpacing)
         {
-            var side = i / TrackProfile.MastSpacing % 2;
+            var number = i / TrackProfile.MastSpacing;
+            var side = number % 2;
             if (Track.PitLaneAt(i) != null && (Venue.Pits.Sign > 0 ? 1 : 0) == side) side = 1 - side;
             var sign = SignOf(side);
             var off = WallAt(side, i) + 5;
@@ -131,7 +132,7 @@ public sealed partial class CircuitModel
             if (Track.Distance(new(foot.X, foot.Z), out _) < off - 1.5f) continue;
             masts.Add(new(Matrix4x4.CreateTranslation(foot)));
             _lamps.Add(foot + new Vector3(0, 24.2f, 0));
-            if (i % 84 != 10) continue;
+            if (number % 2 != 0) continue;
             var beside = WallAt(side, i + 6) + 2.2f;
             var away = new Vector3(Track.Right[Track.Wrap(i + 6)].X, 0, Track.Right[Track.Wrap(i + 6)].Y) * sign;
             huts.Add(new(Matrix4x4.CreateFromQuaternion(Angles.Look(away)) * Matrix4x4.CreateTranslation(Track.At(i + 6, sign * beside))));

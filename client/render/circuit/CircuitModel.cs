@@ -41,18 +41,9 @@ public sealed partial class CircuitModel
             build();
             yield return Wait.Frame;
         }
-        if (alone) LayOutLand();
-        else
-        {
-            var land = Preparation.Start(() =>
-            {
-                LayOutLand();
-                return true;
-            }, first: true);
-            yield return Wait.Until(() => land.IsCompleted);
-            if (land.Exception is { InnerException: { } problem }) throw new InvalidOperationException(problem.Message, problem);
-        }
-        BuildGround();
+        var land = alone ? Task.FromResult(LayOutLand()) : Preparation.Start(LayOutLand, first: true);
+        yield return Wait.Until(() => land.IsCompleted);
+        BuildGround(land.GetAwaiter().GetResult());
         yield return Wait.Frame;
         BuildTrees();
         if (_lamps.Count > 0) LightLamps();
@@ -134,8 +125,7 @@ public sealed partial class CircuitModel
             var at = new Vector2(place.X, place.Z) + towardsCamera * way;
             var off = Track.Distance(at, out var nearest);
             if (nearest < 0) return 0;
-            var side = Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]) < 0 ? 0 : 1;
-            if (off > Track.Wall[side][nearest] - 0.4f) return MathF.Atan2(top, way - step / 2) * 180 / MathF.PI;
+            if (off > Track.Wall[SideOf(at, nearest)][nearest] - 0.4f) return MathF.Atan2(top, way - step / 2) * 180 / MathF.PI;
         }
         return 0;
     }
