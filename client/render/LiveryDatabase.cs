@@ -104,14 +104,8 @@ public static class CatalogueExtensions
         public TeamColor? Colours { get => Loaded.GetOrCreateValue(livery).Colours; private set => Loaded.GetOrCreateValue(livery).Colours = value; }
 
         /// <summary>The same design on another car, in a team's colours.</summary>
-        public LiveryPropertiesEntry For(int vehicleID, TeamColor colours)
-        {
-            var own = new LiveryPropertiesEntry
-            {
-                Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID, VariationID = livery.VariationID, Colours = colours
-            };
-            return own;
-        }
+        public LiveryPropertiesEntry For(int vehicleID, TeamColor colours) =>
+            new() { Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID, VariationID = livery.VariationID, Colours = colours };
     }
 
     extension(VehicleData vehicle)

@@ -34,11 +34,11 @@ public sealed class RaceReview(SessionManager session)
     public void OnUpdate()
     {
         if (!session.isSessionActive || session.hasSessionEnded) return;
-        var race = session.view;
+        var (race, cars) = (session.view, session.view.Cars);
         var water = TreadCosts.On(race.TrackWater);
-        // By number: whoever asks for the cars meanwhile fills their list anew.
-        for (var i = 0; i < race.Cars.Count; i++)
-            if (race.Cars[i] is { IsOut: false, HasFinished: false } car) Watch(race, car, ref mLosses[i], water);
+        // By number: whoever asks for the cars meanwhile fills this list anew.
+        for (var i = 0; i < cars.Count; i++)
+            if (cars[i] is { IsOut: false, HasFinished: false } car) Watch(race, car, ref mLosses[car.Number], water);
     }
 
     private static void Watch(IRaceView race, ICarView car, ref Losses lost, TreadCosts water)

@@ -192,16 +192,16 @@ public sealed class VisualVehicle : Component
         var place = Node.Transform.Position;
         if (place == mPlaced || Racing == null || Game.instance.sessionManager.circuit?.road is not { } track) return;
         (mFromMiddle, along) = (0, null);
-        var (wanted, right) = (0f, Node.Transform.Right);
+        var (wanted, right, light) = (0f, Node.Transform.Right, 1f);
         if (vehicle.pathController.currentPathType == PathController.PathType.Track && track.Distance(new(place.X, place.Z), out var nearest) < 30)
         {
-            along = nearest * track.Spacing;
+            (along, light) = (nearest * track.Spacing, track.Floodlight(nearest));
             right = new(track.Right[nearest].X, 0, track.Right[nearest].Y);
             mFromMiddle = Vector2.Dot(new Vector2(place.X, place.Z) - track.Middle[nearest], track.Right[nearest]);
             var beyond = MathF.Abs(mFromMiddle) - free;
             if (beyond > 0) wanted = MathF.Sign(mFromMiddle) * (room * (1 - MathF.Exp(-beyond / soft)) - beyond);
         }
-        mFigure?.Light(along is { } way ? track.Floodlight((int)(way / track.Spacing)) : 1);
+        mFigure?.Light(light);
         mKept += (wanted - mKept) * pace;
         Node.Transform.Position = mPlaced = place + right * mKept;
     }

@@ -97,9 +97,9 @@ public sealed partial class FactoryScene
         Woods(random);
         for (var line = 0; line < 3; line++)
         {
-            var (number, height) = (line, 15 + line * 27f);
+            var height = 15 + line * 27f;
             Hills(Node, line switch { 0 => new(54, 58, 66), 1 => new(62, 56, 82), _ => new(74, 62, 98) }, 90, 430 + line * 330, -12,
-                angle => height * (.5f + .28f * MathF.Sin(angle * 4 + number * 1.3f) + .16f * MathF.Sin(angle * 11 + number * 2) + .06f * MathF.Sin(angle * 27 + number)));
+                angle => height * (.5f + .28f * MathF.Sin(angle * 4 + line * 1.3f) + .16f * MathF.Sin(angle * 11 + line * 2) + .06f * MathF.Sin(angle * 27 + line)));
         }
     }
 
@@ -196,6 +196,43 @@ public sealed partial class FactoryScene
         Trees(Node, round, firs);
     }
 
+    /// <summary>Somebody always comes or goes: along the road, and from gate to gate.</summary>
+    private void Traffic()
+    {
+        Vector3[] places = [new(-14, 0, -124), new(-14, 0, -34), new(-13, 0, -18.5f), new(1, 0, -19), new(14, 0, -19.5f)];
+        var points = Array.ConvertAll(places, at =>
+        {
+            var node = new Node("Waypoint", Node);
+            node.Transform.LocalPosition = at;
+            return node.Add<Waypoint>();
+        });
+        for (var i = 0; i < points.Length; i++)
+        {
+            var ends = i == 0 || i == points.Length - 1;
+            points[i].connections = i == 0 ? [points[1]] : ends ? [points[i - 1]] : [points[i - 1], points[i + 1]];
+            points[i].destinationType = ends ? Waypoint.WaypointType.Random : Waypoint.WaypointType.RandomNoRepeat;
+            (points[i].delay, points[i].delayMin, points[i].delayMax, points[i].orientate) = (Waypoint.DelayType.Randomized, ends ? 0 : .3f, ends ? .2f : 2.5f, true);
+        }
+        foreach (var (paint, start, fast) in new[] { (White, 0, 9f), (_team, 3, 3.4f) })
+        {
+            var van = new MeshBuilder();
+            Box(van, paint, new(0, .4f, -.3f), new(1.9f, 1.5f, 3.4f));
+            Box(van, paint, new(0, .4f, 1.9f), new(1.8f, .8f, 1));
+            Pane(van, new(0, 1.25f, 1.42f), Vector3.UnitZ, 1.6f, .6f, new(40, 46, 70), false);
+            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) Pane(van, new(x, .7f, 2.42f), Vector3.UnitZ, .35f, .25f, new(255, 236, 190));
+            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) Pane(van, new(x, .7f, -2.02f), -Vector3.UnitZ, .3f, .22f, new(255, 60, 44));
+            foreach (var z in (ReadOnlySpan<float>)[-1.2f, 1.5f])
+                foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f]) Box(van, new SKColor(20, 20, 26), new(x, 0, z), new(.3f, .65f, .65f));
+            van.Smooth(30);
+            var node = new Node("Van", Node, active: false);
+            node.Transform.LocalPosition = places[start];
+            Show(node, "Body", van, CircuitModel.Plain(3));
+            var driver = node.Add<WaypointAgent>();
+            (driver.originPoint, driver.speed) = (points[start], fast);
+            node.SetActive(true);
+        }
+    }
+
     // ---- Land that other places have too ----
 
     /// <summary>Slabs of concrete, in which everything is mirrored.</summary>
@@ -234,43 +271,6 @@ public sealed partial class FactoryScene
         {
             var angle = MathF.Tau * (i % pieces) / pieces;
             return new(MathF.Sin(angle) * radius, height(angle), MathF.Cos(angle) * radius);
-        }
-    }
-
-    /// <summary>Somebody always comes or goes: along the road, and from gate to gate.</summary>
-    private void Traffic()
-    {
-        Vector3[] places = [new(-14, 0, -124), new(-14, 0, -34), new(-13, 0, -18.5f), new(1, 0, -19), new(14, 0, -19.5f)];
-        var points = Array.ConvertAll(places, at =>
-        {
-            var node = new Node("Waypoint", Node);
-            node.Transform.LocalPosition = at;
-            return node.Add<Waypoint>();
-        });
-        for (var i = 0; i < points.Length; i++)
-        {
-            var ends = i == 0 || i == points.Length - 1;
-            points[i].connections = i == 0 ? [points[1]] : ends ? [points[i - 1]] : [points[i - 1], points[i + 1]];
-            points[i].destinationType = ends ? Waypoint.WaypointType.Random : Waypoint.WaypointType.RandomNoRepeat;
-            (points[i].delay, points[i].delayMin, points[i].delayMax, points[i].orientate) = (Waypoint.DelayType.Randomized, ends ? 0 : .3f, ends ? .2f : 2.5f, true);
-        }
-        foreach (var (paint, start, fast) in new[] { (White, 0, 9f), (_team, 3, 3.4f) })
-        {
-            var van = new MeshBuilder();
-            Box(van, paint, new(0, .4f, -.3f), new(1.9f, 1.5f, 3.4f));
-            Box(van, paint, new(0, .4f, 1.9f), new(1.8f, .8f, 1));
-            Pane(van, new(0, 1.25f, 1.42f), Vector3.UnitZ, 1.6f, .6f, new(40, 46, 70), false);
-            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) Pane(van, new(x, .7f, 2.42f), Vector3.UnitZ, .35f, .25f, new(255, 236, 190));
-            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) Pane(van, new(x, .7f, -2.02f), -Vector3.UnitZ, .3f, .22f, new(255, 60, 44));
-            foreach (var z in (ReadOnlySpan<float>)[-1.2f, 1.5f])
-                foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f]) Box(van, new SKColor(20, 20, 26), new(x, 0, z), new(.3f, .65f, .65f));
-            van.Smooth(30);
-            var node = new Node("Van", Node, active: false);
-            node.Transform.LocalPosition = places[start];
-            Show(node, "Body", van, CircuitModel.Plain(3));
-            var driver = node.Add<WaypointAgent>();
-            (driver.originPoint, driver.speed) = (points[start], fast);
-            node.SetActive(true);
         }
     }
 }

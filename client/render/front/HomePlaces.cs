@@ -104,9 +104,9 @@ internal sealed class HomePlaces(Node parent)
         FactoryScene.Show(_place!, "Land", around, CircuitModel.Plain(21), false).Mirrored = false;
         for (var line = 0; line < 2; line++)
         {
-            var (number, height) = (line, 22 + line * 40f);
+            var height = 22 + line * 40f;
             FactoryScene.Hills(_place!, Theme.Mix(land, new SKColor(52, 48, 92), .6f + .25f * line), 72, 480 + line * 300, -2,
-                angle => height * (.5f + .3f * MathF.Sin(angle * 5 + number) + .2f * MathF.Sin(angle * 13 + number * 2)));
+                angle => height * (.5f + .3f * MathF.Sin(angle * 5 + line) + .2f * MathF.Sin(angle * 13 + line * 2)));
         }
     }
 
