@@ -98,7 +98,9 @@ public sealed class PlayWithFriends_GroupManager
     public bool IsPlayerInGroup(string id) => GetSlot(id) != null;
     public bool IsPlayerHost() => OwnId.Length > 0 && mSlots[0].playfabID == OwnId;
     public int GetPlayersCount() => mSlots.Count(slot => slot.isPlayer);
-    public bool HasEnoughPlayersToStartRace() => GetPlayersCount() >= minPlayersStartRace;
+
+    /// <summary>Nobody races against somebody whose line is lost.</summary>
+    public bool HasEnoughPlayersToStartRace() => mSlots.Count(slot => slot.status == GroupSlotStatus.Player) >= minPlayersStartRace;
     public bool AreAllPlayersReady() => mSlots.All(slot => slot.status != GroupSlotStatus.Player || slot.isReady);
     public bool AreAnyPlayersReserved() => mSlots.Any(slot => slot.status == GroupSlotStatus.PlayerReserved);
     public int GetPlayersReadyCount() => mSlots.Count(slot => slot is { status: GroupSlotStatus.Player, isReady: true });

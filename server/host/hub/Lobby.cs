@@ -6,7 +6,8 @@ namespace MatchServer;
 /// <summary>Somebody in a room.</summary>
 internal sealed class LobbyMember(string player, LobbyPass pass, double now)
 {
-    private const double SilentAfter = 15, ReturnsWithin = 240;
+    public const double SilentAfter = 15;
+    private const double ReturnsWithin = 240;
 
     public string Player => player;
     public LobbyPass Pass => pass;

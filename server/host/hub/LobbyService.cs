@@ -351,7 +351,12 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                 else if (now >= lobby.Start) Open(lobby);
                 break;
             case GroupState.Race when lobby.Match!.IsOver:
-                foreach (var member in lobby.Starters) member.RaceEnded = now;
+                foreach (var member in lobby.Starters)
+                {
+                    member.RaceEnded = now;
+                    // Nobody waits for somebody who was gone before the flag.
+                    member.IsOut &= hub.Find(member.Player) is { } session && now - session.LastHeard < LobbyMember.SilentAfter;
+                }
                 (lobby.Alive, lobby.Match) = (now, null);
                 CallOff(lobby);
                 break;

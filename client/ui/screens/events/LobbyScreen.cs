@@ -150,7 +150,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         var late = people.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
         raceButton.Interactable = late.Length == 0;
         var (label, face) = (raceButton.Node.FirstBelow<Label>()!, raceButton.Node.Get<ButtonFace>()!);
-        var alone = people.Length == 1 && late.Length == 0 && mLobbyManager?.CanStartRace() != true;
+        var alone = people.Count(place => place.State == LobbyPlaceState.Player) == 1 && late.Length == 0 && mLobbyManager?.CanStartRace() != true;
         face.Kind = alone ? ButtonKind.Bare : ButtonKind.Main;
         face.Writes(label, alone ? Theme.Bone2 : Theme.OnAmber);
         if (late.Length == 1)
