@@ -35,9 +35,32 @@ public sealed class FilmGameCommand : ICommand
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Races stay black without a display: xvfb-run -a in front draws them.");
         var listener = options.Heard == null ? null : Listener.Start();
-        var failures = new Film(run.World, Open, folder, window).Play(script);
+        if (window != null) EndWhenAsked(run.World, window);
+        List<string> failures;
+        try
+        {
+            failures = new Film(run.World, Open, folder, window).Play(script);
+        }
+        catch (OperationCanceledException asked)
+        {
+            // As when a player closes the game: what it has to send still leaves.
+            window!.Run();
+            failures = script == "-" ? [] : [asked.Message];
+        }
         listener?.Save(options.Heard!);
         return FilmCommand.Report(failures);
+    }
+
+    /// <summary>A step may last for minutes: it ends between two frames.</summary>
+    private static void EndWhenAsked(World world, GameWindow window)
+    {
+        var (pace, isEnding) = (world.Pace, false);
+        world.Pace = seconds =>
+        {
+            if (!window.IsAskedToEnd || isEnding) return pace?.Invoke(seconds) ?? seconds;
+            isEnding = true;
+            throw new OperationCanceledException("The film was ended before its end.");
+        };
     }
 
     private static void Open(string page)

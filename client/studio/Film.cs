@@ -54,12 +54,6 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private IEnumerable<string> TypedLines()
     {
-        if (world.Pace == null)
-        {
-            while (Console.ReadLine() is { } line) yield return line;
-            yield break;
-        }
-        // Others play on while somebody thinks.
         var lines = new BlockingCollection<string>();
         new Thread(() =>
         {
@@ -67,9 +61,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             lines.CompleteAdding();
         })
         { IsBackground = true, Name = "Typed lines" }.Start();
+        // In real time others play on while somebody thinks; else the game waits for him.
+        var isLive = Services.Current.HasWindow;
         while (!lines.IsCompleted)
-            if (lines.TryTake(out var line)) yield return line;
-            else world.Frames(1);
+            if (lines.TryTake(out var line, isLive ? 0 : 100)) yield return line;
+            else if (isLive || window is { IsAskedToEnd: true }) world.Frames(1);
     }
 
     private void SavePicture(string file)

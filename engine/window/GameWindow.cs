@@ -133,6 +133,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         }
     }
 
+    /// <summary>A signal wants the run to end. <see cref="Run"/> sees to that; whoever steps the world himself has to look.</summary>
+    public bool IsAskedToEnd => _asked;
+
     /// <summary>Runs until the world quits, by itself, by the close button or by a signal.</summary>
     public void Run()
     {
