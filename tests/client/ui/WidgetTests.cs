@@ -27,6 +27,23 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void A_wallet_that_closed_while_it_counted_does_not_go_back_to_that_sum()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var tokens = Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!;
+        Dialogs.topBar.Show(reloadFromWallet: true, hideBackground: false);
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
+        Dialogs.topBar.AnimateFinanceWidgets(0, 500, 0, 0, 0, null, bulge: true);
+        Seconds(.7f);
+        Dialogs.topBar.Hide();
+        UIGame.Current.Wallet[CurrencyType.Tokens] -= 100;
+        Bar.GetFinanceWidget(CurrencyType.Tokens)!.RefreshCurrencyValue(true);
+        Dialogs.topBar.Show(reloadFromWallet: false, hideBackground: false);
+        Seconds(2);
+        Assert.Contains($"{UIGame.Current.Balance(CurrencyType.Tokens)}", tokens.Node.Below<Label>().Select(label => label.VisibleText));
+    }
+
+    [Fact]
     public void A_payout_calls_back_when_nothing_flies_or_its_dialog_closes()
     {
         Go(UIScreenType.ScoutingScreen);

@@ -128,6 +128,15 @@ public sealed class UINavBarFinanceWidget : UIElement
         else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
     }
 
+    /// <summary>Counts to the end when its bar closes: it would go on with the old sum when the bar opens again.</summary>
+    protected override void OnDeactivate()
+    {
+        if (mState == State.None) return;
+        mState = State.None;
+        mLastValue[(int)currencyType] = (int)MathF.Round(mLerp.targetValue);
+        UIGame.Current.StopSound("moneyGain");
+    }
+
     public bool IsAnimating() => mState == State.Animating || animator is { State: "CostBalanceBluge" or "CostPerRaceBluge", Done: false };
 
     public void OnDialogButton()
@@ -203,6 +212,13 @@ public sealed class UINavBarStaffWidget : UIElement
         Amounts.Write(amountText, mLastAvailableValue);
         Amounts.Write(busyText, mLastBusyValue);
         if (mAvailableLerp.state == AnimatedFloat.State.Idle && mBusyLerp.state == AnimatedFloat.State.Idle) mState = UINavBarFinanceWidget.State.None;
+    }
+
+    protected override void OnDeactivate()
+    {
+        if (mState == UINavBarFinanceWidget.State.None) return;
+        mState = UINavBarFinanceWidget.State.None;
+        (mLastAvailableValue, mLastBusyValue) = ((int)MathF.Round(mAvailableLerp.targetValue), (int)MathF.Round(mBusyLerp.targetValue));
     }
 
     public bool IsAnimating() => mState == UINavBarFinanceWidget.State.Animating || animator is { State: "CostBalanceBluge", Done: false };
