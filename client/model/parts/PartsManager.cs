@@ -83,7 +83,7 @@ public sealed class PartsManager
     {
         var place = Game.instance.player.playerChampionshipData;
         foreach (var department in partsData.PartBuilder)
-            if (balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
+            if (Workshop.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
                 && Unlocks.IsUnlocked(next.UnlockSeries, (int)next.UnlockClass, place.currentSeriesID, (int)place.highestClass)
                 && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next)) return true;
         return false;
