@@ -19,6 +19,9 @@ public enum TutorialEnd
     /// <summary>A department has been levelled up, or the moment for it is gone.</summary>
     DepartmentLevelled,
 
+    /// <summary>Somebody drives for the team who didn't from the start.</summary>
+    Signed,
+
     /// <summary>The first driver has no level to take.</summary>
     Levelled,
 

@@ -8,7 +8,8 @@ public sealed class ComputerTeams(CareerContent content)
 {
     public const int Count = 9;
 
-    private static readonly string[] FirstDrivers = ["DC18", "DC40"];
+    /// <summary>The two with whom every career begins.</summary>
+    public static readonly string[] FirstDrivers = ["DC18", "DC40"];
 
     public static string Id(int championship, int rival) => $"rival-{championship}-{rival}";
 

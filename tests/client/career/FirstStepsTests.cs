@@ -128,6 +128,28 @@ public sealed class FirstStepsTests : IDisposable
         Assert.Equal([firstPart, workshop, build], shown);
     }
 
+    /// <summary>"Somebody wants to drive for you" came when he had driven for the team for a while.</summary>
+    [Fact]
+    public void Whoever_has_signed_a_driver_is_not_taught_to()
+    {
+        const int build = 53, firstSigning = 49;
+        using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
+        {
+            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", build);
+                call.Place.Championship = call.Content.Series(0)!.Championships[0];
+                call.Player.Statistics.Add("Races", 3);
+                call.Deck.Drivers[1].ItemId = NewAccount.Drivers[2];
+            });
+        }
+
+        using var game = new StartedGame(_profile, new() { FirstSteps = true });
+        Assert.True(game.World.Until(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (build or firstSigning), 900), StartedGame.Screen);
+        Assert.NotEqual(firstSigning, Game.instance.tutorialManager.currentTutorial?.ID);
+    }
+
     [Theory]
     [InlineData(20, 21, "TyreSelectScreen")]
     [InlineData(26, 30, "DriverScreen")]
