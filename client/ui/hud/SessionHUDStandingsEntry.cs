@@ -178,7 +178,6 @@ public class SessionHUDStandingsEntry : UIElement
     public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float gap)
     {
         var races = !vehicle.IsOut && !vehicle.HasFinished;
-        chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut);
         attackMode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         fanBoost.SetActive(races && vehicle.FanBoost == FanBoostController.Mode.Active);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
@@ -186,6 +185,7 @@ public class SessionHUDStandingsEntry : UIElement
         // The consoles tell these of the own cars, and beside their points there is no room.
         cameraIcon.SetActive(vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget && !vehicle.IsPlayers);
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);
+        chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut && !vehicle.IsPlayers);
         if (vehicle.IsOut != mOut) ShowWhetherOut(vehicle, lowestPoints);
         if (mOut) return;
 
