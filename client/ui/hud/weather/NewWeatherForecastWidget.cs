@@ -228,6 +228,7 @@ public class NewWeatherForecastWidget : UIElement
         var lapIndex = Math.Max(race.Lap - 1, 0);
         var sector = GetSectorFromNormalized(race.Progress * race.LapCount - lapIndex, WeatherGraph.SectorsPerLap);
         if (sector != mPreviousSector || lapIndex != mPreviousLap) UpdateWeatherGraph(race, lapIndex, sector);
+        else if (waterWarning.ActiveSelf) UpdateWrongTyres(lapIndex);
     }
 
     public static int GetSectorFromNormalized(float lapProgress, int sectorCount)
@@ -268,8 +269,9 @@ public class NewWeatherForecastWidget : UIElement
         Show(true);
     }
 
-    /// <summary>Others are better, and it can be felt already.</summary>
-    private bool IsOnWrongTyres(ICarView car, int lapIndex) => lapIndex < mLapTyreData.Length && !car.IsOut
+    /// <summary>Others are better, in this lap and at this moment, and it can be felt already.</summary>
+    private bool IsOnWrongTyres(ICarView car, int lapIndex) => lapIndex < mLapTyreData.Length && car is { IsOut: false, HasFinished: false }
         && RaceDisplay.Race!.Flag != RaceFlag.Chequered && RaceDisplay.Race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
-        && TyreSet.GetTread(car.Tyres) != mLapTyreData[lapIndex].tread && GetCompoundTimeCost(car.Tyres, RaceDisplay.Race!.TrackWater) > .1f;
+        && TyreSet.GetTread(car.Tyres) is var tread && tread != mLapTyreData[lapIndex].tread && tread != WeatherGraph.BestTread(RaceDisplay.Race.TrackWater)
+        && GetCompoundTimeCost(car.Tyres, RaceDisplay.Race!.TrackWater) > .1f;
 }
