@@ -110,15 +110,18 @@ public class UIPitOptionsWidget : UIElement
         }
         var laps = (int)MathF.Round(own.GetTyreLaps(compound));
 
-        // Tyres that last to the flag are of no use there if it rains by then.
+        // Tyres that last to the flag are of no use there if it rains by then. For the last lap alone nobody stops.
         var change = WeatherGraph.LapOfChange(race, TyreSet.GetTread(compound));
-        var reachesFlag = laps >= LapsAfterStop(race, car) && change > race.LapCount;
+        var reachesFlag = laps >= LapsAfterStop(race, car) && change >= race.LapCount;
         raceEndContainer.SetActive(reachesFlag);
         lapsUntilLabel.SetActive(!reachesFlag);
         if (reachesFlag) return;
         var last = Math.Min(Math.Min(laps + race.Lap, race.LapCount), Math.Max(change - 1, race.Lap + 1));
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(race.Lap, last - 2), last);
-        lapsUntilLabel.Text = Localisation.Localise(Texts.NextStopBetweenLaps);
+        // The one that is being planned ends this lap.
+        var first = Math.Max(race.Lap + 1, last - 2);
+        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (first, last);
+        if (first < last) lapsUntilLabel.Text = Localisation.Localise(Texts.NextStopBetweenLaps);
+        else lapsUntilLabel.Say(Texts.PlanOneStop, last);
     }
 
     protected override void OnFrame()
