@@ -19,10 +19,11 @@ public sealed class UIPartToggleInfo : UIElement
             mBuildingPart != null ? Workshop.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.Bone2)
             : !Workshop.IsOpen(type) ? ("lock", Theme.Bone2)
             : fitted.Any(part => part.isSpecPart) ? ("", Theme.Bone2)
-            : fitted.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Bone2)
+            : fitted.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Good)
             : fitted.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
         marker.SetActive(sign.Length > 0);
-        (marker.Name, marker.Color) = (sign, colour);
+        marker.Name = sign;
+        Node.GetAbove<ChoiceFace>()?.Writes(marker, colour, Ui.OnBone(colour));
     }
 
     private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } asNew

@@ -24,7 +24,7 @@ public class EditProfileScreen : UIScreen
     private GridGroup[] _grids = null!;
     private Template<GenericCosmeticEntry> _template = null!;
     private Dictionary<string, string> tempSelectedCosmetics = [];
-    private Mode _opensAt = Mode.Banner;
+    private Mode? _opensAt;
 
     public Mode mode { get; private set; } = Mode.Banner;
 
@@ -89,9 +89,11 @@ public class EditProfileScreen : UIScreen
         UpdatePlayerData();
         for (var i = 0; i < Kinds.Length; i++) Fill(i);
         SetupToggleLabels();
-        cosmeticToggle[(int)_opensAt].On = true;
-        SetMode(_opensAt);
-        _opensAt = Mode.Banner;
+        // Whoever has just won something wants to see it.
+        var first = _opensAt ?? (Array.FindIndex(newItems, badge => badge.Count > 0) is >= 0 and var fresh ? (Mode)fresh : Mode.Banner);
+        cosmeticToggle[(int)first].On = true;
+        SetMode(first);
+        _opensAt = null;
     }
 
     public override void OnExit()
