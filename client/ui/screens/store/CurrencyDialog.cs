@@ -4,7 +4,7 @@ using Career;
 /// How much there is of a currency, or is missing, and packs of it to buy. Whoever came here because something was too dear
 /// goes on with that as soon as there is enough.
 /// </summary>
-public abstract class CurrencyDialog(CurrencyType currency, string sign, Ink ink, string name, string shortName, string info, string lacking) : UIDialogBox
+public abstract class CurrencyDialog(CurrencyType currency, string sign, string name, string shortName, string info, string lacking) : UIDialogBox
 {
     private const int Packs = 3;
 
@@ -24,7 +24,8 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, Ink ink
         sortOrder = 40;
         dialog.Content.Row(head =>
         {
-            head.Icon(sign, 40, ink);
+            head.Icon(sign, 40).Icon(out var coin);
+            coin.Color = CurrencyColours.Of(currency);
             head.Title(out title).Grow();
         }, 16).Tall(44);
         dialog.Body(out balanceLabel).As(out bankBalance);

@@ -1,6 +1,6 @@
 using Career;
 
-public class MoneyDialogBox() : CurrencyDialog(CurrencyType.Money, "cash", Ink.Good, Texts.Money, Texts.MoneyShortTitle, Texts.MoneyInfo, Texts.MoneyMissing)
+public class MoneyDialogBox() : CurrencyDialog(CurrencyType.Money, "cash", Texts.Money, Texts.MoneyShortTitle, Texts.MoneyInfo, Texts.MoneyMissing)
 {
     public enum Mode { Overview, InsufficientFunds }
 

@@ -1,6 +1,6 @@
 using Career;
 
-public class TokensDialogBox() : CurrencyDialog(CurrencyType.Tokens, "token", Ink.Amber, Texts.Tokens, Texts.TokensShortTitle, Texts.TokensInfo, Texts.TokensMissing)
+public class TokensDialogBox() : CurrencyDialog(CurrencyType.Tokens, "token", Texts.Tokens, Texts.TokensShortTitle, Texts.TokensInfo, Texts.TokensMissing)
 {
     public void Show(int requiredTokens = 0, Action? then = null) => Open(requiredTokens, then);
 }

@@ -46,8 +46,8 @@ public class VIPDialogBox : UIDialogBox
 public class MembershipColumn : UIElement
 {
     public PitPass pass;
-    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHead, daysLeft;
-    public Node xp;
+    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHead, daysLeft, opensAt;
+    public Node xp, closed;
     public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
@@ -77,6 +77,11 @@ public class MembershipColumn : UIElement
         }, 4).Fill(24, 208, 24, 80);
         ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).As(out xp);
         ui.Add(out purchaseButton).AlongFoot(48, 16, 16, 16);
+        ui.Row(row =>
+        {
+            row.Icon("lock", 18, Ink.Soft);
+            row.Words(out opensAt);
+        }, 8, Align.Centre).AlongFoot(48, 16, 16, 16).As(out closed);
     }
 
     public void Setup(StoreItem item, VIPType type, string title, ColourGradient metal, Action buy)
@@ -94,7 +99,11 @@ public class MembershipColumn : UIElement
         daysLeft.SetActive(member.GetVIPType() == type && member.HasVIPToken());
         daysLeft.Say(Texts.MembershipDaysLeft, (int)Math.Ceiling((member.GetVIPExpirationTime() - Services.Current.Clock.UtcNow).TotalDays));
         purchaseButton.Setup(new Transaction { title = Texts.Buy, what = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice, transactionType = Transaction.Type.Debit }, buy, false);
-        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
+        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
+        var open = item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID);
+        purchaseButton.SetActive(open);
+        closed.SetActive(!open);
+        opensAt.Say(Texts.HomeOpensInTier, item.minRank + 1);
     }
 }
 
