@@ -50,11 +50,14 @@ public static class RaceDisplay
     public static string FuelKey(float perLap) => perLap > 1.02f ? Texts.FuelSpends : perLap < .98f ? Texts.FuelSaves : Texts.FuelEven;
 
     /// <summary>Few laps are told with a place behind the point, or a short race would only know "0 laps" and "1 lap".</summary>
-    public static void SayLaps(Label label, float laps)
+    public static string Laps(float laps)
     {
         const float few = 5;
-        label.Say(Texts.LapsExactly, 0, laps >= few ? Decimal(MathF.Floor(laps), "0") : Decimal(Math.Max(0, laps), "0.0"));
+        StringVariableParser.stringValue1 = laps >= few ? Decimal(MathF.Floor(laps), "0") : Decimal(Math.Max(0, laps), "0.0");
+        return Localisation.Localise(Texts.LapsExactly);
     }
+
+    public static void SayLaps(Label label, float laps) => label.Text = Laps(laps);
 
     /// <summary>With the decimal separator of the player's language.</summary>
     public static string Decimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);

@@ -163,8 +163,9 @@ public class UITyreEntryFrontend : UIElement
 
     public static string LapRange(int car, Compound compound)
     {
+        // "1 lap" beside "around lap 2" would be no answer.
         var laps = Laps(car, compound);
-        if (laps < 2) return laps == 1 ? Localisation.Localise(Texts.OneLap) : $"{laps}";
+        if (laps < 2) return RaceDisplay.Laps(Range(car, compound));
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
         return Localisation.Localise(Texts.LapsFromTo);
     }
