@@ -39,6 +39,7 @@ public static class TeamNews
     {
         RaceReview.Reason.NoStop => Texts.LostWithoutStop,
         RaceReview.Reason.LateStop => Texts.LostByLateStop,
+        RaceReview.Reason.EarlyStop => Texts.LostByEarlyStop,
         RaceReview.Reason.NeedlessStop => Texts.LostByNeedlessStop,
         RaceReview.Reason.WetTrack => Texts.LostOnWetTrack,
         RaceReview.Reason.DryTrack => Texts.LostOnDryTrack,

@@ -1,7 +1,7 @@
 /// <summary>Why the team missed its target: where its cars lost the time that they lacked, by the rules that they raced by.</summary>
 public sealed class RaceReview(SessionManager session)
 {
-    public enum Reason { NoStop, LateStop, NeedlessStop, WetTrack, DryTrack, Fuel, Caution, Car, Driver, Grid, Breakdown }
+    public enum Reason { NoStop, LateStop, EarlyStop, NeedlessStop, WetTrack, DryTrack, Fuel, Caution, Car, Driver, Grid, Breakdown }
 
     /// <param name="Seconds">What it has cost; 0 for a car that broke down.</param>
     /// <param name="Stop">What a stop would have cost.</param>
@@ -10,7 +10,7 @@ public sealed class RaceReview(SessionManager session)
     /// <summary>In seconds, by what can be seen of a car.</summary>
     private struct Losses
     {
-        public float Way, WornOut, TooWet, TooDry, Fuel, HeldBack;
+        public float Way, WornOut, WornBeforeStop, TooWet, TooDry, Fuel, HeldBack;
         public int Place, NeedlessStops;
         public bool IsNeedless;
     }
@@ -47,7 +47,7 @@ public sealed class RaceReview(SessionManager session)
         if (car.IsInPitLane)
         {
             if (lost.IsNeedless) lost.NeedlessStops++;
-            lost.IsNeedless = false;
+            (lost.IsNeedless, lost.WornBeforeStop) = (false, lost.WornOut);
         }
         else if (car.IsPlayers)
             lost.IsNeedless = car.IsGoingToPit && race.Flag == RaceFlag.Green && car.CarCondition > NeedsRepair
@@ -124,7 +124,7 @@ public sealed class RaceReview(SessionManager session)
         var (stop, moreStops) = (StopCost(race, car), car.Stops - Middle(other => other.Stops));
         var wornOut = lost.WornOut - Middle(other => mLosses[other.Number].WornOut);
         // Staying out is right as long as it costs less than the stop that it saves.
-        if (moreStops >= 0 || wornOut > stop) yield return (car.Stops == 0 ? Reason.NoStop : Reason.LateStop, wornOut);
+        if (moreStops >= 0 || wornOut > stop) yield return (car.Stops == 0 ? Reason.NoStop : lost.WornBeforeStop > lost.WornOut / 2 ? Reason.LateStop : Reason.EarlyStop, wornOut);
         yield return (Reason.NeedlessStop, Math.Min(lost.NeedlessStops, moreStops) * stop);
         yield return (lost.TooWet > lost.TooDry ? Reason.WetTrack : Reason.DryTrack, lost.TooWet + lost.TooDry - Middle(other => mLosses[other.Number].TooWet + mLosses[other.Number].TooDry));
         // What a thirsty engine had won before counts against what it costs.

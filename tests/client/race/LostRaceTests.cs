@@ -11,6 +11,7 @@ public class LostRaceTests
     [Theory]
     [InlineData("never stops", Reason.NoStop)]
     [InlineData("stops on finished tyres", Reason.LateStop)]
+    [InlineData("stops in the first lap", Reason.EarlyStop)]
     [InlineData("stops in every lap", Reason.NeedlessStop)]
     [InlineData("takes rain tyres", Reason.DryTrack)]
     public void A_race_is_lost_by_what_went_wrong_at_the_pit_wall(string player, Reason reason)
@@ -20,6 +21,7 @@ public class LostRaceTests
         run.ToPodium(() => Lead(car => player switch
         {
             "stops on finished tyres" => car.Stops == 0 && car.TyreCondition <= 0 && car.LapProgress > .5f ? Compound.Hard : null,
+            "stops in the first lap" => car.Stops == 0 ? Compound.Soft : null,
             "stops in every lap" => Compound.Medium,
             "takes rain tyres" => car.Stops == 0 ? Compound.Intermediate : null,
             _ => null,
