@@ -179,8 +179,8 @@ public class NewWeatherForecastWidget : UIElement
         }
     }
 
-    /// <summary>Seconds a lap that a set loses on so much water.</summary>
-    public static float GetCompoundTimeCost(Compound compound, float water) => TreadCosts.On(water)[TyreSet.GetTread(compound)];
+    /// <summary>Seconds a lap that a set loses on so much water to the one made for it.</summary>
+    public static float GetCompoundTimeCost(Compound compound, float water) => TreadCosts.On(water).LossOf(TyreSet.GetTread(compound));
 
     private void SetRecommendedTyre(IRaceView race)
     {
