@@ -49,11 +49,12 @@ public static class RaceDisplay
     /// <param name="perLap">Laps' worth of fuel.</param>
     public static string FuelKey(float perLap) => perLap > 1.02f ? Texts.FuelSpends : perLap < .98f ? Texts.FuelSaves : Texts.FuelEven;
 
+    public const int Few = 5;
+
     /// <summary>Few laps are told with a place behind the point, or a short race would only know "0 laps" and "1 lap".</summary>
     public static string Laps(float laps)
     {
-        const float few = 5;
-        StringVariableParser.stringValue1 = laps >= few ? Decimal(MathF.Floor(laps), "0") : Decimal(Math.Max(0, laps), "0.0");
+        StringVariableParser.stringValue1 = laps >= Few ? Decimal(MathF.Floor(laps), "0") : Decimal(Math.Max(0, laps), "0.0");
         return Localisation.Localise(Texts.LapsExactly);
     }
 

@@ -163,9 +163,9 @@ public class UITyreEntryFrontend : UIElement
 
     public static string LapRange(int car, Compound compound)
     {
-        // "1 lap" beside "around lap 2" would be no answer.
+        // "1 to 2 laps" beside "a stop around lap 3" would be no answer.
         var laps = Laps(car, compound);
-        if (laps < 2) return RaceDisplay.Laps(Range(car, compound));
+        if (laps < RaceDisplay.Few) return RaceDisplay.Laps(Range(car, compound));
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
         return Localisation.Localise(Texts.LapsFromTo);
     }
