@@ -79,7 +79,14 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
             "StopTenths" => (int)(10 * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.Bonuses)),
             "ContractRaces" => Drivers().Min(driver => driver.State.ContractRaceCount ?? 0),
             _ => throw new InvalidDataException($"Nobody knows {criteria.criteria}."),
-        }));
+        }))
+        && !dilemma.options.Exists(option => IsIdle(option.outcome));
+
+    /// <summary>Nobody gets better than perfect.</summary>
+    private bool IsIdle(DilemmaOutcome outcome) => call.Headquarters.Engineer is { } engineer
+        && (outcome.EngineerPerf > 0 && engineer.performance >= Engineer.MAX_STAT
+            || outcome.EngineerRel > 0 && engineer.reliability >= Engineer.MAX_STAT
+            || outcome.EngineerPit > 0 && engineer.pitstop >= Engineer.MAX_STAT);
 
     /// <summary>Comparisons count as in the game's conditions: at least, more, equal, not equal, at most, less.</summary>
     private static bool Holds(DilemmaCriteria criteria, int value) => criteria.comparison switch
@@ -175,9 +182,9 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         if (call.Headquarters.Engineer is { } engineer
             && (outcome.EngineerPerf ?? outcome.EngineerRel ?? outcome.EngineerPit) != null)
         {
-            engineer.performance = Math.Clamp(engineer.performance + (outcome.EngineerPerf ?? 0), 0, 20);
-            engineer.reliability = Math.Clamp(engineer.reliability + (outcome.EngineerRel ?? 0), 0, 20);
-            engineer.pitstop = Math.Clamp(engineer.pitstop + (outcome.EngineerPit ?? 0), 0, 20);
+            engineer.performance = Math.Clamp(engineer.performance + (outcome.EngineerPerf ?? 0), 0, (int)Engineer.MAX_STAT);
+            engineer.reliability = Math.Clamp(engineer.reliability + (outcome.EngineerRel ?? 0), 0, (int)Engineer.MAX_STAT);
+            engineer.pitstop = Math.Clamp(engineer.pitstop + (outcome.EngineerPit ?? 0), 0, (int)Engineer.MAX_STAT);
             engineer.ovr = 40 + engineer.performance + engineer.reliability + engineer.pitstop;
             reply.HQ = call.Headquarters;
         }

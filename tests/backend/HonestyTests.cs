@@ -37,7 +37,7 @@ public class HonestyTests
         career.Refused(server => server.Dilemmas_GetDilemma());
     }
 
-    /// <summary>Nobody asks about a slow stop that never was, and nothing comes back before the rest had its turn.</summary>
+    /// <summary>Nobody asks about a slow stop that never was or offers to better what is perfect, and nothing comes back before the rest had its turn.</summary>
     [Fact]
     public void Questions_are_true_and_take_turns()
     {
@@ -45,9 +45,10 @@ public class HonestyTests
         var asked = new List<int>();
         for (var i = 0; i < 2 * career.Server.Content.Dilemmas.Count; i++)
         {
-            career.Arrange(call => (call.Questions.Races, call.Questions.Stops) = (0, 0));
+            career.Arrange(call => (call.Questions.Races, call.Questions.Stops, call.Headquarters.Engineer!.performance) = (0, 0, 20));
             var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
             Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
+            Assert.DoesNotContain(question.options, option => option.outcome.EngineerPerf > 0);
             asked.Add(question.ID);
             career.Call(server => server.Dilemmas_SelectOutcome(new()));
         }

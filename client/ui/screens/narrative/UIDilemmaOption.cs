@@ -132,7 +132,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         };
         if (change is not { } by) return Hide();
         var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
-        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({by:+0;-0;0})", by >= 1);
+        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({next - (now ?? 0):+0;-0;0})", by >= 1);
 
         // Of a pit stop people want to know the seconds.
         var engineers = Game.instance.headquarters.engineerManager;
