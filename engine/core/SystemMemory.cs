@@ -20,7 +20,8 @@ public static class SystemMemory
     /// <summary>Takes some hundredths of a second: for moments in which nothing moves.</summary>
     public static void GiveBack()
     {
-        GC.Collect();
+        // The runtime, too, keeps what it has freed unless it is told that nothing else follows.
+        GC.Collect(2, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.WaitForPendingFinalizers();
         Ask(static () => Trim(0));
     }

@@ -187,6 +187,8 @@ public sealed partial class CircuitScene
             }
         camera.Node.Destroy();
         car.Node.Destroy();
+        // To load the circuit and to make its shaders took far more than the race needs, and the page before it stands still.
+        SystemMemory.GiveBack();
     }
 
     // ---- Arrows where attack mode is armed ----
