@@ -6,15 +6,19 @@ namespace Engine;
 /// <summary>What stands on its head in wet ground and polished floors.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
+    private static readonly (int Width, int Height) Polished = (256, 144);
+
     private RenderTexture? DrawMirror(World world, Camera camera, in Matrix4x4 view, in Matrix4x4 projection, Vector3 eye, float floor,
         int width, int height)
     {
         var (wide, high) = Quality.Mirror(width, height);
         if (wide == 0 || eye.Y <= floor) return null;
+        var isWet = _air.Wetness > 0.01f;
+        if (!isWet) (wide, high) = (2 * Polished.Width, 2 * Polished.Height);
         if (_mirror == null || _mirror.PixelWidth != wide || _mirror.PixelHeight != high)
         {
             _mirror?.Dispose();
-            _mirror = RenderTexture.WithMipmaps(wide, high);
+            _mirror = new RenderTexture(wide, high);
         }
         var turned = Matrix4x4.CreateScale(1, -1, 1) * Matrix4x4.CreateTranslation(0, 2 * floor, 0) * view;
         var pixels = _pixelsPerUnit;
@@ -31,10 +35,26 @@ internal sealed unsafe partial class SceneRenderer
         Collect(world, camera);
         DrawItems(blended: false);
 
-        // Polished floors read it blurred, wet roads don't.
-        if (_air.Wetness <= 0.01f) _mirror.Finished();
         _keywords = keywords;
         _pixelsPerUnit = pixels;
-        return _mirror;
+        return isWet ? _mirror : Polish(_mirror);
+    }
+
+    /// <summary>Wet roads mirror sharply, polished floors don't.</summary>
+    private RenderTexture Polish(RenderTexture mirror)
+    {
+        _polished ??= new RenderTexture(Polished.Width, Polished.Height);
+        var program = Shader.Named("Polish").Variant("");
+        Rlgl.EnableFramebuffer(_polished.Frame);
+        Gl.Viewport(0, 0, _polished.PixelWidth, _polished.PixelHeight);
+        Gl.Disable(Gl.DepthTest);
+        Gl.Disable(Gl.CullFace);
+        Rlgl.EnableShader(program.Id);
+        Bind(0, mirror.Id);
+        program.Set("picture", 0);
+        _screen.Draw();
+        Gl.Enable(Gl.DepthTest);
+        Gl.Enable(Gl.CullFace);
+        return _polished;
     }
 }

@@ -34,7 +34,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly SkyMaps _skies;
     private readonly Mesh _screen, _spot, _rain;
     private readonly Program _smooth;
-    private RenderTexture? _picture, _mirror, _shadow;
+    private RenderTexture? _picture, _mirror, _polished, _shadow;
     private readonly RenderTexture _emptyMirror;
     private readonly SampledFrame _sampled = new();
     private long _pass;
@@ -375,6 +375,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     {
         _picture?.Dispose();
         _mirror?.Dispose();
+        _polished?.Dispose();
         _shadow?.Dispose();
         _emptyMirror.Dispose();
         _sampled.Dispose();

@@ -10,8 +10,12 @@ uniform vec4 _LightPosition0, _LightPosition1, _LightPosition2, _LightColour, _L
 out vec3 at, shadowAt;
 out vec2 uv;
 out vec4 haze;
+flat out vec3 lamp0, lamp1, lamp2;
 void main()
 {
+    lamp0 = lampColor(_LightColour.x) * _LightIntensity.x;
+    lamp1 = lampColor(_LightColour.y) * _LightIntensity.y;
+    lamp2 = lampColor(_LightColour.z) * _LightIntensity.z;
     at = worldAt();
     uv = vertexUv;
     haze = hazeAt(at);
@@ -23,14 +27,15 @@ void main()
 in vec3 at, shadowAt;
 in vec2 uv;
 in vec4 haze;
+flat in vec3 lamp0, lamp1, lamp2;
 out vec4 color;
 
 // The pool that a lamp throws on the floor.
-vec3 pool(vec4 place, float colour, float strength)
+vec3 pool(vec4 place, vec3 lamp)
 {
     vec3 to = place.xyz - at * place.w;
     float away = dot(to, to);
-    return lampColor(colour) * (strength * max(to.y, 0.0) * inversesqrt(away) * 14.0 / (14.0 + away));
+    return lamp * (max(to.y, 0.0) * inversesqrt(away) * 14.0 / (14.0 + away));
 }
 
 void main()
@@ -40,16 +45,8 @@ void main()
     float facing = 1.0 + v.y;
     facing *= facing;
 
-    // Soft, and a little longer than wide, as on ground stone.
-    vec2 here = gl_FragCoord.xy / screenSize;
-    float blur = log2(float(textureSize(mirrorMap, 0).x)) - 8.0;
-    vec4 things = vec4(0.0);
-    for (int i = 0; i < 4; i++)
-    {
-        vec4 one = textureLod(mirrorMap, here + vec2(0.0012 * float((i & 1) * 2 - 1), 0.0046 * (float(i) - 1.5)), blur);
-        things += vec4(one.rgb * one.rgb * (3.0 / max(one.a, 0.02)), one.a);
-    }
-    things *= 0.25;
+    vec4 things = textureLod(mirrorMap, gl_FragCoord.xy / screenSize, 0.0);
+    things.rgb *= things.rgb * 3.0;
 #if defined(INDOORS)
     // Where the mirrored look leaves the garage: through the gate, or up to the lamps. The measures are those of TeamGarage.
     vec3 r = vec3(v.x, -v.y, v.z);
@@ -89,9 +86,13 @@ void main()
 #else
     float light = smoothstep(9.0, 0.5, far);
     vec3 c = vec3(0.085, 0.090, 0.108) * (0.35 + 1.1 * light) * (0.55 + 0.45 * softShadow(shadowAt));
-    vec3 pools = pool(_LightPosition0, _LightColour.x, _LightIntensity.x) + pool(_LightPosition1, _LightColour.y, _LightIntensity.y) + pool(_LightPosition2, _LightColour.z, _LightIntensity.z);
+    vec3 pools = pool(_LightPosition0, lamp0) + pool(_LightPosition1, lamp1) + pool(_LightPosition2, lamp2);
     c += pools * 0.05 * light;
-    c += _SunLightColor.rgb * (0.10 * pow(max(dot(vec3(v.x, -v.y, v.z), _SunLightDir.xyz), 0.0), 24.0));
+    float glint = max(dot(vec3(v.x, -v.y, v.z), _SunLightDir.xyz), 0.0);
+    glint *= glint * glint;
+    glint *= glint;
+    glint *= glint;
+    c += _SunLightColor.rgb * (0.10 * glint * glint);
     float strength = 0.10 + 0.42 * facing * facing;
     c = c * (1.0 - strength * things.a) + things.rgb * strength;
     float pixel = max(fwidth(far), 0.004);

@@ -127,10 +127,9 @@ float shadowFade(vec3 at)
 float shadow(vec3 at) { return 1.0 - (1.0 - texture(shadowMap, at)) * shadowFade(at); }
 float softShadow(vec3 at)
 {
-    float t = shadowInfo.y;
-    float lit = texture(shadowMap, at + vec3(t, t * 0.4, 0.0)) + texture(shadowMap, at + vec3(-t * 0.4, t, 0.0))
-        + texture(shadowMap, at + vec3(-t, -t * 0.4, 0.0)) + texture(shadowMap, at + vec3(t * 0.4, -t, 0.0));
-    return 1.0 - (1.0 - lit * 0.25) * shadowFade(at);
+    vec3 aside = vec3(shadowInfo.y * vec2(0.9, 0.5), 0.0);
+    float lit = 0.5 * (texture(shadowMap, at + aside) + texture(shadowMap, at - aside));
+    return 1.0 - (1.0 - lit) * shadowFade(at);
 }
 #endif
 #else

@@ -1,0 +1,21 @@
+// What a polished floor mirrors: soft, and a little longer than wide, as on ground stone. Worked out once in this small picture, and not for every pixel of the floor.
+uniform sampler2D picture;
+
+#vertex
+layout(location = 0) in vec3 vertexAt;
+out vec2 uv;
+void main() { uv = vertexAt.xy * 0.5 + 0.5; gl_Position = vec4(vertexAt.xy, 0.0, 1.0); }
+
+#fragment
+in vec2 uv;
+out vec4 color;
+void main()
+{
+    vec4 sum = vec4(0.0);
+    for (int i = 0; i < 4; i++)
+    {
+        vec4 one = textureLod(picture, uv + vec2(0.0012 * float((i & 1) * 2 - 1), 0.0046 * (float(i) - 1.5)), 0.0);
+        sum += vec4(one.rgb * one.rgb / max(one.a, 0.02), one.a);
+    }
+    color = vec4(sqrt(sum.rgb * 0.25), sum.a * 0.25);
+}
