@@ -130,6 +130,14 @@ public sealed class LobbyTests : IDisposable
         Race(0);
         Assert.NotEqual(first, host.Guest.Match!.matchUuid);
         Assert.False(Ask(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+
+        // The host goes for good in mid-race: the other one finishes it, and has the room at once.
+        _friends.Remove(host);
+        Until(() => guest.Guest.At == MatchGuest.Stage.Home);
+        guest.Guest.ReturnToRoom();
+        Until(() => guest.Room.slots[0].playfabID == guest.Id, seconds: 10);
+        Assert.Equal(GroupSlotStatus.PlayerDisconnected, guest.Room.slots[1].status);
+        host.Guest.Dispose();
         Assert.Empty(_notes);
 
         void Race(int places)
