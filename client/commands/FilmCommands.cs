@@ -57,7 +57,8 @@ public sealed class FilmGameCommand : ICommand
         var (pace, isEnding) = (world.Pace, false);
         world.Pace = seconds =>
         {
-            if (!window.IsAskedToEnd || isEnding) return pace?.Invoke(seconds) ?? seconds;
+            if (isEnding) return seconds;
+            if (!window.IsAskedToEnd) return pace?.Invoke(seconds) ?? seconds;
             isEnding = true;
             throw new OperationCanceledException("The film was ended before its end.");
         };

@@ -156,6 +156,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         if (_asked || Raylib.WindowShouldClose()) _world.Quit();
         if (Raylib.IsKeyPressed(KeyboardKey.F11)) Raylib.ToggleBorderlessWindowed();
         NotePlace();
+        // Whoever takes fixed steps lets frames pass without a picture: that is no sleep.
+        if (seconds == null) NoticeSleep();
         Watch();
         ReadInput();
 
@@ -250,7 +252,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
 
     private void Watch()
     {
-        NoticeSleep();
         var minimised = Raylib.IsWindowMinimized();
         _world.Pause(minimised);
         _world.IsInFront = Raylib.IsWindowFocused();
