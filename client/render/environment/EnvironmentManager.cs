@@ -21,6 +21,7 @@ public sealed class EnvironmentManager : Component
     private RainType mCurrentRainType;
     private SessionCameraController.Behaviour mCurrentBehaviour = SessionCameraController.Behaviour.Count;
     private bool mCloudsEnabled = true, mCloudedForcedOff;
+    private SessionWeatherDetails? mForecast;
 
     public EnvironmentManager() => mFades = [mOvercastFade, mCloudyFade, mStormFade, mCloudToggleFade];
 
@@ -47,7 +48,8 @@ public sealed class EnvironmentManager : Component
     public void SetWeatherAtSessionStart()
     {
         mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudToggleTime, EasingUtility.Easing.Linear);
-        mWeatherValue = mLastWeatherValue = mShownWeather = Weather?.GetNormalizedWeather() ?? 0;
+        mForecast = Weather;
+        mWeatherValue = mLastWeatherValue = mShownWeather = mForecast?.GetNormalizedWeather() ?? 0;
         SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), true);
         SetRainType(SimSessionWeatherDetails.GetRainType(mWeatherValue), true);
         ApplyParameters();
@@ -62,6 +64,8 @@ public sealed class EnvironmentManager : Component
 
     protected override void OnFrame()
     {
+        // The circuit can stand before its race is known: the rain of the last one would clear up while one looks.
+        if (Weather != mForecast) SetWeatherAtSessionStart();
         UpdateWeather();
         UpdateRain();
         foreach (var fade in mFades) fade.Update();
