@@ -23,12 +23,9 @@ public class UISessionHeaderWidget : UIElement
         mLapNumber = mTime = -1;
         mUnit.SetActive(RaceDisplay.Race?.Time == null);
 
-        // Beginners and electric cars have one kind of tyres to think of; the graph still comes when there is water.
-        weather.SetActive(RaceDisplay.Race is not { IsElectric: true } && !IsFirstChampionship);
+        // Electric cars have one kind of tyres; the graph still comes when there is water.
+        weather.SetActive(RaceDisplay.Race is not { IsElectric: true });
     }
-
-    private static bool IsFirstChampionship => RaceDisplay.Shown == null && Game.IsActive() && Game.instance.localSimManager.quickRace == null
-        && Game.instance.player.playerChampionshipData.currentChampionship is { ID: 1 };
 
     protected override void OnFrame() => UpdateHeader();
 
