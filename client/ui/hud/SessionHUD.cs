@@ -88,7 +88,8 @@ public class SessionHUD : UIScreen, IGridLights
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
-        ui.Main(out continueButton, Texts.Continue).FootRight(16, 140, 240, 56).Hidden();
+        // Over what the radio says of the second car's result.
+        ui.Main(out continueButton, Texts.Continue).FootRight(16, 212, 240, 56).Hidden();
         ui.Box(top => top.Add(out gridLights).Middle(330, 84)).Along(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
         driverPanelManager = ui.Node.Add<UIDriverPanelManager>();
