@@ -143,7 +143,8 @@ public sealed class RaceReview(SessionManager session)
         var byDriver = Math.Max(0, Middle(other => Truth(other).driver.stats.qualifying) - own.driver.stats.qualifying) * DriverRange;
         var byTyres = PowerMissedByTyres(car);
         var grid = Math.Max(0, StartOf(car) - Middle(other => StartOf(other))) * LostPerPlace(car) / Math.Max(1, byCar + byDriver + byTyres);
-        yield return (Reason.Car, slower * car.Lap + byCar * grid);
+        // Nobody is sent to build what only opens in the next tier.
+        if (Workshop.HasFasterParts(car.CarOfTeam)) yield return (Reason.Car, slower * car.Lap + byCar * grid);
         yield return (Reason.Driver, weaker * car.Lap + byDriver * grid);
         yield return (Reason.Grid, byTyres * grid);
 
