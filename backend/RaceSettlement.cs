@@ -286,9 +286,10 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var statistics = _player.Statistics;
         // The first win of a career is one, though the race was a lesson.
         if (race.IsTrial && !_isRepeat && race.Better == 1) statistics.Add("Wins", 1);
-        if (race.Mode == GameModes.Event || race.IsTrial) return;
-        statistics.Add("Races", 1);
+        if (race.IsTrial) return;
         if (race.Mode != GameModes.PlayWithFriends) statistics.Add("WeeklyRaces", 1);
+        if (race.Mode == GameModes.Event) return;
+        statistics.Add("Races", 1);
         statistics.Add("TotalPlacements", _result.Pos);
         statistics.Add("Points", Math.Max(0, _result.Pts));
         statistics.Add("Pitstops", race.Pits);

@@ -241,6 +241,7 @@ public static class PostRaceRewards
         if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
         foreach (var result in Current.mDriverData) game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
         var isTrial = reward.GM == Championship && game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true;
+        if (reward.GM != WithFriends && !isTrial) game.playerRank.numWeeklyRaces++;
         if (reward.GM != Event && !isTrial) Count(reward);
 
         if (reward.GM == Championship)
@@ -262,7 +263,6 @@ public static class PostRaceRewards
     private static void Count(RewardsResult reward)
     {
         var rank = Game.instance.playerRank;
-        if (reward.GM != WithFriends) rank.numWeeklyRaces++;
         rank.numTotalRaces++;
         rank.totalPlacements += reward.Pos;
         rank.points += Math.Max(0, reward.Pts);
