@@ -353,8 +353,7 @@ public class DriverDetialsScreenModifiers : UIElement
 
     private void AddEngineerEntries()
     {
-        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) return;
-        var name = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID)?.nameID ?? Texts.LeadEngineer;
+        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: not null }) return;
         Add(FrontendBonuses.Type.Driver_Qualifying_Positive, DriverStat.Qualifying);
         Add(FrontendBonuses.Type.Driver_Smoothness_Positive, DriverStat.Smoothness);
         Add(FrontendBonuses.Type.Driver_Overtaking_Negative, DriverStat.Overtaking, -1);
@@ -364,7 +363,7 @@ public class DriverDetialsScreenModifiers : UIElement
 
         void Add(FrontendBonuses.Type bonus, DriverStat stat, int sign = 1)
         {
-            if (bonuses.GetBonus(bonus) is > 0 and var value) AddEntry(name, sign * value, stat);
+            if (bonuses.GetBonus(bonus) is > 0 and var value) AddEntry(Texts.LeadEngineer, sign * value, stat);
         }
     }
 
