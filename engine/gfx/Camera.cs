@@ -43,8 +43,8 @@ public sealed class Camera : Component
     public bool Rehearses { get; set; }
 
     /// <summary>
-    /// The box round a large thing that moves slowly: it has smooth edges in the window at every quality. Each of its pixels
-    /// costs several. Nothing that lies below the box may hide it.
+    /// The box round a large thing that moves slowly: it has smooth edges in the window at every quality, unless frames take
+    /// long: each of its pixels costs several. Nothing that lies below the box may hide it.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothEdges { get; set; }
 

@@ -35,7 +35,12 @@ public static class Quality
     };
 
     /// <summary>Pixels drawn for one of the window.</summary>
-    internal static float Scale(int height) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 } * (InFull ? 1 : World.Current.Sharpness.Scale);
+    /// <param name="hasEdges">The camera asks for smooth ones.</param>
+    internal static float Scale(int height, bool hasEdges) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
+        * (InFull ? 1 : hasEdges ? World.Current.Sharpness.ScaleWithoutEdges : World.Current.Sharpness.Scale);
+
+    /// <summary>Without a graphics card the smooth edges of one car cost a third of the whole picture.</summary>
+    internal static bool HasEdges => InFull || World.Current.Sharpness.HasEdges;
 
     /// <summary>How far instanced things reach, against medium.</summary>
     internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (Thrift >= 3 ? 0.5f : 1);
@@ -55,6 +60,10 @@ internal sealed class Sharpness
     private bool _hasGrown;
 
     public float Scale => Scales[_step];
+
+    /// <summary>Of a picture that gives up its smooth edges before it becomes smaller.</summary>
+    public float ScaleWithoutEdges => Scales[Math.Max(0, _step - 1)];
+    public bool HasEdges => _step == 0;
 
     /// <summary>Frames have no time to spare.</summary>
     public bool IsBusy => _usual > Fast;

@@ -43,7 +43,7 @@ internal sealed unsafe partial class SceneRenderer
     /// <summary>Puts hidden parts nearest of all: the depth test then leaves out every pixel there.</summary>
     private void Hide(SKRectI part)
     {
-        var (height, scale) = (World.Current.Height, Quality.Scale(World.Current.Height));
+        var (height, scale) = (World.Current.Height, _scale);
         Gl.ClearDepth(0);
         foreach (var hidden in _hidden)
             Clear(new((int)MathF.Ceiling(hidden.Left * scale), (int)MathF.Ceiling((height - hidden.Bottom) * scale), (int)(hidden.Right * scale), (int)((height - hidden.Top) * scale)));

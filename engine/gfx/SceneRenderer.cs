@@ -43,6 +43,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private Camera? _shown;
     private bool _drewOther;
     private Vector3 _behindPanels;
+    private float _scale;
 
     // Of the pass that is being drawn.
     private Kind _kind;
@@ -96,8 +97,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 Draw(world, camera);
                 continue;
             }
-            var scale = Quality.Scale(world.Height);
-            var (width, height) = ((int)(world.Width * scale), (int)(world.Height * scale));
+            _scale = Quality.Scale(world.Height, camera.SmoothEdges != null);
+            var (width, height) = ((int)(world.Width * _scale), (int)(world.Height * _scale));
             if (_picture == null || _picture.PixelWidth != width || _picture.PixelHeight != height)
             {
                 _picture?.Dispose();
@@ -234,7 +235,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _ahead = ahead;
         BindShared(mirror);
         var samplesAll = Quality.Level >= 2 || camera.SmoothPicture;
-        var sampled = camera.Target == null && (samplesAll || camera.SmoothEdges != null) ? _sampled.For(target.PixelWidth, target.PixelHeight) : 0;
+        var sampled = camera.Target == null && (samplesAll || camera.SmoothEdges != null && Quality.HasEdges) ? _sampled.For(target.PixelWidth, target.PixelHeight) : 0;
         _smoothBox = sampled != 0 && !samplesAll ? camera.SmoothEdges : null;
         Collect(world, camera);
         var all = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);

@@ -90,6 +90,9 @@ public class SceneTests
     public void The_3D_picture_shrinks_while_frames_are_late_and_grows_back(float beat, float late)
     {
         var sharpness = new Sharpness();
+        Assert.True(sharpness.HasEdges);
+        while (sharpness.HasEdges) Pass(late, late);
+        Assert.Equal(1, sharpness.ScaleWithoutEdges);
         Pass(2, late);
         Assert.Equal(.7f, sharpness.Scale);
         Pass(30, beat);
