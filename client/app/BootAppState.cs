@@ -261,13 +261,8 @@ public sealed class BootAppState : AppState
         Debug.LogError("Failed to connect to Playfab");
     }
 
-    public void OnCheckPlayerIsReconnecting(MultiplayerReconnect.ReconnectStatus inStatus) => mBootAction = inStatus switch
-    {
-        MultiplayerReconnect.ReconnectStatus.None => GoHome,
-        MultiplayerReconnect.ReconnectStatus.NormalReconnect or MultiplayerReconnect.ReconnectStatus.GroupReconnect =>
-            () => SetPlayfabState(PlayfabState.Finished_InRace),
-        _ => static () => { },
-    };
+    public void OnCheckPlayerIsReconnecting(MultiplayerReconnect.ReconnectStatus inStatus) =>
+        mBootAction = inStatus == MultiplayerReconnect.ReconnectStatus.None ? GoHome : () => SetPlayfabState(PlayfabState.Finished_InRace);
 
     private void GoHome()
     {
