@@ -33,6 +33,9 @@ public sealed class DeadReckoning
 
     private static TrackPace Field => MultiplayerGame.instance.pace;
 
+    /// <summary>What the next guess starts from may be told by the same object again: news are used anew.</summary>
+    public void Forget() => mWay = null;
+
     public void Learn(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
     {
         mWay = null;

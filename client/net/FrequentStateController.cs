@@ -42,15 +42,21 @@ public class FrequentStateController : NetworkStateController
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
-        (mAhead, mBeside, mLostSince) = (0, default, null);
+        PutInPlace();
         Place(inVehicle, PlaceOf(Of(inEntry)), Of(inEntry).heading);
+    }
+
+    private void PutInPlace()
+    {
+        (mAhead, mBeside, mLostSince) = (0, default, null);
+        mReckoning.Forget();
     }
 
     // ---- In time with the others ----
 
     protected override void Prepare(Vehicle inVehicle)
     {
-        if (Cut.IsNow) (mAhead, mBeside, mLostSince) = (0, default, null);
+        if (Cut.IsNow) PutInPlace();
         else if (mHasNews && mLostSince == null && networkStates.Count > 1) FallIn(inVehicle);
         mHasNews = false;
 
