@@ -20,7 +20,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     private sealed class Map
     {
         public Atmosphere Air = null!;
-        public readonly RenderTexture Picture = RenderTexture.WithMipmaps(Size, Size, hasDepth: false);
+        public readonly RenderTexture Picture = RenderTexture.WithMipmaps(Size, Size);
         public int Strip;
         public float Way;
         public long Used;

@@ -185,8 +185,8 @@ public sealed class RenderTexture : Texture
 
     internal static RenderTexture DepthMap(int size) => new(size);
 
-    /// <summary>For pictures that are read blurred.</summary>
-    internal static RenderTexture WithMipmaps(int width, int height, bool hasDepth = true) => new(width, height) { Mipmaps = true, HasDepth = hasDepth };
+    /// <summary>For painted pictures that are read blurred.</summary>
+    internal static RenderTexture WithMipmaps(int width, int height) => new(width, height) { Mipmaps = true, HasDepth = false };
 
     /// <summary>Things in it can hide each other.</summary>
     private bool HasDepth { get; init; } = true;
