@@ -283,7 +283,7 @@ public class UIDriverContractDetails : UIElement
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
         carQuality.Text = ContractLooks.CarQuality(details.CarQuality);
         // Whoever wants to talk again signs for no price.
-        if (driver.contractRunOut && !driver.willRenewContract) renewalFee.Say(Texts.NewTerms);
+        if (!driver.willRenewContract) renewalFee.Say(Texts.NewTerms);
         else renewalFee.Text = $"{UIConstants.CASH_ICON} {(long)driver.contractRenewalCost * UIConstants.MONEY_MULTIPLIER:N0}";
         GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
     }
