@@ -181,6 +181,8 @@ public class SessionHUDStandingsEntry : UIElement
         attackMode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         fanBoost.SetActive(races && vehicle.FanBoost == FanBoostController.Mode.Active);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
+        // Both together reach into the gap; a boost is soon over.
+        pointsObject.SetActive(mPoints.Length > 0 && !attackMode.Node.ActiveSelf && !fanBoost.Node.ActiveSelf);
 
         // The consoles tell these of the own cars, and beside their points there is no room.
         cameraIcon.SetActive(vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget && !vehicle.IsPlayers);
