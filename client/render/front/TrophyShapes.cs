@@ -11,7 +11,7 @@ public static class TrophyShapes
     public static readonly string[] Names = ["CopperCup", "BronzeCup", "SteelCup", "SilverCup", "GoldCup", "GoldVase", "PlatinumVase"];
 
     private static readonly SKColor[] Metals =
-        [new(196, 118, 84), new(205, 142, 74), new(150, 160, 182), new(196, 202, 216), new(236, 184, 72), new(246, 190, 64), new(196, 226, 236)];
+        [new(196, 118, 84), new(205, 142, 74), new(150, 160, 182), new(196, 202, 216), new(236, 184, 72), new(246, 190, 64), new(152, 180, 194)];
 
     private const int Sides = 56;
     private const float PlinthRadius = .5f, PlinthHeight = .3f;
@@ -66,7 +66,7 @@ public static class TrophyShapes
     public static Mesh Build(string name)
     {
         var outline = Array.ConvertAll(Outline(name), point => point + new Vector2(0, PlinthHeight));
-        var cup = new MeshBuilder { Kind = SurfaceKind.Metal, Gloss = .93f, Color = Metal(name).WithAlpha(0) };
+        var cup = new MeshBuilder { Kind = SurfaceKind.Metal, Gloss = .93f, Color = Metal(name) };
         var inside = outline[^1];
         cup.Lathe(default, [.. outline, inside - new Vector2(.03f, 0), inside - new Vector2(.06f, .05f), new(inside.X * .7f, inside.Y - .45f), new(0, inside.Y - .55f)], Sides);
         var handle = Array.ConvertAll(Handle(name), point => point + new Vector2(0, PlinthHeight));

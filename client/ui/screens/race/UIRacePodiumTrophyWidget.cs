@@ -60,7 +60,11 @@ public class UIRacePodiumTrophyWidget : UIElement
         _model?.Destroy();
         _model = new Node(name, trophyPosition);
         var cup = _model.Add<MeshRenderer>();
-        (cup.Mesh, cup.Material, cup.CastsShadows) = (TrophyShapes.Build(name), new Material("CarPaint"), false);
+        var metal = new Material("CarPaint");
+        metal.Set("_PrimaryColor", TrophyShapes.Metal(name));
+        metal.Set("_Metallic", 1f);
+        metal.Set("_Roughness", .12f);
+        (cup.Mesh, cup.Material, cup.CastsShadows) = (TrophyShapes.Build(name), metal, false);
         trophyCamera.Node.Transform.Position = Place + CalculateCameraDistance();
         trophyCamera.Node.Transform.LookAt(Place + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
         trophyCamera.Focus = Place;
