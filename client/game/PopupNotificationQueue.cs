@@ -155,6 +155,8 @@ public sealed class PopupNotificationQueue
         if (!showIfAble || type >= mNextNotification) return;
         mNextNotification = type;
         if (IsHomeIdle) ShowNextNotification();
+        // What comes while something else is open at home follows when that is closed, not on the next way home.
+        else mIsOwed |= IsHome;
     }
 
     private static bool IsHome => UI is { isReady: true } ui && ui.currentScreenName == nameof(UIScreenType.HomeScreen);

@@ -69,6 +69,20 @@ public class ComingBackTests : InterfaceTest
         Assert.False(Dialogs.IsDialogOpen());
     }
 
+    /// <summary>Joining a championship asks the backend over the home screen, and the answer brings the press.</summary>
+    [Fact]
+    public void What_comes_while_the_backend_is_asked_is_told_right_after()
+    {
+        Go(UIScreenType.HomeScreen);
+        Seconds(1);
+        TalkingToPlayfabDialogBox.ShowModal();
+        Seconds(1);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true);
+        TalkingToPlayfabDialogBox.HideModal();
+        Assert.True(Until(Dialogs.GetDialog<GenericConfirmationDialogBox>()!.IsActive));
+        Dialogs.OnContinueButton();
+    }
+
     [Fact]
     public void Nothing_is_told_to_who_waits_for_a_race()
     {
