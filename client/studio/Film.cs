@@ -79,14 +79,14 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         window.SavePng(file);
     }
 
-    /// <summary>A page or a number that was mistyped is a step that fails, and no crash.</summary>
+    /// <summary>A page or a number that was mistyped is a step that fails, and no crash; so is one that comes before there is a career.</summary>
     private string? Try(string step)
     {
         try
         {
             return Do(step);
         }
-        catch (Exception mistake) when (mistake is InvalidDataException or FormatException or OverflowException)
+        catch (Exception mistake) when (mistake is InvalidDataException or FormatException or OverflowException or BackendFailure)
         {
             return mistake.Message;
         }
