@@ -24,7 +24,8 @@ public sealed class DeadReckoning
     /// <summary>How fast it is now, as a share of the pace that the field has there.</summary>
     private float mForm = 1;
 
-    private float mIsUnderWayFor;
+    /// <summary>Seconds since it last stood.</summary>
+    private float mUnderWay;
 
     /// <summary>How far it has been driven on from the last news, frame by frame.</summary>
     private IEnumerator<(float Time, SimVector3 Place, SimVector3 Forward)>? mWay;
@@ -46,8 +47,8 @@ public sealed class DeadReckoning
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
         // A start from a stand is no pace to measure by, and the safety car has a pace of its own.
-        mIsUnderWayFor = pace < Slowest ? 0 : mIsUnderWayFor + seconds;
-        if (mIsUnderWayFor < GetsGoingIn || car is not RacingVehicle) return;
+        mUnderWay = pace < Slowest ? 0 : mUnderWay + seconds;
+        if (mUnderWay < GetsGoingIn || car is not RacingVehicle) return;
         if (passed > 0 && Field.At((float)to.previousGateID / gates) is { } usual) mForm = float.Lerp(mForm, Math.Clamp(pace / usual, LeastForm, BestForm), 0.3f);
         Field.Learn(from.previousGateID, passed, gates, pace);
     }

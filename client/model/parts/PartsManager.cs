@@ -79,15 +79,9 @@ public sealed class PartsManager
 
     public int GetPartBuildCost(PartType part_type, int base_cost, int modifier = 0) => Math.Max(0, modifier + Bonuses.GetPartCost(base_cost, (int)part_type));
 
-    public bool CanPlayerAffordAnyPartUpgrade()
-    {
-        var place = Game.instance.player.playerChampionshipData;
-        foreach (var department in partsData.PartBuilder)
-            if (Workshop.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
-                && Unlocks.IsUnlocked(next.UnlockSeries, (int)next.UnlockClass, place.currentSeriesID, (int)place.highestClass)
-                && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next)) return true;
-        return false;
-    }
+    public bool CanPlayerAffordAnyPartUpgrade() => partsData.PartBuilder.Exists(department =>
+        Workshop.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
+        && Workshop.IsUnlocked(next) && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next));
 
     /// <summary>Negative once it is finished.</summary>
     public static TimeSpan GetBuildTimeRemaining(BuildingPart building) => ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow;
