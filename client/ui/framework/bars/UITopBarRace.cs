@@ -63,7 +63,7 @@ public sealed class UITopBarPreRace : UITopBar
         trackName.Say(race.CircuitNameKey ?? Texts.UnknownCircuit);
         if (race.CircuitNameKey == null) return;
         trackFlag.SetNationality(race.Country);
-        if (race.TraitNameKey != null) totalTraitName.Say(race.TraitNameKey);
+        totalTraitName.Say(race.TraitNameKey ?? "");
     }
 
     public void SetTimerValue(float seconds) => mTimerValue = (int)seconds;

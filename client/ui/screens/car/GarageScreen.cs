@@ -229,7 +229,8 @@ public class GarageScreen : UIScreen
         new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
         playerRacePoints.SetActive(state == GarageVehicleWidget.States.Buy);
         StringVariableParser.intValue2 = Game.instance.playerRank.points;
-        playerRacePoints.Say(Texts.FreeAtCareerPoints, vehicle.racePoints);
+        if (Game.instance.raceQueueManager.isInQueue) playerRacePoints.Say(Texts.ShopClosedInQueue);
+        else playerRacePoints.Say(Texts.FreeAtCareerPoints, vehicle.racePoints);
     }
 
     private void OnUse()

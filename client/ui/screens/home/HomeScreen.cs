@@ -236,7 +236,7 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, friends);
         FriendsCounter.SetActive(friends > 0 && !rules.Newcomer);
 
-        _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.FriendsRow, HomeEntries.FriendsTier + 1);
+        _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : rules.FriendsOpen ? Texts.FriendsRow : Texts.InAnotherRace, HomeEntries.FriendsTier + 1);
         _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, HomeEntries.FriendsTier + 1);
         ShowEvent(rules.Newcomer);
         ShowRaceKinds(rules);

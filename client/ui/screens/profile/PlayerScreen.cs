@@ -260,7 +260,7 @@ public class UIPlayerRewardStat : UIElement
             tile.Words(out titleLabel).At(54, 50, 200, 23);
             tile.Bar(out progressSlider, 8).Along(8, 84, 16, 16);
             tile.Small(out progressCountLabel).At(16, 98, 130, 18);
-            tile.Text(out rewardValueLabel, "", Cut.Small, Ink.Soft, Align.End).Right(16, 98, 130, 18);
+            tile.Text(out rewardValueLabel, "", Cut.Small, Ink.Soft, Align.End).Right(16, 98, 130, 18).Shrinks(11);
         }).Fill();
     }
 
@@ -273,7 +273,8 @@ public class UIPlayerRewardStat : UIElement
         progressSlider.Value = stat.Completed ? 1 : Math.Clamp(stat.Progress / (float)Math.Max(1, stat.Target), 0, 1);
         progressSlider.Color = stat.Ready ? Theme.Amber : Theme.Bone;
         progressCountLabel.Text = stat.Completed ? "" : $"{CareerCounts.Amount(stat.Stat, stat.Progress)} / {CareerCounts.Amount(stat.Stat, stat.Target)}";
-        rewardValueLabel.Say(stat.Ready ? Texts.Collect : stat.Completed ? Texts.AllReached : stat.Reward);
+        if (stat.Ready) rewardValueLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Collect), Localisation.Localise(stat.Reward));
+        else rewardValueLabel.Say(stat.Completed ? Texts.AllReached : stat.Reward);
         rewardValueLabel.Color = stat.Ready ? Theme.Amber : Theme.Bone2;
         collectRewardButton.Interactable = stat.Ready;
     }

@@ -35,7 +35,7 @@ public class LiveryStoreScreen : UIScreen
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<LiveryStoreWidget>();
         liveryWidgets = [mTemplate.Make(scrollRect.Content)];
-        page.Ui.Text(out note, "", Cut.Small, Ink.Soft, Align.Centre).FootRight(24, 80, 236, 18);
+        page.Ui.Text(out note, "", Cut.Small, Ink.Soft, Align.Centre).FootRight(24, 80, 236, 18).Shrinks(11);
         page.Add(out buyButton).FootRight(24, 16, 236, 56);
         page.Ui.Main(out wearButton, Texts.WearIt, "check").FootRight(24, 16, 236, 56);
     });
@@ -84,12 +84,12 @@ public class LiveryStoreScreen : UIScreen
 
     private void ShowPrice(LiveryPropertiesEntry livery)
     {
-        var (mine, owned) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID));
+        var (mine, owned, queued) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID), Game.instance.raceQueueManager.isInQueue);
         buyButton.SetActive(!owned);
         wearButton.SetActive(owned && mine && !DressingRoom.IsWorn(livery));
         buyButton.Setup(new Transaction { title = Texts.Buy, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, () => OnBought(livery)), false);
-        buyButton.SetInteractable(mine && !Game.instance.raceQueueManager.isInQueue);
-        note.Say(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : mine ? "" : Texts.YouNeedTheCar);
+        buyButton.SetInteractable(mine && !queued);
+        note.Say(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !mine ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
     }
 
     private void OnBought(LiveryPropertiesEntry livery)
