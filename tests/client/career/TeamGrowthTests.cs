@@ -98,6 +98,25 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
+    public void Whoever_wants_new_terms_is_not_offered_the_old_ones_and_whoever_refuses_says_when_he_will_talk()
+    {
+        foreach (var driver in new[] { Team.driver1!, Team.driver2! }) (driver.state.ContractRaceCount, driver.state.Renew) = (0, false);
+        Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = Team.driver2!.itemId, RacesRemaining = 3 }]);
+        var (renewal, drivers) = (Dialogs.GetDialog<RenewContractDialogBox>()!, Dialogs.GetDialog<MyDriversDialogBox>()!);
+        drivers.ShowDriversOutOfContract();
+        var reason = Localisation.With(Texts.TalksAgainInRaces, 3);
+        Assert.Equal(reason, drivers.drivers[1].wontSignDetailsText.Text);
+        drivers.Hide();
+
+        renewal.Show(null);
+        Assert.Equal(reason, renewal.driverEntries[1].driver.wontSignDetailsText.Text);
+        Assert.All(renewal.driverEntries, entry => Assert.False(entry.renewButton.Node.Active));
+        Assert.False(renewal.driverEntries[1].newTermsButton.Node.Active);
+        renewal.driverEntries[0].newTermsButton.Clicked.Raise();
+        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
+    }
+
+    [Fact]
     public void A_driver_who_is_renewed_on_his_page_has_his_plan_back_there()
     {
         var driver = Team.driver2!;

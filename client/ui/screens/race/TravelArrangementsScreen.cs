@@ -102,6 +102,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     public UICarStatBar topSpeedQualifying, qualifyingPowerQualifying;
     public UIEditDeckDriverStatBar driverQualifying;
     public Node contractContainer, renewContract, renegotiateContract, wontSignContract, carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject;
+    public Label wontSignDetailsText;
     public UIPurchaseButton renewContractButton;
     public Button changeStrategyButton, renegotiateContractButton, driverDetailsButton, carDetailsButton;
     public Toggle carStatsToggle, driverStatsToggle, strategyToggle, qualifyingPowerToggle;
@@ -144,7 +145,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         {
             contract.Add(out renewContractButton).AlongFoot(48).As(out renewContract);
             contract.Button(out renegotiateContractButton, Texts.ContractTalks).AlongFoot(48).As(out renegotiateContract);
-            contract.Name(Texts.OutOfContract, Ink.Bad).AlongFoot(22).As(out wontSignContract);
+            contract.Body(out wontSignDetailsText, "", Ink.Bad).AlongFoot(48).As(out wontSignContract);
         }).AlongFoot(100).As(out contractContainer);
     }
 
@@ -182,6 +183,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         var place = Game.instance.player.playerChampionshipData;
         var refuses = driver.WillDriverNotSign(place.currentSeriesID, (int)place.highestClass);
         wontSignContract.SetActive(refuses);
+        if (refuses) wontSignDetailsText.Text = ContractLooks.Refusal(driver);
         renewContract.SetActive(!refuses && driver.willRenewContract);
         renegotiateContract.SetActive(!refuses && !driver.willRenewContract);
         renewContractButton.Setup(driver.renewal, OnRenewContract, false);

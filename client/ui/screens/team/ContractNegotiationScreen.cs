@@ -294,6 +294,15 @@ public static class ContractLooks
         _ => Texts.DriverWantsFreedom,
     };
 
+    /// <summary>Why somebody won't sign, or when he will.</summary>
+    public static string Refusal(DriverInventoryItem driver)
+    {
+        if (driver.data.Removed) return Localisation.Localise(Texts.DriverRetiresAfterContract);
+        if (!InventoryManager.IsUnlocked(driver.data)) return Localisation.Localise(Texts.DriverWantsHigherClass);
+        Game.instance.userDataManager.IsDriverInCooldown(driver, out var races);
+        return Localisation.With(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
+    }
+
     /// <summary>Some drivers are easier on the purse.</summary>
     public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost);
 

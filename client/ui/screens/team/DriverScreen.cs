@@ -99,6 +99,7 @@ public class UIDriverSide : UIElement
                 {
                     line.Words(out driver.contractRacesRemaining).Grow();
                     line.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).As(out overObject);
+                    line.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).As(out driver.wontSignExpiredObject);
                 }).Tall(22);
                 contract.Segments(out driver.contractSlider, 8);
             }, 6).Grow();
@@ -117,6 +118,7 @@ public class UIDriverSide : UIElement
             terms.Add(out driver.renewButton).Grow(2);
             terms.Button(out newTermsButton, Texts.NewTerms).Grow();
         }, 16).AlongFoot(48, 89, 24, 24).As(out renewal);
+        ui.Name(out driver.wontSignDetailsText, "", Ink.Bad).AlongFoot(48, 89, 24, 24).As(out driver.wontSignObject);
         ui.Row(row =>
         {
             row.Button(out detailsButton, Texts.DriverDetails).Grow();
@@ -146,7 +148,7 @@ public class UIDriverSide : UIElement
         card.isNewSigning = false;
 
         // Who has no contract needs one before he needs a plan.
-        var (open, over) = (UIStrategy.AreOpen, card.contractRunOut);
+        var (open, over) = (UIStrategy.AreOpen, card.contractRunOut || driver.wontSignObject.ActiveSelf);
         strategyPanel.SetActive(open && !over);
         strategyButton.SetActive(open);
         driver.permanentTrait.SetActive(!open && !over);

@@ -34,11 +34,13 @@ public class MyDriversDialogBox : UIDialogBox
                         names.Segments(out driver.contractSlider, 8);
                         names.Small(out driver.contractRacesRemaining).As(out driver.contractObject);
                         names.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).Tall(18).As(out over);
+                        names.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).Tall(18).As(out driver.wontSignExpiredObject);
                     }, 5).Grow();
                     row.Title(out driver.overall);
                 }, 16).Tall(84);
                 rows.Add<UIDriverContractLine>(out var terms).Tall(52);
                 driver.driverContractDetails = terms;
+                rows.Words(out driver.wontSignDetailsText, "", Ink.Bad).Tall(40).As(out driver.wontSignObject);
                 rows.Row(row =>
                 {
                     row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).As(out var renewal);

@@ -172,9 +172,14 @@ public sealed class UITeamDriver : UIElement
             card.Column(facts =>
             {
                 facts.Add(out overallStat).Tall(36);
-                facts.Box(trait => trait.Add(out driver.permanentTrait).Fill()).Tall(66);
+                facts.Box(trait =>
+                {
+                    trait.Add(out driver.permanentTrait).Fill();
+                    trait.Body(out driver.wontSignDetailsText, "", Ink.Bad).Fill(0, 8, 0, 0).As(out driver.wontSignObject);
+                }).Tall(66);
                 facts.Words(out driver.contractRacesRemaining).As(out driver.contractObject);
                 facts.Name(Texts.OutOfContract, Ink.Bad).As(out var over);
+                facts.Name(Texts.OutOfContract, Ink.Bad).As(out driver.wontSignExpiredObject);
                 facts.Segments(out driver.contractSlider, 8);
                 facts.Space();
                 driver.outOfContractObjects = [over];
@@ -192,6 +197,7 @@ public sealed class UITeamDriver : UIElement
     {
         _car = car;
         driver.Setup(Game.instance.player.team.GetCar(car).driver);
+        driver.permanentTrait.SetActive(!driver.wontSignObject.ActiveSelf);
         if (Game.instance.player.team.GetCar(car).driver is { } card) overallStat.SetupDriverOverall(card);
     }
 }

@@ -39,11 +39,11 @@ public class RenewContractDialogBox : UIDialogBox
             driverEntries[car].SetActive(driver is { contractRunOut: true });
             if (driver is not { contractRunOut: true }) continue;
             driverEntries[car].Setup(driver, this);
-            lengths.Add(driver.contractLength);
+            if (driverEntries[car].renewButton.Node.ActiveSelf) lengths.Add(driver.contractLength);
         }
         // Each signs for as long as the last time, so two may sign for different lengths.
         driverContractDescriptionText.SetActive(lengths.Count == 1);
-        driverContractDescriptionText.Say(Texts.NewContractLength, lengths.First());
+        driverContractDescriptionText.Say(Texts.NewContractLength, lengths.FirstOrDefault());
         foreach (var entry in driverEntries) entry.length.SetActive(lengths.Count > 1);
         var ready = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
         numberOfDriversAvailableToRace.Say(ready switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, ready);
@@ -83,7 +83,7 @@ public class UIRenewDriverEntry : UIElement
     public UIDriver driver;
     public Node contractRenewdContainer;
     public UIPurchaseButton renewButton;
-    public Button swapButton;
+    public Button newTermsButton, swapButton;
     public Label length;
     private bool mIsPaying;
     private RenewContractDialogBox? mDialog;
@@ -102,15 +102,27 @@ public class UIRenewDriverEntry : UIElement
             {
                 who.Name(out driver.fullName).Shrinks(14);
                 who.Small(out length);
+                who.Words(out driver.wontSignDetailsText, "", Ink.Bad).Shrinks(12).As(out driver.wontSignObject);
             }, 4).Grow();
             driver.fullName.Plain = true;
             row.Name(Texts.Renewed, Ink.Good).As(out contractRenewdContainer);
             row.IconButton(out swapButton, "swap");
             row.Add(out renewButton).Size(296, 48);
+            row.Button(out newTermsButton, Texts.NewTerms).Size(296, 48);
         }, 12).Fill();
     }
 
-    protected override void OnCreate() => swapButton.Clicked.Wire(OnSwapButton);
+    protected override void OnCreate()
+    {
+        swapButton.Clicked.Wire(OnSwapButton);
+        newTermsButton.Clicked.Wire(OnNewTerms);
+    }
+
+    private void OnNewTerms()
+    {
+        driver.OnRenegotiate();
+        mDialog?.Hide();
+    }
 
     /// <summary>Somebody else can drive instead.</summary>
     private void OnSwapButton()
@@ -131,7 +143,10 @@ public class UIRenewDriverEntry : UIElement
         length.Say(Texts.Races, card.contractLength);
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;
-        GameUtility.SetActive([renewButton, swapButton], true);
+        var talks = !driver.wontSignObject.ActiveSelf;
+        renewButton.SetActive(talks && card.willRenewContract);
+        newTermsButton.SetActive(talks && !card.willRenewContract);
+        swapButton.SetActive(true);
         renewButton.SetInteractable(true);
         renewButton.showFinanceDialogBox = false;
         renewButton.Setup(card.renewal, ShowConfirmContract, true);

@@ -137,7 +137,7 @@ public class UIDriver : Component
         var over = car != null && !refuses && left < 1;
         GameUtility.SetActive(wontSignObject, refuses);
         GameUtility.SetActive(wontSignExpiredObject, refuses && left < 1);
-        if (refuses) wontSignDetailsText?.Say(driver.data.Removed ? Texts.DriverRetiresAfterContract : Texts.DriverWantsHigherClass);
+        if (refuses) GameUtility.SetOptionalText(wontSignDetailsText, ContractLooks.Refusal(driver));
         GameUtility.SetActive(outOfContractObjects, over);
         GameUtility.SetActive(renewObjects, over && driver.willRenewContract);
         foreach (var button in renegotiateButton) GameUtility.SetActive(button, over && (!driver.willRenewContract || driver.patience > 0));
