@@ -19,6 +19,7 @@ public class DriverDetailsScreen : UIScreen
     public ClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
     public DriverDetialsScreenModifiers modifiers;
+    public UIStrategy strategy;
 
     private State mState;
     private int mCarIndex;
@@ -108,7 +109,7 @@ public class DriverDetailsScreen : UIScreen
                 own.Space(4);
                 own.Add(out contractDetails).Grow(3);
                 own.Add(out driver.promisedBestCar).Tall(34);
-                own.Name(out driver.wontSignDetailsText, "", Ink.Bad).As(out driver.wontSignObject);
+                own.Body(out driver.wontSignDetailsText, "", Ink.Bad).As(out driver.wontSignObject);
                 own.Words(Texts.OutOfContract).As(out driver.wontSignExpiredObject);
             }, 0).Grow().As(out yourDriverPanel);
             upper.Column(approach =>
@@ -155,6 +156,7 @@ public class DriverDetailsScreen : UIScreen
                 list.Column(times => driver.temporaryTraits = times.Many<UITemporaryTrait>(4), 0).Fit().As(out driver.temporaryTraitContainer);
                 list.Add(out modifiers);
             }, 0).Grow();
+            lower.Add(out strategy);
         });
 
         page.Second(out changeStrategyButton, Texts.Strategy);
@@ -190,6 +192,9 @@ public class DriverDetailsScreen : UIScreen
         yourDriverPanel.SetActive(mState == State.TeamDriver);
         approachDriverPanel.SetActive(mState == State.OwnedDriver);
         lockedDriverPanel.SetActive(mState == State.UnownedDriver);
+        var plan = mState == State.TeamDriver && UIStrategy.AreOpen ? Game.instance.player.team.GetCar(mCarIndex).strategy : null;
+        strategy.SetActive(plan != null);
+        if (plan != null) strategy.Setup(plan);
         GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreOpen);
         GameUtility.SetActive(newTermsButton, false);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver);
