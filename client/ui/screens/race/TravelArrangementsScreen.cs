@@ -170,7 +170,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         if (team.GetCar(car_index).strategy is { } card) strategy.Setup(card);
         topSpeedQualifying.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
         topSpeedQualifying.SetCarStatModifierActive(car_index);
-        if (Driver is { } driver) driverQualifying.SetupDriverStat(driver.data, DriverBalanceData.DriverStats.Qualifying);
+        if (Driver is { } driver) driverQualifying.SetupDriverStat(driver.GetStat(DriverBalanceData.DriverStats.Qualifying), DriverBalanceData.DriverStats.Qualifying);
         qualifyingPowerQualifying.Setup(team.GetQualifyingPower(car_index), 0, 200);
         UpdateDriverContractStatus();
     }

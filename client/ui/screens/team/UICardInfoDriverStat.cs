@@ -15,7 +15,7 @@ public class UICardInfoDriverStat : UIElement
     public Node[] canUpgradeObjects;
     public Button upgradeButton;
 
-    private int mStat, mStatValue, mBrought, mLastShown;
+    private int mStat, mStatValue, mBrought, mBonus, mLastShown;
 
     protected override void Layout(Ui ui)
     {
@@ -46,20 +46,21 @@ public class UICardInfoDriverStat : UIElement
     {
         var skill = (DriverStats)driver_stat;
         var brought = driver_card.GetBaseStat(skill);
-        Begin(driver_stat, brought, mode == Mode.Respec ? brought : driver_card.GetUnmodifiedStat(skill));
         ShowBonus(driver_card.GetStat(skill) - driver_card.GetUnmodifiedStat(skill));
+        Begin(driver_stat, brought, mode == Mode.Respec ? brought : driver_card.GetUnmodifiedStat(skill));
     }
 
     public void Setup(DriverBalanceData driver_card, int driver_stat)
     {
         var brought = driver_card.GetStat((DriverStats)driver_stat);
-        Begin(driver_stat, brought, brought);
         ShowBonus(0);
+        Begin(driver_stat, brought, brought);
     }
 
-    /// <summary>What his page counts in beside the training, such as a trait.</summary>
+    /// <summary>What counts beside the training, such as a trait; like everywhere it is part of the figure.</summary>
     private void ShowBonus(int bonus)
     {
+        mBonus = bonus;
         bonusText.SetActive(bonus != 0);
         bonusText.ShowGain(bonus);
         bonusText.Say(Texts.SkillBonus, 0, bonusText.Text);
@@ -87,7 +88,7 @@ public class UICardInfoDriverStat : UIElement
         var shown = mStatValue + delta;
         if (shown == mLastShown) return;
         mLastShown = shown;
-        GameUtility.SetOptionalTextIntValue(stat, shown);
+        GameUtility.SetOptionalTextIntValue(stat, shown + mBonus);
     }
 
     public bool HasRoom(int delta) => mStatValue + delta < Most;
