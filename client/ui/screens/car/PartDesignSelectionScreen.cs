@@ -323,12 +323,7 @@ public class UIBuildPartWidget : Component
             upgradeButton.showDevItemsOutOf = next.DevItemCost.Count(static amount => amount > 0) < 3;
             (first ? bestUpgradeButton : upgradeButton).Setup(new() { title = Texts.LevelUp, developmentItems = next.DevItemCost, transactionType = Transaction.Type.Debit }, LevelUp, true);
         }
-        else
-        {
-            var (series, place) = UIDriver.FirstPlaceOpen(next.UnlockSeries, (int)next.UnlockClass);
-            StringVariableParser.intValue2 = level + 2;
-            lockedUntilSeries.Say(Texts.OpensInTierClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
-        }
+        else lockedUntilSeries.SayWhereOpens(next, level + 1);
     }
 
     private void ShowEngineer()

@@ -4,7 +4,7 @@ using Career;
 public class UpgradePartDepartmentDialogBox : UIDialogBox
 {
     public MachineStage part;
-    public Label title, upgradeText, performanceDelta, reliabilityDelta;
+    public Label title, upgradeText, maxReachedText, performanceDelta, reliabilityDelta;
     public Button decreaseLevel, increaseLevel;
     public UIMainPurchaseButton purchaseButton;
     private PartType mType;
@@ -22,7 +22,11 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         dialog.Content.Row(level =>
         {
             level.IconButton(out decreaseLevel, "back");
-            level.Text(out upgradeText, "", Cut.NameL, align: Align.Centre).Grow();
+            level.Column(names =>
+            {
+                names.Text(out upgradeText, "", Cut.NameL, align: Align.Centre);
+                names.Text(out maxReachedText, "", Cut.Small, Ink.Soft, Align.Centre).Shrinks(11);
+            }, 0, Align.Centre).Grow();
             level.IconButton(out increaseLevel, "forward");
         }).Tall(48);
         dialog.Content.Row(gain =>
@@ -82,6 +86,9 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;
         increaseLevel.Interactable = Step(mType, steps + 1) != null;
+        maxReachedText.SetActive(!increaseLevel.Interactable);
+        if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxReachedText.SayWhereOpens(locked, level + steps + 1);
+        else maxReachedText.Say(Texts.HighestLevel);
         purchaseButton.Setup(new() { title = Texts.LevelUp, developmentItems = Cost(mType, steps), transactionType = Transaction.Type.Debit }, () =>
         {
             Hide();

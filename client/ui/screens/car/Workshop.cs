@@ -17,6 +17,14 @@ public static class Workshop
         return Unlocks.IsUnlocked(level.UnlockSeries, (int)level.UnlockClass, place.currentSeriesID, (int)place.highestClass);
     }
 
+    /// <summary>Where a level opens that is still locked.</summary>
+    public static void SayWhereOpens(this Label label, PartBalanceData locked, int level)
+    {
+        var (series, place) = UIDriver.FirstPlaceOpen(locked.UnlockSeries, (int)locked.UnlockClass);
+        StringVariableParser.intValue2 = level + 1;
+        label.Say(Texts.OpensInTierClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
+    }
+
     /// <summary>A finished part wants to be fitted, or a department could be better.</summary>
     public static bool PartsWait() => IsFinished(PartType.Brakes) || IsFinished(PartType.Gearbox) || IsFinished(PartType.Suspension)
         || Live.partsManager.CanPlayerAffordAnyPartUpgrade();
