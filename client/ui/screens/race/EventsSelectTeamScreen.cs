@@ -36,14 +36,18 @@ public class EventsSelectTeamScreen : UIScreen
             column.Body(out teamDescriptionLabel, "", Ink.Bone);
             teamDrivers = new UIDriver[2];
             for (var i = 0; i < 2; i++)
+            {
+                UIDriver driver = null!;
                 column.Row(row =>
                 {
-                    var driver = teamDrivers[i] = row.Node.Add<UIDriver>();
+                    driver = teamDrivers[i] = row.Node.Add<UIDriver>();
                     row.Put("Head", out driver.head).Size(72, 64);
                     row.Heading(out driver.fullName).Grow();
                     row.Title(out driver.overall);
                     driver.fullName.Plain = true;
                 }, 16).Tall(64);
+                column.Add(out driver.permanentTrait).Tall(44).Drops();
+            }
             teamStrategies = column.Many<UIStrategy>(2);
         }, 8).Pad(20).Fill());
         page.Ui.Button(out otherDriversButton, Texts.Drivers).FootRight(268, 20, 180, 48);
@@ -71,7 +75,13 @@ public class EventsSelectTeamScreen : UIScreen
     {
         if (mSelectedTeam is not { driversCar1.Length: > 1 } team) return;
         mFirstDriver = (mFirstDriver + 1) % team.driversCar1.Length;
-        teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[mFirstDriver]));
+        ShowDriver(0, team.driversCar1[mFirstDriver]);
+    }
+
+    /// <summary>Lent drivers race as they are, whatever the player has taught his own.</summary>
+    private void ShowDriver(int car, string id)
+    {
+        if (Game.instance.balanceDataManager.GetDriverBalanceData(id) is { } driver) teamDrivers[car].Setup(driver);
     }
 
     public override void OnEnter()
@@ -105,8 +115,8 @@ public class EventsSelectTeamScreen : UIScreen
         chooseButton.Interactable = team != null;
         if (team == null) return;
         teamDescriptionLabel.Say(team.descriptionID);
-        teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[0]));
-        teamDrivers[1].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar2[0]));
+        ShowDriver(0, team.driversCar1[0]);
+        ShowDriver(1, team.driversCar2[0]);
         otherDriversButton.SetActive(team.driversCar1.Length > 1);
         teamStrategies[0].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar1));
         teamStrategies[1].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar2));
