@@ -122,7 +122,7 @@ public class HQProjectsScreen : UIScreen
 public class UIProject : UIElement
 {
     public PrizePicture picture;
-    public Label nameText, descriptionText, buildTimeText, costMoneyText, costStaffText, buildTimeRemaining, lockedLevelRequired;
+    public Label nameText, descriptionText, buildTimeText, costMoneyText, costStaffText, staffAllocated, buildTimeRemaining, lockedLevelRequired;
     public UIHQLevel hqLevel;
     public Node idleObject, completeObject, inProgressObject, lockedObject;
     public UIMainPurchaseButton buildProjectButton;
@@ -157,11 +157,16 @@ public class UIProject : UIElement
                 takes.Line();
                 takes.Fact(out costStaffText, Texts.Staff, "staff").Tall(30);
             }, 3).Fit().As(out idleObject);
-            column.Row(work =>
+            column.Column(work =>
             {
-                work.Words(Texts.FinishedIn).Grow();
-                work.Clock(out buildTimeRemaining);
-            }).Tall(44).As(out inProgressObject);
+                work.Fact(out staffAllocated, Texts.StaffAtWork).Tall(30);
+                work.Line();
+                work.Row(time =>
+                {
+                    time.Words(Texts.FinishedIn).Grow();
+                    time.Clock(out buildTimeRemaining);
+                }).Tall(44);
+            }, 3).Fit().As(out inProgressObject);
             column.Row(done =>
             {
                 done.Icon("check", 20, Ink.Good);
@@ -202,6 +207,7 @@ public class UIProject : UIElement
         if (inState == Project.State.InProgress)
         {
             ShowTimeLeft();
+            GameUtility.SetOptionalTextIntValue(staffAllocated, Factory.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
             rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject(Changed));
         }
         buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff, transactionType = Transaction.Type.Debit }, StartProject, true);
