@@ -214,6 +214,7 @@ public class SessionHUDStandings : UIElement
 public class SessionHUDTeamEntry : UIElement
 {
     public BoardRowLook highlightedBacking;
+    public LogoSign teamLogo;
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
     public Icon chequeredFlag;
     private (int, int, int, int) _shown;
@@ -222,11 +223,12 @@ public class SessionHUDTeamEntry : UIElement
     {
         ui.Put("Backing", out highlightedBacking).Fill();
         ui.Text(out positionLabel, "", Cut.LiveM, align: Align.End).AlongLeft(24, 1);
+        ui.Put("Logo", out teamLogo).AlongLeft(22, 42);
         ui.Column(names =>
         {
             names.Text(out teamNameLabel, "", Cut.NameS).Shrinks(12);
             names.Small(out driverPositionsLabel, "", Ink.Faint);
-        }, -1, Align.Centre).Fill(46, 0, 76);
+        }, -1, Align.Centre).Fill(70, 0, 76);
         teamNameLabel.Plain = true;
         ui.Icon(out chequeredFlag, "chequered", 14).AlongRight(14, 62).Hidden();
         ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(52, 10);
@@ -239,6 +241,8 @@ public class SessionHUDTeamEntry : UIElement
         _shown = (first.Number, first.Position, second?.Position ?? 0, points);
         (highlightedBacking.Team, highlightedBacking.Highlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayers, first.Team == RaceDisplay.Race?.RivalTeam);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
+        positionLabel.Color = points > 0 ? Theme.Bone : Theme.Bone3;
+        teamLogo.Look = TeamSigns.LogoOf(first);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         pointsLabel.Text = points == 0 && !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);

@@ -53,7 +53,8 @@ public class SessionHUDStandingsEntry : UIElement
     public Button followButton;
     public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, retiredLabel;
     public Icon cameraIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
-    public Node pointsObject;
+    public Bar attackModeCharge;
+    public Node pointsObject, attackModeObject;
 
     private const string AsAsked = "Each row has those that its board asks for.";
     [NotBuilt(AsAsked)] public UITyreIcon? tyreIcon;
@@ -108,7 +109,11 @@ public class SessionHUDStandingsEntry : UIElement
             row.Text(out driverNameLabel, "", Cut.NameS);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
-            Sign(row, out attackMode, "attack");
+            row.Column(mode =>
+            {
+                mode.Icon(out attackMode, "attack", 14);
+                mode.Bar(out attackModeCharge, 3);
+            }, 0).Size(14, 17).As(out attackModeObject).Hidden();
             Sign(row, out fanBoost, "star");
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
@@ -118,7 +123,7 @@ public class SessionHUDStandingsEntry : UIElement
         teamNameLabel.Plain = true;
         pointsLabel.Style = Cut.LiveS;
         driverNameLabel.Plain = true;
-        attackMode.Color = fanBoost.Color = Theme.Qualities[3].Light;
+        attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.Qualities[3].Light;
         eliminationDanger.Color = Theme.Bad;
         retiredTurnOn = [retiredLabel.Node];
         retiredTurnOff = [.. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }.OfType<Component>().Select(part => part.Node)];
@@ -178,11 +183,12 @@ public class SessionHUDStandingsEntry : UIElement
     public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float gap)
     {
         var races = !vehicle.IsOut && !vehicle.HasFinished;
-        attackMode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
+        attackModeObject.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
+        attackModeCharge.Value = vehicle.AttackModeCharge;
         fanBoost.SetActive(races && vehicle.FanBoost == FanBoostController.Mode.Active);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
         // Both together reach into the gap; a boost is soon over.
-        pointsObject.SetActive(mPoints.Length > 0 && !attackMode.Node.ActiveSelf && !fanBoost.Node.ActiveSelf);
+        pointsObject.SetActive(mPoints.Length > 0 && !attackModeObject.ActiveSelf && !fanBoost.Node.ActiveSelf);
 
         // The consoles tell these of the own cars, and beside their points there is no room.
         cameraIcon.SetActive(vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget && !vehicle.IsPlayers);
