@@ -49,6 +49,11 @@ public class ChampionshipPromotionScreen : UIScreen
             ledger.Space(16);
             ledger.Row(row =>
             {
+                row.Box(whole =>
+                {
+                    whole.Put("Trophy", out tier.trophy).Fill(0, 0, 0, 76);
+                    whole.Text(out tier.seriesNumber, "", Cut.Title, align: Align.Centre).AlongFoot(42, 20);
+                }).Wide(150).On(Surface.Well);
                 medals = row.Many<MedalEntry>(4);
                 foreach (var medal in medals) new Placed(medal.Node).Grow();
             }, 16, stretch: true).Grow();
