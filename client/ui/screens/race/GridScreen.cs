@@ -12,6 +12,7 @@ public class GridScreen : UIScreen
     public UIGridScreenGridEntry[] gridEntry;
     public UIGridScreenDriverResult[] driverResult;
     public UIGridScreenBonusObjective bonusObjective;
+    public Label gridRule;
 
     /// <summary>To the lights at once, where no other player waits for them.</summary>
     public Button continueButton;
@@ -28,6 +29,7 @@ public class GridScreen : UIScreen
         driverResult = page.Ui.Many<UIGridScreenDriverResult>(2);
         for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(ResultHeight, 92 + i * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
         page.Ui.Add(out bonusObjective).Along(56, 92 + 2 * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
+        page.Ui.Words(out gridRule).Along(23, 104 + 2 * (ResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
         page.Main(out continueButton, Texts.StartTheRace);
     });
 
@@ -46,6 +48,7 @@ public class GridScreen : UIScreen
         // The page stands a moment before its state.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
+        gridRule.Say(TeamSigns.GridRule);
         SetupTeams();
         Run(DriveBy());
     }
