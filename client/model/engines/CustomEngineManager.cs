@@ -20,6 +20,21 @@ public sealed class CustomEngineManager
 
     public CustomEngine? customEngine => Run.userDataManager.customEngine;
 
+    /// <summary>The own engine in the shape of any other: as it stands or, for a team that has none yet, as each one begins.</summary>
+    public EngineBalanceData AsCard(EngineBalanceData card)
+    {
+        var (now, tree) = (customEngine?.Data, GetCurrentTechTree() ?? new());
+        var (speed, reliability, fuel) = now == null ? (tree.Perf, tree.Rel, tree.FE) : (now.Perf, now.Rel, now.FE);
+        return new()
+        {
+            ID = card.ID, Name = card.Name, NC = card.NC, IsCustom = true, UnlockSeries = card.UnlockSeries,
+            TopSpeedBase = speed, TopSpeedPerLevel = GetMaxTopSpeed() - speed, MaxTSLevel = 1,
+            ReliabilityBase = reliability, ReliabilityPerLevel = GetMaxReliability() - reliability, MaxRelLevel = 1,
+            FuelEfficiencyBase = fuel, FuelEfficiencyPerLevel = GetMaxFuelEfficiency() - fuel, MaxFuelEfficiencyLevel = 1,
+            Traits = [.. now?.TraitsActive.OfType<int>() ?? []], EngineModes = [.. (now?.Modes ?? [.. tree.Modes]).Select(mode => new EngineBalanceData.EngineModeArray { Ids = [mode] })],
+        };
+    }
+
     public void SetCustomEngine(CustomEngine engine) => Run.userDataManager.customEngine = engine;
 
     /// <summary>New configuration is read when it is needed.</summary>

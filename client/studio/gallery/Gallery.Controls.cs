@@ -162,7 +162,7 @@ public static partial class Gallery
             row.Add(out UIEngineInfoWidget engine);
             engine.Setup("Brimway V6", "Italy", 338, 352, Theme.Hex("FF7A45"), Theme.Bone, 0,
                 [new("speed", "Top speed", "Level 4"), new("spanner", "Reliability", "Level 2"), new("fuel", "Fuel efficiency", "Level 3")],
-                [("Overtake", Theme.Hex("FF6A5A")), ("Medium", Theme.Hex("FFC95A")), ("Eco", Theme.Hex("7FE08A"))]);
+                [(EngineMode.Overtake, true), (EngineMode.Medium, true), (EngineMode.EcoMode, false)]);
             row.Add(out UIPart part);
             part.Setup(Machine.Gearbox, "Gearbox", 12, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
         }, 16).At(24, 372, 1240, 324);

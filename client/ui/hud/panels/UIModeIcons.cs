@@ -7,7 +7,7 @@ public class UIEngineModeIcon : UIElement
 
     protected override void Layout(Ui ui) => ui.Icon(out engineModeIcon, "engine", 24).Fill();
 
-    private static string SignOf(EngineMode mode) => mode switch
+    public static string SignOf(EngineMode mode) => mode switch
     {
         EngineMode.SuperLow => "mode-superlow",
         EngineMode.Low => "mode-low",
@@ -37,11 +37,10 @@ public class UIEngineModeIcon : UIElement
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
     /// <summary>Also in the mode's colour.</summary>
-    public void SetupIconLarge(EngineMode mode)
-    {
-        SetupIconSmallHUD(mode);
-        engineModeIcon.Color = UIColors.instance.GetEngineModeColor(mode);
-    }
+    public void SetupIconLarge(EngineMode mode) => SetupIconLarge(engineModeIcon, mode);
+
+    public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode) =>
+        (engineModeIcon.Name, engineModeIcon.Color) = (SignOf(mode), UIColors.instance.GetEngineModeColor(mode));
 
     /// <summary>An engine without any mode has a sign for that.</summary>
     public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)

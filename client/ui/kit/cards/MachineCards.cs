@@ -77,10 +77,10 @@ public sealed class UIEngineInfoWidget : PictureCard
         // On a taller card the picture has the room.
         LayFacts(ui, 0, 3);
         new Placed(Facts[0].Parent!).AlongFoot(78, 93, 16, 16);
-        ui.Row(row => modes = row.Many<UIEngineModeSlot>(4)).AlongFoot(62, 16, 16, 16);
+        ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 90, 29, 3, 4, true).AlongFoot(62, 16, 16, 16);
     }
 
-    public void Setup(string name, string country, int now, int atMost, SKColor covers, SKColor trim, int look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Name, SKColor Colour)> engineModes)
+    public void Setup(string name, string country, int now, int atMost, SKColor covers, SKColor trim, int look, IReadOnlyList<CardFact> facts, IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes)
     {
         title.Text = name;
         flag.SetNationality(country);
@@ -90,36 +90,38 @@ public sealed class UIEngineInfoWidget : PictureCard
         value.Text = $"{now}";
         maximum.Say(Texts.OfMaximum, atMost);
         Fill(facts);
-        for (var i = 0; i < modes.Length; i++) modes[i].Setup(i < engineModes.Count ? engineModes[i] : null);
+        Ui.Fill(modes, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
     }
 }
 
-/// <summary>One engine mode, or the place where another one could be.</summary>
+/// <summary>One engine mode. One that has to be unlocked first stands back.</summary>
 public sealed class UIEngineModeSlot : UIElement
 {
     public Label name;
     public Icon icon;
-    private bool _empty;
+    private bool _open;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(66, 62);
         ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
         {
-            if (_empty) canvas.Outline(rect, Theme.QuietLine, 1.5f, Theme.Corner);
-            else canvas.Fill(rect, Shapes.Down(rect, Theme.Ink3Top, Theme.Ink3Foot), Theme.Corner);
+            if (_open) canvas.Fill(rect, Shapes.Down(rect, Theme.Ink3Top, Theme.Ink3Foot), Theme.Corner);
+            else canvas.Outline(rect, Theme.QuietLine, 1.5f, Theme.Corner);
         };
-        ui.Icon(out icon, "engine", 20).Fill(0, 8, 0, 32);
-        ui.Text(out name, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 8, 2, 2).Shrinks(9);
+        ui.Row(row =>
+        {
+            row.Icon(out icon, "engine", 16);
+            row.Text(out name, "", Cut.NameS).Grow().Shrinks(9);
+        }, 4).Fill(6, 0, 5);
     }
 
-    public void Setup((string Name, SKColor Colour)? mode)
+    public void Setup(EngineMode mode, bool open)
     {
-        _empty = mode == null;
-        icon.Name = _empty ? "lock" : "engine";
-        icon.Color = mode?.Colour ?? Theme.Bone3;
-        icon.Node.Rect.Fill(0, 8, 0, _empty ? 8 : 32);
-        name.Say(mode?.Name ?? "");
+        _open = open;
+        if (open) UIEngineModeIcon.SetupIconLarge(icon, mode);
+        else (icon.Name, icon.Color) = ("lock", Theme.Bone3);
+        name.Color = open ? Theme.Bone : Theme.Bone2;
+        name.Say(SimLocalisation.GetEningeModeID(mode));
     }
 }
 

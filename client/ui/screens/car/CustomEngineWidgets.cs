@@ -59,15 +59,19 @@ public sealed class UICustomEngineSwapChoice : UIElement
     public void ShowTrait(int trait, Action<int> select)
     {
         var data = Game.instance.traitManager.GetTrait(trait);
-        Fill(trait, data?.iconName ?? "star", data?.name ?? "", data?.description ?? "", select);
+        Fill(trait, data?.name ?? "", data?.description ?? "", select);
+        (icon.Name, icon.Color) = (data?.iconName ?? "star", Theme.Good);
     }
 
-    public void ShowMode(EngineMode mode, Action<int> select) =>
-        Fill((int)mode, "engine", SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), select);
-
-    private void Fill(int id, string sign, string name, string about, Action<int> select)
+    public void ShowMode(EngineMode mode, Action<int> select)
     {
-        (Id, _select, icon.Name) = (id, select, sign);
+        Fill((int)mode, SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), select);
+        UIEngineModeIcon.SetupIconLarge(icon, mode);
+    }
+
+    private void Fill(int id, string name, string about, Action<int> select)
+    {
+        (Id, _select) = (id, select);
         toggle.SetQuietly(false);
         title.Say(name);
         description.Say(about);

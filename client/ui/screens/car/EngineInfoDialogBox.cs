@@ -30,8 +30,7 @@ public class EngineInfoDialogBox : UIDialogBox
     {
         engineCard.Setup(engine, "", true, () => { });
         engineCard.ShowOnlyCard();
-        var modes = engine.allEngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => (Mode: (EngineMode)mode, IsOpen: choice == 0 || engine.IsEngineModeSlotUnlocked(place, choice)))).ToArray();
-        Ui.Fill(engineModeSlots, modes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
+        Ui.Fill(engineModeSlots, EngineLooks.ModesOf(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
         Open();
     }
 
@@ -65,8 +64,8 @@ public sealed class UIEngineModeEntry : UIElement
 
     public void Setup(EngineMode mode, bool open)
     {
-        engineModeIcon.Name = open ? "engine" : "lock";
-        engineModeIcon.Color = open ? UIColors.instance.GetEngineModeColor(mode) : Theme.Bone2;
+        if (open) UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
+        else (engineModeIcon.Name, engineModeIcon.Color) = ("lock", Theme.Bone2);
         modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
         powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
         fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);

@@ -19,6 +19,16 @@ public static class EngineLooks
     public static EngineLook Of(EngineInventoryItem engine) => Of(engine.data);
     public static EngineLook Of(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), OwnShape, OwnQuality);
 
+    /// <summary>What it can do and what it brings along; the own engine's record knows nothing of that.</summary>
+    public static EngineBalanceData FiguresOf(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.AsCard(engine) : engine;
+
+    /// <summary>All its modes and whether they can be used. Those that it comes with stand first.</summary>
+    public static (EngineMode Mode, bool IsOpen)[] ModesOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
+    [
+        .. FiguresOf(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => (Mode: (EngineMode)mode, Choice: choice, IsOpen: choice == 0 || owned?.IsEngineModeSlotUnlocked(place, choice) == true)))
+            .OrderBy(one => one.Choice).Select(one => (one.Mode, one.IsOpen)),
+    ];
+
     public static string NameOf(EngineInventoryItem engine) =>
         engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } own ? own.Name : Localisation.Localise(engine.name);
 }

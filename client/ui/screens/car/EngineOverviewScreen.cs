@@ -8,7 +8,7 @@ public class EngineOverviewScreen : UIScreen
     public UIAllEnginesWidget allEngines;
     public MachineStage stage;
     public Label engineName;
-    public UICarStatBar topSpeed, reliability, fuelEfficiency;
+    public UIEngineStatBar topSpeed, reliability, fuelEfficiency;
     public UIEngineTraitInfo[] traits;
     public Label[] modes;
     public Button developButton;
@@ -29,9 +29,6 @@ public class EngineOverviewScreen : UIScreen
             facts.Add(out topSpeed).Tall(42);
             facts.Add(out reliability).Tall(42);
             facts.Add(out fuelEfficiency).Tall(42);
-            topSpeed.Means(Texts.TopSpeed, "speed");
-            reliability.Means(Texts.Reliability, "spanner");
-            fuelEfficiency.Means(Texts.FuelEfficiency, "fuel");
             facts.Line();
             traits = facts.Many<UIEngineTraitInfo>(MostTraits);
             facts.Line();
@@ -77,24 +74,24 @@ public class EngineOverviewScreen : UIScreen
         engineName.Text = owned == null ? Localisation.Localise(engine.Name) : EngineLooks.NameOf(owned);
         engineName.Plain = true;
 
-        // Against the best that any engine can become.
-        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed).ToArray();
-        topSpeed.Setup(owned?.performance ?? engine.TopSpeedBase, field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax));
-        reliability.Setup(owned?.reliability ?? engine.ReliabilityBase, 0, 100);
-        fuelEfficiency.Setup(owned?.fuelEfficiency ?? engine.FuelEfficiencyBase, 0, 100);
+        topSpeed.Setup(engine, owned, EngineBalanceData.EngineStats.TopSpeed);
+        reliability.Setup(engine, owned, EngineBalanceData.EngineStats.Reliability);
+        fuelEfficiency.Setup(engine, owned, EngineBalanceData.EngineStats.FuelEfficiency);
+        var figures = EngineLooks.FiguresOf(engine);
         for (var i = 0; i < traits.Length; i++)
         {
-            var trait = i < engine.Traits.Count ? Game.instance.traitManager.GetTrait(engine.Traits[i]) : null;
+            var trait = i < figures.Traits.Count ? Game.instance.traitManager.GetTrait(figures.Traits[i]) : null;
             traits[i].SetActive(trait != null);
             if (trait != null) traits[i].Setup(trait);
         }
-        var all = engine.EngineModes.SelectMany(slot => slot.Ids).Take(MostModes).ToArray();
+        if (figures is { IsCustom: true, Traits: [] }) traits[0].SetupResearch();
+        var all = EngineLooks.ModesOf(engine, owned).Take(MostModes).ToArray();
         for (var i = 0; i < modes.Length; i++)
         {
             modes[i].SetActive(i < all.Length);
             if (i >= all.Length) continue;
-            modes[i].Say(SimLocalisation.GetEningeModeID((EngineMode)all[i]));
-            modes[i].Color = UIColors.instance.GetEngineModeColor((EngineMode)all[i]);
+            modes[i].Say(SimLocalisation.GetEningeModeID(all[i].Mode));
+            modes[i].Color = UIColors.instance.GetEngineModeColor(all[i].Mode);
         }
         developButton.SetActive(owned != null);
         if (owned != null) developButton.Node.FirstBelow<Label>()!.Say(owned.DevelopsOn() ? Texts.LevelUp : Texts.EngineDetails);
@@ -126,5 +123,14 @@ public sealed class UIEngineTraitInfo : UIElement
         traitName.Say(trait.name);
         traitDescription.Text = Localisation.Localise(trait.description);
         traitIcon.Name = trait.iconName;
+    }
+
+    /// <summary>An engine of one's own begins without traits, and finds them.</summary>
+    public void SetupResearch()
+    {
+        Node.SetActive(true);
+        traitName.Say(Texts.OwnEngine);
+        traitDescription.Say(Texts.OwnEngineDays);
+        traitIcon.Name = "research";
     }
 }

@@ -1,10 +1,12 @@
 using Career;
+using EngineStats = Career.EngineBalanceData.EngineStats;
 
 /// <summary>An engine has got better: by how much, and whom the team has overtaken by it.</summary>
 public class EngineUpgradeDialogBox : UIDialogBox
 {
     public MachineStage picture;
     public Label titleText, engineUpgradingName, statName, upgradeAmount, passed;
+    public UIEngineStatBar upgradedStat;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
@@ -16,6 +18,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         titleText.Wrap = false;
         dialog.Content.Text(out statName, "", Cut.NameL, align: Align.Centre);
         dialog.Content.Text(out upgradeAmount, "", Cut.Title, Ink.Good, Align.Centre).Shrinks(18);
+        dialog.Content.Add(out upgradedStat).Tall(76);
         dialog.Content.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Shrinks(14);
         dialog.Action(out continueButton, Texts.Continue);
     });
@@ -27,17 +30,30 @@ public class EngineUpgradeDialogBox : UIDialogBox
         picture.Show(Machine.Engine, look.First, look.Second, look.Look);
         engineUpgradingName.Text = EngineLooks.NameOf(engine);
         titleText.Say(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitFitted : Texts.UpgradeFinished);
-        var (name, gain) = kind switch
+        var (stat, gain) = kind switch
         {
-            UpgradeEngine.UpgradeType.Performance => (Texts.Performance, $"+{engine.performancePerLevel}"),
-            UpgradeEngine.UpgradeType.Reliability => (Texts.Reliability, $"+{engine.reliabilityPerLevel}%"),
-            UpgradeEngine.UpgradeType.FuelEfficiency => (Texts.FuelEfficiency, $"+{engine.fuelEfficiencyPerLevel}%"),
-            UpgradeEngine.UpgradeType.Trait => (TraitOf(engine, upgrade)?.name ?? "", Localisation.Localise(TraitOf(engine, upgrade)?.description ?? "")),
-            _ => (Texts.EngineModeBonus, Localisation.Localise(SimLocalisation.GetEningeModeID(ModeOf(engine, upgrade)))),
+            UpgradeEngine.UpgradeType.Performance => (EngineStats.TopSpeed, engine.performancePerLevel),
+            UpgradeEngine.UpgradeType.Reliability => (EngineStats.Reliability, engine.reliabilityPerLevel),
+            UpgradeEngine.UpgradeType.FuelEfficiency => (EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel),
+            _ => (EngineStats.Count, 0),
         };
-        statName.Say(name);
-        upgradeAmount.Text = gain;
-        upgradeAmount.Color = kind == UpgradeEngine.UpgradeType.EngineMode ? UIColors.instance.GetEngineModeColor(ModeOf(engine, upgrade)) : Theme.Good;
+        upgradedStat.SetActive(stat != EngineStats.Count);
+        GameUtility.SetActive([statName, upgradeAmount], stat == EngineStats.Count);
+        if (stat != EngineStats.Count)
+        {
+            upgradedStat.Setup(engine.data, engine, stat);
+            upgradedStat.ShowChange(gain);
+        }
+        else if (kind == UpgradeEngine.UpgradeType.Trait)
+        {
+            statName.Say(TraitOf(engine, upgrade)?.name ?? "");
+            (upgradeAmount.Text, upgradeAmount.Color) = (Localisation.Localise(TraitOf(engine, upgrade)?.description ?? ""), Theme.Good);
+        }
+        else
+        {
+            statName.Say(Texts.EngineModeBonus);
+            (upgradeAmount.Text, upgradeAmount.Color) = (Localisation.Localise(SimLocalisation.GetEningeModeID(ModeOf(engine, upgrade))), UIColors.instance.GetEngineModeColor(ModeOf(engine, upgrade)));
+        }
         passed.Text = overtaken;
         AudioManager.instance.rewardingJingle.Play();
         Open();

@@ -1,4 +1,5 @@
 using Career;
+using EngineStats = Career.EngineBalanceData.EngineStats;
 
 /// <summary>One engine, large, and what can be done with it: its figures, its traits, and the modes that each car runs.</summary>
 public class EngineUpgradeScreen : UIScreen
@@ -187,17 +188,12 @@ public class EngineUpgradeScreen : UIScreen
         stage.Show(Machine.Engine, family.First, family.Second, family.Look);
         mSun.Colours = Theme.Quality(family.Quality);
         topSpeed.Text = $"{engine.performance}";
-        topSpeedMax.Say(Texts.OfMaximum, own?.GetMaxTopSpeed() ?? engine.maxPerformance);
+        var figures = EngineLooks.FiguresOf(engine.data);
+        topSpeedMax.Say(Texts.OfMaximum, figures.TopSpeedMax);
         (reliabilityNow.Text, fuelNow.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
-        performance.Setup(engine, Texts.TopSpeed, "speed", engine.performance, engine.maxPerformance, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
-        reliability.Setup(engine, Texts.Reliability, "spanner", engine.reliability, 100, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost(), "%");
-        fuelEfficiency.Setup(engine, Texts.FuelEfficiency, "fuel", engine.fuelEfficiency, 100, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost(), "%");
-        if (own != null)
-        {
-            performance.SetupGrown(Texts.TopSpeed, "speed", engine.performance, own.GetMaxTopSpeed());
-            reliability.SetupGrown(Texts.Reliability, "spanner", engine.reliability, own.GetMaxReliability());
-            fuelEfficiency.SetupGrown(Texts.FuelEfficiency, "fuel", engine.fuelEfficiency, own.GetMaxFuelEfficiency());
-        }
+        performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
+        reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
+        fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost());
         var runs = Enumerable.Range(0, Team.CAR_COUNT).Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
         if (runs.Length == 1)
         {
@@ -237,7 +233,7 @@ public class EngineUpgradeScreen : UIScreen
 /// <summary>One figure of an engine, its levels, and what the next one costs.</summary>
 public class UIEngineStatUpgradeWidget : UIElement
 {
-    public UICarStatBar bar;
+    public UIEngineStatBar bar;
     public Segments levels;
     public Label next;
     public UIPurchaseButton upgradeButton;
@@ -256,26 +252,14 @@ public class UIEngineStatUpgradeWidget : UIElement
 
     public void Wire(Action<EngineInventoryItem> upgrade) => _upgrade = upgrade;
 
-    /// <summary>A figure that research makes better, not levels.</summary>
-    public void SetupGrown(string name, string sign, int value, int most)
+    public void Setup(EngineInventoryItem engine, EngineStats stat, int perLevel, int level, int lastLevel, int[]? cost)
     {
-        bar.Means(name, sign);
-        bar.Setup(value, 0, Math.Max(value, most));
-        levels.SetActive(false);
-        next.Text = "";
-        bar.Text = $"{value}/{most}";
-        upgradeButton.SetActive(false);
-    }
-
-    public void Setup(EngineInventoryItem engine, string name, string sign, int value, int most, int perLevel, int level, int lastLevel, int[]? cost, string unit = "")
-    {
-        bar.Means(name, sign);
-        bar.Setup(value, 0, Math.Max(value, most));
-        bar.Text = $"{value}{unit}";
-        levels.SetActive(true);
+        bar.Setup(engine.data, engine, stat);
+        // The own engine grows by research, not by levels.
+        levels.SetActive(!engine.isCustomEngine);
         (levels.Count, levels.Filled) = (Math.Max(1, lastLevel), Math.Max(0, level));
         var open = level < lastLevel && cost != null;
-        next.Text = open ? $"+{perLevel}{unit}" : Localisation.Localise(Texts.HighestLevel);
+        next.Text = open ? $"+{perLevel}{UIEngineStatBar.UnitOf(stat)}" : engine.isCustomEngine ? "" : Localisation.Localise(Texts.HighestLevel);
         next.Color = open ? Theme.Good : Theme.Bone2;
         upgradeButton.SetActive(open);
         if (open) upgradeButton.Setup(new Transaction { title = Texts.LevelUp, developmentItems = cost, transactionType = Transaction.Type.Debit }, () => _upgrade(engine), true);

@@ -127,8 +127,8 @@ public static class CustomEngineBonuses
 {
     public static (string Name, string Icon, string Kind) Of(CustomEngineBonus bonus)
     {
-        if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), "engine", Texts.EngineModeBonus);
-        if (bonus.Trait is { } trait) return (Localisation.Localise(Game.instance.traitManager.GetTrait(trait)?.name ?? Texts.Trait), "star", Texts.Trait);
+        if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), UIEngineModeIcon.SignOf((EngineMode)mode), Texts.EngineModeBonus);
+        if (bonus.Trait is { } id && Game.instance.traitManager.GetTrait(id) is { } trait) return (Localisation.Localise(trait.name), trait.iconName, Texts.Trait);
         var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed") : bonus.Rel is { } sturdy ? (Texts.ReliabilityBonus, sturdy, "spanner") : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
         return (Localisation.With(text, gain), icon, Texts.EngineStatBonus);
     }
@@ -212,7 +212,7 @@ public sealed class UICustomEngine : UIElement
 /// <summary>The chosen step: what it grants, what it takes, and the way to have it.</summary>
 public sealed class UICustomEngineUpgrade : UIElement
 {
-    public Label topTitle, type, description, buildTime, staff, lockedReason, timeRemaining, staffAllocated;
+    public Label topTitle, type, description, buildTime, staff, lockedReason, timeRemaining, staffAllocated, instantResearchTokens;
     public Icon icon;
     public Node availableObject, inProgressObject;
     public UIMainPurchaseButton purchaseButton;
@@ -246,7 +246,8 @@ public sealed class UICustomEngineUpgrade : UIElement
         {
             work.Clock(out timeRemaining).Tall(44);
             work.Fact(out staffAllocated, Texts.Staff, "staff").Tall(34);
-        }, 0).Right(24, 24, 200, 78).As(out inProgressObject);
+            work.Fact(out instantResearchTokens, Texts.InstantResearch, "instant").Tall(34);
+        }, 0).Right(24, 24, 240, 112).As(out inProgressObject);
         ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 82, 740, 24).Shrinks(13);
         ui.Add(out purchaseButton).AlongFoot(56, 20, 24, 24);
         ui.Add(out rushButton).FootRight(24, 20, 340, 56);
@@ -292,6 +293,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         });
         if (!runs) return;
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
+        instantResearchTokens.Text = $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, () => Engines.RushEngineUpgrade(), true);
     }

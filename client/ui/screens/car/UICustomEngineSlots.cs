@@ -1,7 +1,8 @@
 /// <summary>The places in the team's own engine: traits for both cars, and modes for each.</summary>
 public sealed class UICustomEngineSlots : UIElement
 {
-    private const int Traits = 2, Modes = 3;
+    public const int Traits = 2;
+    private const int Modes = 3;
 
     public UICustomEngineSlot[] traits, modes;
     public Label[] carNames;
@@ -60,7 +61,7 @@ public sealed class UICustomEngineSlots : UIElement
             {
                 var (at, of) = (slot, car);
                 var mode = (EngineMode)running.ElementAtOrDefault(slot);
-                modes[car * Modes + slot].Setup("engine", SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), UIColors.instance.GetEngineModeColor(mode),
+                modes[car * Modes + slot].Setup(UIEngineModeIcon.SignOf(mode), SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), UIColors.instance.GetEngineModeColor(mode),
                     Texts.Swap, Engines.GetModesToSwap(car, slot).Any() ? () => Swap(at, of, at == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes) : null, null);
             }
         }

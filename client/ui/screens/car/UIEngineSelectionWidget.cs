@@ -59,10 +59,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     {
         (Data, _press, _engine) = (engine.data, press, engine);
         infoButton.SetActive(true);
-        var custom = engine.isCustomEngine ? Game.instance.userDataManager.customEngine : null;
-        Show(EngineLooks.Of(engine), EngineLooks.NameOf(engine), engine.data.NC, engine.performance, custom != null ? Game.instance.customEngineManager.GetMaxTopSpeed() : engine.maxPerformance,
-            engine.reliability, engine.fuelEfficiency, engine.data.Traits.Count, engine.state.UpTraitIdxs.Count,
-            custom?.Data.Modes ?? [.. engine.allEngineModes.SelectMany((slot, i) => slot.Ids.Where((_, choice) => engine.IsEngineModeSlotUnlocked(i, choice)))]);
+        Show(engine.data, engine);
         upgradeButton.SetActive(true);
         upgradeButton.Interactable = !chosen;
         upgradeButton.Node.FirstBelow<Label>()!.Say(does);
@@ -83,16 +80,22 @@ public sealed class UIEngineSelectionWidget : UIElement
     {
         (Data, _engine) = (engine, null);
         infoButton.SetActive(true);
-        Show(EngineLooks.Of(engine), Localisation.Localise(engine.Name), engine.NC, engine.TopSpeedBase, engine.TopSpeedMax, engine.ReliabilityBase, engine.FuelEfficiencyBase, engine.Traits.Count, 0,
-            [.. engine.EngineModes.Select(slot => slot.Ids[0])]);
+        Show(engine, null);
         upgradeButton.SetActive(false);
         lockedObjects.SetActive(true);
         lockedSeriesNumber.Say(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
         foreach (var face in _drivers) face.SetActive(false);
     }
 
-    private void Show(EngineLook look, string name, int country, int now, int most, int reliability, int fuel, int traits, int developed, IReadOnlyList<int> modes) =>
-        engineInfoWidget.Setup(name, $"{(Nationality.Country)country}", now, Math.Max(now, most), look.First, look.Second, look.Look,
-            [new("spanner", Texts.Reliability, $"{reliability}%"), new("fuel", Texts.FuelEfficiency, $"{fuel}%"), new("star", Texts.Traits, $"{developed}/{traits}")],
-            [.. modes.Take(4).Select(mode => (SimLocalisation.GetEningeModeID((EngineMode)mode), UIColors.instance.GetEngineModeColor((EngineMode)mode)))]);
+    private void Show(EngineBalanceData engine, EngineInventoryItem? owned)
+    {
+        var (look, figures) = (EngineLooks.Of(engine), EngineLooks.FiguresOf(engine));
+        var (fitted, places) = engine.IsCustom ? (figures.Traits.Count, UICustomEngineSlots.Traits) : (owned?.state.UpTraitIdxs.Count ?? 0, engine.Traits.Count);
+        engineInfoWidget.Setup(owned == null ? Localisation.Localise(engine.Name) : EngineLooks.NameOf(owned), $"{(Nationality.Country)engine.NC}",
+            owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, look.First, look.Second, look.Look,
+            [
+                new("spanner", Texts.Reliability, $"{owned?.reliability ?? figures.ReliabilityBase}%"), new("fuel", Texts.FuelEfficiency, $"{owned?.fuelEfficiency ?? figures.FuelEfficiencyBase}%"),
+                new("star", Texts.Traits, $"{fitted}/{places}"),
+            ], EngineLooks.ModesOf(engine, owned));
+    }
 }

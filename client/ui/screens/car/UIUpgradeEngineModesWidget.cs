@@ -133,7 +133,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
     {
         _choose = car => choose(car, slot, choice);
         var open = choice == 0 || engine.IsEngineModeSlotUnlocked(slot, choice);
-        engineModeIcon.Color = _tile.Colour = UIColors.instance.GetEngineModeColor(mode);
+        UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
+        _tile.Colour = engineModeIcon.Color;
         // In a car that has another engine nobody runs it yet.
         var fitted = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
         (_tile.Used, _tile.Open) = (runs[0] && fitted[0] || runs[1] && fitted[1], open);
