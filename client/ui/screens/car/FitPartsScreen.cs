@@ -46,8 +46,8 @@ public class FitPartsScreen : UIScreen
                 figures.Space(14);
                 figures.Icon("spanner", 22, Ink.Soft);
                 figures.Heading(out reliability);
-            }, 8, Align.Centre).AlongFoot(30, 84);
-        }, "New part").Fill(424, 88, 424, 16).As(out assignPartsObjects);
+            }, 8, Align.Centre).AlongFoot(30, 84).As(out assignPartsObjects);
+        }, "New part").Fill(424, 88, 424, 16);
         (newPart.Yaw, newPart.Swing) = (46, 8);
         page.Second(out swapPartsButton, Texts.SwapBetweenCars, "swap");
         page.Second(out recycleButton, Texts.Recycle, "refresh");
@@ -96,7 +96,8 @@ public class FitPartsScreen : UIScreen
         (mSwapped, mFitted) = (false, null);
         Parts.OnPartDataUpdated += OnAnswer;
         foreach (var car in cars) car.toggle.SetQuietly(false);
-        if (mPart is { } part)
+        var assigns = mState == State.AssignPart;
+        if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
             newPart.ShowOwn(Workshop.PictureOf(part.partType), part.level);
             mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(part.level));
@@ -104,7 +105,8 @@ public class FitPartsScreen : UIScreen
             partLevel.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
-        var assigns = mState == State.AssignPart;
+        // Two parts change places: their figures stand with the cars.
+        partLevel.SetActive(assigns);
         assignPartsObjects.SetActive(assigns);
         recycleButton.SetActive(assigns);
         foreach (var car in cars) car.toggle.Interactable = assigns;
