@@ -51,7 +51,7 @@ public sealed class UICarOverview : UIElement
 {
     public UICarBay bay;
     public Button editCar, engineModes;
-    public Label topSpeed;
+    public Label topSpeed, currentCar;
     public UIStatBar placeInField;
     private int _car;
     public UICarComponent engine;
@@ -61,6 +61,7 @@ public sealed class UICarOverview : UIElement
     {
         ui.Node.Add<SurfaceLook>();
         ui.Press(out editCar, press => press.Add(out bay).Fill()).Fill(0, 0, 624);
+        ui.Words(out currentCar).Foot(20, 10, 300, 23);
         ui.Row(speed =>
         {
             speed.Title(out topSpeed);
@@ -86,6 +87,7 @@ public sealed class UICarOverview : UIElement
         _car = car;
         var (game, team) = (Game.instance, Game.instance.player.team);
         bay.Setup(car, SideCamera.Angles.RightSide);
+        currentCar.Say(CarRenderManager.instance.GetVehicle(team.GetLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
         var speed = team.GetStat(CarStat.Performance, car);
         topSpeed.Text = $"{speed}";
         var teams = ComputerTeams.Count + 1;
