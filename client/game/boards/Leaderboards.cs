@@ -145,6 +145,7 @@ public sealed class Leaderboards
         LeaderboardType.League => LookOf(League),
         LeaderboardType.HallOfFame => (Texts.HallOfFame, Theme.Platinum),
         LeaderboardType.Event => (Run.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum),
+        LeaderboardType.Friends => (Texts.BoardFriends, Theme.Platinum),
         _ => (Texts.WeekPrizes, Theme.Platinum),
     };
 

@@ -149,9 +149,9 @@ public class LeaderboardScreen : UIScreen
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
-        rewards.SetActive(mState == State.Normal && type != LeaderboardType.Friends);
+        rewards.SetActive(mState == State.Normal);
         // These have no winner of the week above them.
-        if (hall || type == LeaderboardType.Event) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
+        if (hall || type is LeaderboardType.Event or LeaderboardType.Friends) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
         else new Placed(rewards.Node).FootRight(24, 402 - rewards.Tall, 408, rewards.Tall);
         seasonWinner.Setup(type);
         mPreviousLeaderboard = type;

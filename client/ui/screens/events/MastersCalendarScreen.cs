@@ -176,7 +176,7 @@ public class UITournamentDay : UIElement
         // A day has hundreds of them; they matter when the last ones come.
         racesRemaining.SetActive(open && Tournament.RacesRemaining <= LastStarts);
         racesRemaining.Say(Texts.RacesLeftToday, Math.Max(1, Tournament.RacesRemaining));
-        raceButton.Interactable = MastersEventScreen.IsOpenForEntries;
+        MastersEventScreen.ShowEntry(raceButton);
         notifyTick.SetActive(open);
         notifyName.SetActive(open);
         notifyToggle.Interactable = open && !Queue.isInQueue && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;

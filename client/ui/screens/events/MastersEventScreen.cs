@@ -153,8 +153,7 @@ public class MastersEventScreen : UIScreen
         var left = IsQueued || Tournament.RaceAvailable ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if ((int)left.TotalSeconds == mLastSecondDayTimer) return;
         mLastSecondDayTimer = (int)left.TotalSeconds;
-        raceButton.Interactable = IsOpenForEntries;
-        raceButton.Node.FirstBelow<Label>()!.Say(Queue.isInQueue ? Texts.InAnotherRace : raceButton.Interactable ? Texts.EnterRace : Texts.EntriesClosed);
+        ShowEntry(raceButton);
         if (IsQueued || left.TotalHours < 1) timer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
     }
@@ -172,6 +171,13 @@ public class MastersEventScreen : UIScreen
     /// <summary>Today has a race left for the player, a start to come, and time enough before it.</summary>
     public static bool IsOpenForEntries => Tournament.RaceAvailable && !Queue.isInQueue && Queue.GetMastersTournamentCountdownSeconds() is var left
         && left < Tournament.TimeTillNextTick && left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
+
+    /// <summary>A button that can't be pressed says why.</summary>
+    public static void ShowEntry(Button button)
+    {
+        button.Interactable = IsOpenForEntries;
+        button.Node.FirstBelow<Label>()!.Say(Queue.isInQueue ? Texts.InAnotherRace : button.Interactable ? Texts.EnterRace : Texts.EntriesClosed);
+    }
 
     /// <param name="entered">Runs when the player waits for the next start.</param>
     public static void Enter(Action entered)
