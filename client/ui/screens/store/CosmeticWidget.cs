@@ -5,12 +5,12 @@ using SkiaSharp;
 public class CosmeticWidget : UIElement
 {
     public LogoSign iconImage;
-    public Label kindText, mottoText;
+    public Label kindText, mottoText, opensInTier;
     public Graphic colorImage;
     public MachineStage colorEngineImage;
     public UIPurchaseButton purchaseButton;
     public Button useButton;
-    public Node ownedObject, refreshingObject;
+    public Node ownedObject, refreshingObject, lockedObject;
 
     private CosmeticType mCosmeticType;
     private int mCosmeticCost, mItemID;
@@ -40,11 +40,21 @@ public class CosmeticWidget : UIElement
         ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10);
         ui.Button(out useButton, Texts.Use, "check").AlongFoot(44, 10, 10, 10).As(out ownedObject);
         useButton.Clicked.Wire(OnUse);
-        ui.Row(row =>
+        Reason("clock", out var refreshing).As(out refreshingObject);
+        refreshing.Say(Texts.ShelvesBeingFilled);
+        Reason("lock", out opensInTier).As(out lockedObject);
+
+        Placed Reason(string sign, out Label text)
         {
-            row.Icon("clock", 16, Ink.Soft);
-            row.Text(out _, Texts.ShelvesBeingFilled, Cut.NameS, Ink.Soft).Shrinks(11);
-        }, 8, Align.Centre).AlongFoot(44, 10, 10, 10).As(out refreshingObject);
+            Label made = null!;
+            var place = ui.Row(row =>
+            {
+                row.Icon(sign, 16, Ink.Soft);
+                row.Text(out made, "", Cut.NameS, Ink.Soft).Shrinks(11);
+            }, 8, Align.Centre).AlongFoot(44, 10, 10, 10);
+            text = made;
+            return place;
+        }
     }
 
     private SKColor Colour => CustomEngineManager.GetColour(int.TryParse(mCosmeticID, out var colour) ? colour : 0);
@@ -90,7 +100,7 @@ public class CosmeticWidget : UIElement
     /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
     public void SetRefreshingState()
     {
-        GameUtility.SetActive([purchaseButton.Node, ownedObject], false);
+        GameUtility.SetActive([purchaseButton.Node, ownedObject, lockedObject], false);
         refreshingObject.SetActive(true);
     }
 
@@ -98,9 +108,11 @@ public class CosmeticWidget : UIElement
     {
         if (refreshingObject.Active) return;
         ownedObject.SetActive(IsOwned);
-        purchaseButton.SetActive(!IsOwned);
         // Only the top tier has an engine to paint.
-        purchaseButton.SetInteractable((!mIsEngineColour || Now.playerRank.IsInEndGame()) && !Now.raceQueueManager.isInQueue && Now.financeManager.tournamentTokens >= mCosmeticCost);
+        lockedObject.SetActive(!IsOwned && mIsEngineColour && !Now.playerRank.IsInEndGame());
+        opensInTier.Say(Texts.HomeOpensInTier, Now.seriesManager.series.Count);
+        purchaseButton.SetActive(!IsOwned && !lockedObject.ActiveSelf);
+        purchaseButton.SetInteractable(!Now.raceQueueManager.isInQueue && Now.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
     /// <summary>Leads to where it is put on.</summary>
