@@ -186,7 +186,7 @@ public class CareerFileTests
         using (var friend = new EmbeddedBackend(career.Server))
         {
             TestCareer.Ask(friend, new LoginRequest("other-device"));
-            TestCareer.Ask(friend, new PurchaseItemRequest("starter1", "MN", 120));
+            TestCareer.Ask(friend, new PurchaseItemRequest("money_0_small", "PT", 10));
         }
         career.Damage(damage);
 
@@ -200,7 +200,7 @@ public class CareerFileTests
             Assert.Equal(data, career.Login.Payload.ReadOnlyData);
         }
         using var later = new EmbeddedBackend(career.Server);
-        Assert.Equal(180, TestCareer.Ask(later, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
+        Assert.Equal(580, TestCareer.Ask(later, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
         Assert.Equal(3, Directory.GetFiles(career.Folder, "career.backup*.db").Length);
         career.Log.Clear();
     }

@@ -29,8 +29,9 @@ public class ShopTests
         using var career = new TestCareer();
         Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 1))));
         Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 0))));
+        career.Arrange(call => call.Player.Earn(CurrencyType.Money, 100));
         var reply = Buy(career, "starter1");
-        Assert.Equal((180, 50, 25), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
+        Assert.Equal((50, 30, 5), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
         Assert.Equal((reply.MN, reply.PT), (career.Money, career.Tokens));
         Refused(() => Buy(career, "starter1"));
     }
@@ -89,7 +90,7 @@ public class ShopTests
     public void No_chain_of_purchases_earns(int series)
     {
         var items = new[] { ShopRules.DefaultStore, ShopRules.DealsStore }.SelectMany(store => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
-            .Where(item => item.Details.IsAvailableForRank(series) && !item.Details.NC).ToList();
+            .Where(item => item.Details.IsAvailableForRank(series)).ToList();
         var tokenPrice = items.Where(item => item.Details.B?.PT > 0 && item.Prices.GetValueOrDefault("MN") > 0).Min(item => item.Prices["MN"] / (double)item.Details.B!.PT!);
         var memberships = Json.ReadFile<Dictionary<string, VIPData>>(ContentFolder.Path("titledata", "VIP.json")).Values;
         foreach (var item in items.Where(item => item.Prices.GetValueOrDefault("PT") > 0))
