@@ -31,7 +31,9 @@ public sealed class RewardCell : UIElement
             cell.Put("Logo", out logo).Fill(0, 20, 0, 44).Hidden();
             cell.Add(out car).Fill(4, 16, 4, 36).Hidden();
             cell.Put("Banner", out banner).Fill(12, 30, 12, 44).Hidden();
-            cell.Text(out value, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 11, 4, 4).Shrinks(13);
+            cell.Text(out value, "", Cut.NameS, align: Align.Centre).AlongFoot(36, 9, 4, 4).Shrinks(13);
+            // A motto takes two lines.
+            (value.Wrap, value.MaxLines, value.Vertical) = (true, 2, Align.End);
             cell.Icon(out sign, "", 16).Right(8, 8, 16, 16);
         }).Fill();
         ui.Badge(out waits).Right(-6, -6, 20, 20);

@@ -11,7 +11,7 @@ public static class RewardFaces
         >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => Material(reward.rewardType - Offer.Material_Common1, reward.rewardValue),
         Offer.Livery => Look(CosmeticType.livery, $"{reward.rewardValue}"),
         Offer.Banner => Look(CosmeticType.banner, reward.rewardItemID),
-        Offer.Motto => Look(CosmeticType.motto, reward.rewardItemID),
+        Offer.Motto => Look(CosmeticType.motto, reward.rewardItemID) with { Value = Name(CosmeticType.motto, reward.rewardItemID) },
         Offer.Logo => Look(CosmeticType.logo, reward.rewardItemID),
         _ => Look(CosmeticType.logobackground, reward.rewardItemID),
     };
