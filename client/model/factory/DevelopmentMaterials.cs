@@ -10,11 +10,16 @@ public static class DevelopmentMaterials
     private static readonly string[] Images =
         [.. new[] { "titanium", "SheetMetal", "Cot", "Aluminum", "CircuitBoard", "CarbonFibre", "Silicon", "MicroChip", "GoldFoil" }.Select(name => $"StoreIcons-Material_{name}")];
 
+    private static readonly string[] Rarities = [UIConstants.BRONZE_PACK_ICON, UIConstants.SILVER_PACK_ICON, UIConstants.GOLD_PACK_ICON];
     private static readonly string[] RarityKeys = [Texts.MaterialCommon, Texts.MaterialRare, Texts.MaterialLegendary];
 
     extension(DevelopmentItem)
     {
         public static string[] DevIcon => Icons;
+
+        /// <summary>One sign for all three materials of a rarity.</summary>
+        public static string[] RarityIcon => Rarities;
+
         public static string[] DevItemImage => Images;
         public static SKColor CommonColour => new(123, 123, 123);
         public static SKColor RareColour => new(255, 172, 1);

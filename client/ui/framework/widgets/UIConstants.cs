@@ -101,7 +101,7 @@ public static class InlineIcons
         ["StaffBusyIcon"] = ("staff", "B9C6FF", .45f), ["ticketIcon"] = ("ticket", "FFC65E", 1), ["EventIcon01"] = ("star", "FFC65E", 1),
         ["EventCurrency"] = ("tournament", "B48CFF", 1), ["InstantIcon"] = ("instant", "7FE0D2", 1), ["ResearchIcon"] = ("research", "9FD0FF", 1),
         ["BlueprintIcon"] = ("blueprint", "6CB6FF", 1), ["LiverypaintIcon"] = ("paint", "7FE0D2", 1), ["PackIcon"] = ("pack", "FFC65E", 1),
-        ["PackBronzeIcon"] = ("pack", "C9853F", 1), ["PackSilverIcon"] = ("pack", "AEB6C8", 1), ["PackGoldIcon"] = ("pack", "F2C14E", 1),
+        ["PackBronzeIcon"] = ("pack1", "C9853F", 1), ["PackSilverIcon"] = ("pack2", "AEB6C8", 1), ["PackGoldIcon"] = ("pack3", "F2C14E", 1),
         ["PackPlatinumIcon"] = ("pack", "BFE3EA", 1), ["TitaniumIcon"] = ("titanium", "AEB6C8", 1), ["SiliconeIcon"] = ("silicone", "6CB6FF", 1),
         ["SheetMetalIcon"] = ("sheet", "AEB6C8", 1), ["MicroChipIcon"] = ("chip", "8FD66B", 1), ["GoldFoilIcon"] = ("foil", "F2C14E", 1),
         ["CogIcon"] = ("cog", "C9853F", 1), ["CircuitIcon"] = ("circuit", "7FE0D2", 1), ["CarbonFibreIcon"] = ("carbon", "B9C6FF", 1),

@@ -71,12 +71,13 @@ public class StoreScreenBundleItem : StoreOffer
 
     private string Describe(StoreBundle bundle) =>
         Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.ThreeLiveries : Texts.Livery)
-        : Materials(bundle).Sum() is > 0 and var all ? string.Join("  ", [DescribeMaterials(Materials(bundle), all), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
+        : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
         : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Contents.FirstOrDefault().Text ?? "";
 
-    /// <summary>Each with its sign, as long as they fit on a line.</summary>
-    private static string DescribeMaterials(int?[] materials, int all) => materials.Count(amount => amount > 0) > 4 ? Localisation.With(Texts.MaterialsCount, all)
-        : string.Join("  ", materials.Index().Where(kind => kind.Item > 0).Select(kind => $"{DevelopmentItem.DevIcon[kind.Index]} {kind.Item}"));
+    /// <summary>Each with its sign, as long as they fit on a line, else the sum of each rarity.</summary>
+    private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4
+        ? materials.Chunk(3).Select((kinds, rarity) => (Sign: DevelopmentItem.RarityIcon[rarity], Amount: kinds.Sum()))
+        : materials.Select((amount, kind) => (Sign: DevelopmentItem.DevIcon[kind], Amount: amount))).Where(one => one.Amount > 0).Select(one => $"{one.Sign} {one.Amount}"));
 
     private static IEnumerable<string> Currencies(StoreBundle bundle)
     {

@@ -140,8 +140,6 @@ public class UIPurchaseButton : UIElement
         ShowAmounts(cost);
     }
 
-    private static readonly string[] Packs = [UIConstants.BRONZE_PACK_ICON, UIConstants.SILVER_PACK_ICON, UIConstants.GOLD_PACK_ICON];
-
     private void ShowMaterials(int[] needed)
     {
         mCanAffordDevelopmentItems = true;
@@ -156,7 +154,7 @@ public class UIPurchaseButton : UIElement
             if (next < developmentItems.Length)
             {
                 if (isWhole) developmentItems[next].Style = Cut.NameS;
-                ShowMaterial(developmentItems[next++], isWhole ? Packs[kind / 3] : DevelopmentItem.DevIcon[kind], owned, needed[kind]);
+                ShowMaterial(developmentItems[next++], isWhole ? DevelopmentItem.RarityIcon[kind / 3] : DevelopmentItem.DevIcon[kind], owned, needed[kind]);
             }
             if (isWhole) kind += 2;
         }
