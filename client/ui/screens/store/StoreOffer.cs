@@ -10,7 +10,10 @@ public class StoreOffer
     public int Amount = 1;
     public bool Crate, Owned;
 
-    /// <summary>The button waits until the player has raced.</summary>
+    /// <summary>What he who learns by it would have then, how much of that is new, and what his next level takes.</summary>
+    public (int Total, int Gain, int Most)? Progress;
+
+    /// <summary>The button waits until the player has raced, or has used up some of what he has.</summary>
     public bool Closed;
     public LiveryPropertiesEntry? Car;
     public BundlePlace Place;

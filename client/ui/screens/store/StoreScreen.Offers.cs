@@ -72,9 +72,10 @@ public partial class StoreScreen
         };
     }
 
-    private static IEnumerable<StoreOffer> Packs(Sections section) => StoreShelves.Available(section).Select((item, size) =>
+    private static IEnumerable<StoreOffer> Packs(Sections section) => Now.storeManager.GetStoreItems(section).Where(StoreShelves.IsOffered).Select((item, size) =>
     {
         var offer = new StoreScreenBundleItem(item);
+        offer.Price!.what = Localisation.Pair(offer.Title, offer.Text);
         (offer.Amount, offer.Text) = (size + 1, offer.Title);
         var fee = Now.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
         if (item.bundle?.MN is > 0 and var money)
@@ -83,7 +84,13 @@ public partial class StoreScreen
             if (fee > 0 && money / fee > 1) offer.Text = Localisation.With(Texts.PaysForRaces, money / fee);
         }
         else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{tokens:N0}";
-        else if (item.bundle?.IR is > 0 and var steps) offer.Text = Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
+        else if (item.bundle?.IR is > 0 and var steps)
+        {
+            // Only so much can be held: a pack that would pass that stays shut, and says so.
+            offer.Closed = !StoreShelves.IsAvailable(item);
+            offer.Text = offer.Closed ? Localisation.With(Texts.ResearchTokensFull, Now.titleDataManager.balanceDataTable.maxInstantResearchTokens)
+                : Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
+        }
         return offer;
     });
 

@@ -130,7 +130,7 @@ public partial class StoreScreen : UIScreen
         mIsStale = false;
         Game.instance.storeManager.dailyDeals.MarkSeen();
         var offers = OffersOf(mCurrentSection);
-        var first = offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned) ?? offers.FirstOrDefault();
+        var first = offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
         lead.SetActive(first != null);
         if (first != null)
         {
@@ -138,8 +138,12 @@ public partial class StoreScreen : UIScreen
             lead.Setup(first);
         }
         Ui.Fill(cards, offers, (card, offer) => card.Setup(offer));
-        note.Say(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate : Texts.PaidWithWinnings);
+        note.Say(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
+            : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchHeld : Texts.PaidWithWinnings);
     }
+
+    private static string ResearchHeld => Localisation.Pair(Localisation.Localise(Texts.InstantResearch),
+        $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}");
 
     /// <summary>In the order of the blocks; what the player has stands at the end.</summary>
     private static List<StoreOffer> OffersOf(StoreSection section) =>

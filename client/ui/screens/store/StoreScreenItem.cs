@@ -10,6 +10,7 @@ public class StoreScreenItem : UIElement
     public Button lookButton, viewButton;
     public Label ownedText;
     public UITextCountdown timer;
+    public StoreScreenProgress progress;
     public Node timerObject, ownedObject;
 
     private StoreOffer _offer = new();
@@ -29,6 +30,7 @@ public class StoreScreenItem : UIElement
             timer = left.Node.Add<UITextCountdown>();
             timer.text = left;
         }, 6).Pad(8, 0, 8, 0).Tall(24).On(Surface.Well), 0, Align.End).Right(8, 8, 140, 24).As(out timerObject);
+        ui.Add(out progress).AlongFoot(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongFoot(44, 12, 12, 12);
         ui.Button(out lookButton, Texts.HaveALook).AlongFoot(44, 12, 12, 12);
         ui.Row(row =>
@@ -53,6 +55,7 @@ public class StoreScreenItem : UIElement
         card.Setup(offer.Title, offer.Text, "", offer.Owned ? null : offer.Saving);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
+        progress.Setup(offer.Progress);
         timerObject.SetActive(offer.Ends != null && !offer.Owned);
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned && offer.Use == null);
@@ -66,14 +69,14 @@ public class StoreScreenItem : UIElement
         if (offer.Price == null) return;
         purchaseButton.Setup(offer.Price, () => offer.Press(), false);
         purchaseButton.title.SetActive(false);
-        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
+        purchaseButton.SetInteractable(!offer.Closed && !Game.instance.raceQueueManager.isInQueue);
     }
 }
 
 /// <summary>The first offer of a tab, half as wide as the page: the thing itself, what is in it, and how long it stays.</summary>
 public class StoreScreenLead : UIElement
 {
-    private const int Most = 4;
+    private const int Most = 6;
 
     public Label title, text, note, saving;
     public FieldLook sky;
@@ -83,6 +86,7 @@ public class StoreScreenLead : UIElement
     public UITextCountdown timer;
     public Node timerObject, savingObject;
     public StoreScreenSubItem[] contents;
+    public StoreScreenProgress progress;
     public UIMainPurchaseButton purchaseButton;
     public Button mainButton, viewButton;
 
@@ -109,6 +113,7 @@ public class StoreScreenLead : UIElement
                 timer.text = left;
             }).As(out timerObject);
         }, 12).At(24, 95, 300, 24);
+        ui.Add(out progress).AlongFoot(20, 98, 24, 24);
         ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).As(out _things);
         ui.Words(out note).AlongFoot(23, 88, 24, 24);
         ui.Add(out purchaseButton).AlongFoot(56, 16, 16, 6);
@@ -131,6 +136,7 @@ public class StoreScreenLead : UIElement
         picture.SetActive(!sky.Node.ActiveSelf);
         (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
         picture.Place = offer.Place;
+        progress.Setup(offer.Progress);
         timerObject.SetActive(offer.Ends != null);
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
         savingObject.SetActive(offer.Saving != null);
@@ -149,18 +155,39 @@ public class StoreScreenLead : UIElement
         mainButton.Node.FirstBelow<Label>()?.Say(offer.Verb);
         mainButton.Interactable = !offer.Closed;
         if (offer.Price == null) return;
-        purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Title }, () => offer.Press(), false);
-        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
+        purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Price.what.Length > 0 ? offer.Price.what : offer.Title }, () => offer.Press(), false);
+        purchaseButton.SetInteractable(!offer.Closed && !Game.instance.raceQueueManager.isInQueue);
     }
 
     /// <summary>The picture takes what the lines below it leave. A car stands on its own ground, over the line that says it is for looks.</summary>
     private void MakeRoom(int lines, bool car)
     {
         const float line = 38, button = 88;
-        new Placed(_things).AlongFoot(line * 2 - 8, car ? 120 : button + line * (lines - 2) + 16, 24, 24);
+        new Placed(_things).AlongFoot(line * Math.Max(lines, car ? 2 : 1) - 8, car ? 120 : button + 16, 24, 24);
         var below = car ? 236 : lines == 0 ? button : button + line * lines + 16;
         picture.Node.Rect.Fill(0, 0, 0, below);
         cosmetic.Node.Rect.Fill(16, 110, 16, below);
+    }
+}
+
+/// <summary>What a lesson brings a driver: all he knows then, beside what his next level takes.</summary>
+public sealed class StoreScreenProgress : UIElement
+{
+    public Bar bar;
+    public Label total;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Bar(out bar).Grow();
+        row.Text(out total, "", Cut.NameS);
+    }).Fill();
+
+    public void Setup((int Total, int Gain, int Most)? progress)
+    {
+        Node.SetActive(progress != null);
+        if (progress is not var (all, gain, most)) return;
+        (bar.Value, bar.Change) = (all / (float)most, gain / (float)most);
+        total.Text = $"{all:N0}/{most:N0}";
     }
 }
 

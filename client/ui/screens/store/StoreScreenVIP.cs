@@ -7,7 +7,8 @@ public sealed class StoreScreenVIP : StoreOffer
         var nextPay = DateTime.MinValue;
         var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPay));
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
-        Text = Localisation.Localise(!member ? Texts.DaysOfPay : waits ? Texts.TodaysPayWaits : Texts.NextPayTomorrow);
+        Text = waits && vip.TryGetCurrentVipData() is { } pay ? $"{ChampionshipLooks.Money(pay.Money)}  {UIConstants.TOKEN_ICON} {pay.Tokens}"
+            : Localisation.Localise(!member ? Texts.DaysOfPay : waits ? Texts.TodaysPayWaits : Texts.NextPayTomorrow);
         (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member || vip.HasLifetimeVIP() ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
         Press = () =>
