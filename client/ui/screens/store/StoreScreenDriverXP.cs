@@ -10,7 +10,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
         var (gain, levels) = (Localisation.With(Texts.DriverExperience, boost), DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
         if (levels > 0) gain += $", {Localisation.With(Texts.NewLevel, driver.level + levels + 1)}";
         (Title, Text, Icon, Colour, Crate) = (driver.name, gain, "helmet", Theme.Hex("D08A4A"), true);
-        Progress = (driver.state.XP + boost, boost, Math.Max(1, Game.instance.titleDataManager.GetXPRequiredToLevelUp(driver.level, driver.GetOverallStat())));
+        Progress = (driver.state.XP + boost, boost, Math.Max(1, driver.xpRequiredToLevelUp));
         Price = new() { title = "KRD_Shared_10000565", tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
         Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);
     }

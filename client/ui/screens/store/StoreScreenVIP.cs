@@ -7,8 +7,8 @@ public sealed class StoreScreenVIP : StoreOffer
         var nextPay = DateTime.MinValue;
         var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPay));
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
-        Text = waits && vip.TryGetCurrentVipData() is { } pay ? $"{ChampionshipLooks.Money(pay.Money)}  {UIConstants.TOKEN_ICON} {pay.Tokens}"
-            : Localisation.Localise(!member ? Texts.DaysOfPay : waits ? Texts.TodaysPayWaits : Texts.NextPayTomorrow);
+        var pay = vip.TryGetCurrentVipData() ?? new();
+        Text = waits ? $"{ChampionshipLooks.Money(pay.Money)}  {UIConstants.TOKEN_ICON} {pay.Tokens}" : Localisation.Localise(member ? Texts.NextPayTomorrow : Texts.DaysOfPay);
         (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member || vip.HasLifetimeVIP() ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
         Press = () =>
