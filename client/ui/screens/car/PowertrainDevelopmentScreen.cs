@@ -246,7 +246,12 @@ public sealed class UICustomEngineUpgrade : UIElement
         {
             work.Clock(out timeRemaining).Tall(44);
             work.Fact(out staffAllocated, Texts.Staff, "staff").Tall(34);
-            work.Fact(out instantResearchTokens, Texts.InstantResearch, "instant").Tall(34);
+            work.Row(held =>
+            {
+                held.Icon("instant", 18, Ink.Faint);
+                held.Words(Texts.InstantResearch).Grow().Shrinks(13);
+                held.Value(out instantResearchTokens);
+            }).Tall(34);
         }, 0).Right(24, 24, 240, 112).As(out inProgressObject);
         ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 82, 740, 24).Shrinks(13);
         ui.Add(out purchaseButton).AlongFoot(56, 20, 24, 24);
