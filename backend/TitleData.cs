@@ -78,7 +78,8 @@ public sealed class TitleData
         var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in Moving(now))
             if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
-        data["EventData"] = Json.Write(Event(now));
+        // Of these two a list or a plan is published, never what games are to hear today.
+        (data["EventData"], data["SeasonPassData"]) = (Json.Write(Event(now)), Json.Write(SeasonPass(day)));
         _today = new(day, data);
         return data;
     }
@@ -128,7 +129,6 @@ public sealed class TitleData
             ["ChampionshipsT7Races"] = EndGameRaces(week, day),
             ["TournamentData"] = TournamentClock.At(now),
             ["TournamentStoreData"] = TournamentStores(now),
-            ["SeasonPassData"] = SeasonPass(day),
         };
 
         static BotsAtChampionship Bots(int championship) => new()
