@@ -1,3 +1,4 @@
+using System.Text.Json;
 using System.Text.Json.Nodes;
 using Career;
 using VLTShared;
@@ -17,6 +18,13 @@ public sealed class TitleData
         "GMAData", "GMABalanceData", "SeasonPassData", "EventData", "OnlinePlayerCount", "VersionData",
         "DownloadPage",
     ];
+
+    /// <summary>What operators write by hand: a slip of theirs is better found at the start than by every player.</summary>
+    private static readonly Dictionary<string, Type> Written = new()
+    {
+        ["DownloadPage"] = typeof(string), ["EventData"] = typeof(EventData), ["SeasonPassData"] = typeof(SeasonPassDataEntry[]),
+        ["TitleNews"] = typeof(List<TitleNewsItem>), ["RealWorldTraits"] = typeof(Dictionary<string, List<RealWorldTemporaryTrait>>),
+    };
 
     private readonly GameServer _server;
     private readonly string _clientVersion, _shortVersion, _published;
@@ -38,21 +46,24 @@ public sealed class TitleData
             .Where(Directory.Exists))
             foreach (var file in Directory.EnumerateFiles(folder, "*.json"))
             {
-                Read(file);
-                if (folder.StartsWith(_published, StringComparison.Ordinal)) _later.Add(Path.GetFileNameWithoutExtension(file));
+                var (key, isLater) = (Path.GetFileNameWithoutExtension(file), folder.StartsWith(_published, StringComparison.Ordinal));
+                _authored[key] = Read(file, isLater ? Written.GetValueOrDefault(key) : null);
+                if (isLater) _later.Add(key);
             }
     }
 
-    private void Read(string file)
+    /// <exception cref="InvalidDataException">It says where the file is wrong.</exception>
+    private static string Read(string file, Type? type = null)
     {
         var text = File.ReadAllText(file);
         try
         {
-            _authored[Path.GetFileNameWithoutExtension(file)] = JsonNode.Parse(text)!.ToJsonString(Json.Options);
+            if (type != null) Json.Read(text, type);
+            return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
-        catch (System.Text.Json.JsonException error)
+        catch (JsonException error)
         {
-            throw new System.Text.Json.JsonException($"{file}: {error.Message}", error);
+            throw new InvalidDataException($"{file}, line {(error.LineNumber ?? 0) + 1}: {error.Message.Split(" LineNumber:")[0].TrimEnd(' ', '|')}");
         }
     }
 

@@ -83,8 +83,8 @@ public sealed class ServiceRun : IDisposable
             run.Start();
             return 0;
         }
-        catch (Exception problem) when (problem is StorageException or IOException or UnauthorizedAccessException or CryptographicException
-            or System.Net.Sockets.SocketException)
+        catch (Exception problem) when (problem is StorageException or IOException or InvalidDataException or UnauthorizedAccessException
+            or CryptographicException or System.Net.Sockets.SocketException)
         {
             ServiceJournal.Write(Console.Error, Explain(problem));
             return 3;
