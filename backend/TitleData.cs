@@ -16,7 +16,7 @@ public sealed class TitleData
     [
         "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList",
         "GMAData", "GMABalanceData", "SeasonPassData", "EventData", "OnlinePlayerCount", "VersionData",
-        "DownloadPage",
+        "DownloadPage", "TitleNews",
     ];
 
     /// <summary>What operators write by hand: a slip of theirs is better found at the start than by every player.</summary>
@@ -42,14 +42,25 @@ public sealed class TitleData
         _shortVersion = ShortVersion(options.ClientVersion);
         var content = options.ContentFolder ?? ContentFolder.Root;
         _published = options.PublishedFolder ?? Path.Combine(content, "published");
-        foreach (var folder in new[] { content, _published }.Select(folder => Path.Combine(folder, "titledata"))
-            .Where(Directory.Exists))
-            foreach (var file in Directory.EnumerateFiles(folder, "*.json"))
+        foreach (var file in Files(content)) _authored[Path.GetFileNameWithoutExtension(file)] = Read(file);
+        foreach (var file in Files(_published))
+        {
+            var name = Path.GetFileNameWithoutExtension(file);
+            var key = name.Split('_')[0];
+            // What was published for another version would take the place of what this one brings.
+            if (name != StoredKey(key))
             {
-                var (key, isLater) = (Path.GetFileNameWithoutExtension(file), folder.StartsWith(_published, StringComparison.Ordinal));
-                _authored[key] = Read(file, isLater ? Written.GetValueOrDefault(key) : null);
-                if (isLater) _later.Add(key);
+                options.Log($"{file} doesn't say that it is for version {_shortVersion}, so it is left out. " + (key == "AssetBundleVersions"
+                    ? "Publish its bundles again if they are still needed (tools/bundles), then delete it."
+                    : $"Call it {StoredKey(key)}.json if it holds for that version too, or delete it."));
+                continue;
             }
+            _authored[key] = Read(file, Written.GetValueOrDefault(key));
+            _later.Add(key);
+        }
+
+        static IEnumerable<string> Files(string folder) => Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
+            ? Directory.EnumerateFiles(data, "*.json") : [];
     }
 
     /// <exception cref="InvalidDataException">It says where the file is wrong.</exception>

@@ -83,10 +83,16 @@ public class StorageTests
         Directory.CreateDirectory(Path.Combine(published, "V2"));
         Directory.CreateDirectory(Path.Combine(published, "titledata"));
         File.WriteAllText(Path.Combine(published, "V2", "cardimages_1"), "new");
-        File.WriteAllText(Path.Combine(published, "titledata", "AssetBundleVersions.json"), "{ \"cardimages_1\": 2 }");
-        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = published }))
+        // Those of an earlier version would lock everybody out: their sums judge files that have changed since.
+        foreach (var (name, version) in new[] { ("_2024.1.0", 2), ("_2023.1.0", 3), ("", 4) })
+            File.WriteAllText(Path.Combine(published, "titledata", $"AssetBundleVersions{name}.json"), $"{{ \"cardimages_1\": {version} }}");
+        File.WriteAllText(Path.Combine(published, "titledata", "SeasonPassData.json"), "[{ \"levels\": 77 }]");
+        var left = new List<string>();
+        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = published, Log = left.Add }))
         {
+            Assert.Equal(2, left.Count);
             var login = TestCareer.Ask(backend, new LoginRequest("test-device"));
+            Assert.Equal(77, VLTShared.Json.Read<SeasonPassData>(login.Payload.TitleData["SeasonPassData"]).data.levels);
             Assert.Equal("{\"cardimages_1\":2}", login.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
             Assert.Equal("new", File.ReadAllText(new Uri(TestCareer.Ask(backend,
                 new GetContentAddressRequest("V2/cardimages_1")).Url).LocalPath));

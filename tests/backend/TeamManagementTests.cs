@@ -41,7 +41,7 @@ public class TeamManagementTests
         var from = new DateTimeOffset(career.Clock.UtcNow.AddDays(1)).ToUnixTimeMilliseconds();
         var published = Path.Combine(career.Folder, "published");
         Directory.CreateDirectory(Path.Combine(published, "titledata"));
-        File.WriteAllText(Path.Combine(published, "titledata", "RealWorldTraits.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
+        File.WriteAllText(Path.Combine(published, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
         career.Publish(published);
 
         career.Arrange(call => Assert.DoesNotContain(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));

@@ -17,7 +17,7 @@ switch (args)
     default:
         Console.Error.WriteLine("""
             bundletool pack CONTENT OUTPUT                 what ships with the game
-            bundletool publish CONTENT PUBLISHED BUNDLE    one bundle in its next version, for games that are out already
+            bundletool publish CONTENT PUBLISHED BUNDLE    one bundle anew, for games of this version that are out already
             """);
         return 2;
 }
@@ -42,20 +42,38 @@ static void Pack(string content, string output)
 
 static void Publish(string content, string published, string bundle)
 {
-    var older = File.Exists(Path.Combine(published, "titledata", "AssetBundleVersions.json")) ? published : content;
-    var versions = Read<Dictionary<string, uint>>(older, "AssetBundleVersions");
-    var entries = new Dictionary<string, object>();
+    // Under the name by which games of this version ask for it: those of others have other bundles.
+    var release = File.ReadAllText(Path.Combine(content, "resources", "VLTVersion.txt")).Split('.');
+    var list = Path.Combine(Directory.CreateDirectory(Path.Combine(published, "titledata")).FullName, $"AssetBundleVersions_{release[0]}.{release[1]}.0.json");
+    var isFirst = !File.Exists(list);
+    var versions = isFirst ? Read<Dictionary<string, uint>>(content, "AssetBundleVersions") : JsonSerializer.Deserialize<Dictionary<string, uint>>(File.ReadAllText(list))!;
+    // Whatever else has changed in the content since then isn't published by this.
+    var entries = isFirst ? [] : ReadManifest(Path.Combine(published, $"V{versions[Manifest]}", Manifest));
     foreach (var (name, segment, count) in Segments(content))
     {
         var isNew = name.StartsWith(bundle + "_", StringComparison.Ordinal);
-        if (isNew) versions[name]++;
-        var folder = Directory.CreateDirectory(isNew ? Path.Combine(published, $"V{versions[name]}") : Path.Combine(Path.GetTempPath(), "undercut-publish"));
-        entries[name] = Entry(Zip(Path.Combine(folder.FullName, name), Path.Combine(content, "bundles", name[..name.LastIndexOf('_')]), segment, count));
+        if (!isNew && !isFirst) continue;
+        var folder = isNew ? Next(name) : Directory.CreateTempSubdirectory("undercut-publish").FullName;
+        entries[name] = Entry(Zip(Path.Combine(folder, name), Path.Combine(content, "bundles", name[..name.LastIndexOf('_')]), segment, count));
+        if (!isNew) Directory.Delete(folder, recursive: true);
     }
-    versions[Manifest]++;
-    WriteManifest(Path.Combine(Directory.CreateDirectory(Path.Combine(published, $"V{versions[Manifest]}")).FullName, Manifest), entries);
-    Directory.CreateDirectory(Path.Combine(published, "titledata"));
-    File.WriteAllText(Path.Combine(published, "titledata", "AssetBundleVersions.json"), JsonSerializer.Serialize(versions));
+    WriteManifest(Path.Combine(Next(Manifest), Manifest), entries);
+    File.WriteAllText(list, JsonSerializer.Serialize(versions));
+
+    // What was published for an earlier version may lie there under the same number.
+    string Next(string name)
+    {
+        do versions[name]++;
+        while (File.Exists(Path.Combine(published, $"V{versions[name]}", name)));
+        return Directory.CreateDirectory(Path.Combine(published, $"V{versions[name]}")).FullName;
+    }
+}
+
+static Dictionary<string, object> ReadManifest(string file)
+{
+    using var zip = ZipFile.OpenRead(file);
+    using var stream = zip.Entries[0].Open();
+    return JsonSerializer.Deserialize<Dictionary<string, Dictionary<string, object>>>(stream)!["Bundles"];
 }
 
 static T Read<T>(string content, string key) => JsonSerializer.Deserialize<T>(File.ReadAllText(Path.Combine(content, "titledata", $"{key}.json")))!;
