@@ -122,43 +122,46 @@ public static class BundleCache
     private static bool IsPlain(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
         || name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_');
 
-    public static bool Has(string folder, string name, uint version) => IsPlain(name) && System.IO.File.Exists(File(folder, name, version));
+    /// <summary>What the service names no more, or what has come with the game since, takes room for nothing.</summary>
+    public static void KeepOnly(IEnumerable<(string Name, uint Version)> wanted)
+    {
+        if (!Directory.Exists(Folder)) return;
+        foreach (var old in Directory.EnumerateFiles(Folder).Except(wanted.Select(bundle => File(Folder, bundle.Name, bundle.Version)))) System.IO.File.Delete(old);
+    }
 
-    /// <param name="url">Empty when the copy is there already.</param>
+    /// <param name="digest">
+    /// A copy that fits it isn't downloaded again: another service, or a later game's, may have given the same number to something else.
+    /// The manifest has none and comes anew each time.
+    /// </param>
     public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest, DownloadProgress progress, CancellationToken cancel)
     {
         if (!IsPlain(name)) throw new InvalidDataException($"\"{name}\" is no name of a bundle.");
         var file = File(folder, name, version);
-        if (url.Length > 0)
-        {
-            Directory.CreateDirectory(folder);
-            var part = $"{file}.part";
-            using (var service = new Uri(url).IsFile ? null : Backend.ServiceAddress.Connect(url))
-            await using (var target = System.IO.File.Create(part))
-            await using (var source = await Open(service, new Uri(url), progress, cancel))
+        if (digest != null && System.IO.File.Exists(file))
+            try
             {
-                var buffer = new byte[64 * 1024];
-                for (int read; (read = await source.ReadAsync(buffer, cancel)) > 0;)
-                {
-                    await target.WriteAsync(buffer.AsMemory(0, read), cancel);
-                    progress.Arrived += read;
-                }
+                return AssetBundle.OfFile(file, digest);
             }
-            System.IO.File.Move(part, file, overwrite: true);
-        }
-        try
+            catch (InvalidDataException)
+            {
+                // The one that fits takes its place.
+            }
+
+        Directory.CreateDirectory(folder);
+        var part = $"{file}.part";
+        using (var service = new Uri(url).IsFile ? null : Backend.ServiceAddress.Connect(url))
+        await using (var target = System.IO.File.Create(part))
+        await using (var source = await Open(service, new Uri(url), progress, cancel))
         {
-            var bundle = AssetBundle.OfFile(file, digest);
-            foreach (var old in Directory.EnumerateFiles(folder, $"{name}.V*"))
-                if (old != file) System.IO.File.Delete(old);
-            return bundle;
+            var buffer = new byte[64 * 1024];
+            for (int read; (read = await source.ReadAsync(buffer, cancel)) > 0;)
+            {
+                await target.WriteAsync(buffer.AsMemory(0, read), cancel);
+                progress.Arrived += read;
+            }
         }
-        catch (InvalidDataException)
-        {
-            // The next start fetches it again.
-            System.IO.File.Delete(file);
-            throw;
-        }
+        System.IO.File.Move(part, file, overwrite: true);
+        return AssetBundle.OfFile(file, digest);
     }
 
     private static async Task<Stream> Open(HttpClient? service, Uri url, DownloadProgress progress, CancellationToken cancel)

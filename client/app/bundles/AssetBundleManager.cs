@@ -90,8 +90,11 @@ public sealed class AssetBundleManager : IDisposable
         if (mAssetBundleVersions == null) Debug.LogError("Could not get bundle version data from playfab!");
         mAssetBundlePrefixSegments = GetTitleDataOrDefault<Dictionary<string, int>?>(PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT, null);
         if (mAssetBundlePrefixSegments == null) Debug.LogError("Could not get cache reset flag from playfab!");
+        BundleCache.KeepOnly((mAssetBundleVersions ?? []).Where(bundle => LocalVersion(bundle.Key) != bundle.Value).Select(bundle => (bundle.Key, bundle.Value)));
         UpdateAssetBundles([MANIFEST_BUNDLE_NAME]);
     }
+
+    private int LocalVersion(string name) => mLocalAssetBundleVersions?.GetEntryForBundle(name)?.second ?? -1;
 
     public T GetTitleDataOrDefault<T>(string inKey, T inDefaultValue)
     {
@@ -175,7 +178,7 @@ public sealed class AssetBundleManager : IDisposable
     private bool TryLoadLocalBundle(string inName)
     {
         var version = GetCurrentBundleVersionNumber(inName);
-        var local = mLocalAssetBundleVersions?.GetEntryForBundle(inName)?.second ?? -1;
+        var local = LocalVersion(inName);
         if (local != version)
         {
             Debug.Log($"Skipping local asset bundle {inName}. Local version {local}, requested version {version}");
@@ -204,13 +207,9 @@ public sealed class AssetBundleManager : IDisposable
         var version = GetCurrentBundleVersionNumber(inBundleName);
         var progress = new DownloadProgress();
         mDownloadBatches[inBatchGuid].inProgressDownloads.Add(new(inBundleName, progress));
-        if (BundleCache.Has(BundleCache.Folder, inBundleName, version)) App.instance.Run(Download(inBundleName, version, "", progress));
-        else
-        {
-            PlayFabUtils.Ask(new GetContentAddressRequest($"V{version}/{inBundleName}"),
-                reply => App.instance.Run(Download(inBundleName, version, reply.Url, progress)),
-                error => Debug.LogError($"The game's file {inBundleName} is missing or damaged, and there is no other copy. Install the game again. ({error.Message})"));
-        }
+        PlayFabUtils.Ask(new GetContentAddressRequest($"V{version}/{inBundleName}"),
+            reply => App.instance.Run(Download(inBundleName, version, reply.Url, progress)),
+            error => Debug.LogError($"The game's file {inBundleName} is missing or damaged, and there is no other copy. Install the game again. ({error.Message})"));
     }
 
     private IEnumerator<Wait> Download(string name, uint version, string url, DownloadProgress progress)

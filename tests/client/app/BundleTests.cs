@@ -19,21 +19,23 @@ public sealed class BundleTests : IDisposable
             Assert.NotNull(AssetBundleManager.instance.GetAsset<string>("PlayerMottos", AssetBundleNames.CARD_IMAGES));
         Assert.Equal(["AssetBundles.V2", "cardimages_1.V2"], Kept(profile));
 
-        // The next start needs the service no more.
-        foreach (var file in Directory.EnumerateFiles(Path.Combine(published, "V2"))) File.Delete(file);
+        // The next start takes what it has.
+        File.WriteAllText(Path.Combine(published, "V2", "cardimages_1"), "");
         using (new StartedGame(profile, new() { Published = published }).AtHome()) Assert.Equal(2, Kept(profile).Length);
+
+        // Elsewhere, or after an update, another one bears the same number.
+        var (content, fresh) = (CopyContent(), Path.Combine(_folder, "fresh"));
+        File.AppendAllText(Path.Combine(content, "bundles", "cardimages", "PlayerMottos.json"), "// another");
+        Publish(fresh, "cardimages", content);
+        using (new StartedGame(profile, new() { Published = fresh }).AtHome())
+            Assert.EndsWith("another", AssetBundleManager.instance.GetAsset<string>("PlayerMottos", AssetBundleNames.CARD_IMAGES));
+        using (new StartedGame(profile).AtHome()) Assert.Empty(Kept(profile));
     }
 
     [Fact]
     public void What_came_out_later_holds_for_names_and_for_races()
     {
-        var (content, published) = (Path.Combine(_folder, "content"), Path.Combine(_folder, "published"));
-        foreach (var file in Directory.EnumerateFiles(ContentFolder.Root, "*", SearchOption.AllDirectories))
-        {
-            var copy = Path.Combine(content, Path.GetRelativePath(ContentFolder.Root, file));
-            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
-            File.Copy(file, copy);
-        }
+        var (content, published) = (CopyContent(), Path.Combine(_folder, "published"));
         File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
         var traits = Path.Combine(content, "bundles", "simbalancedata", TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
         File.WriteAllText(traits, File.ReadAllText(traits).Replace("\"TYRE_WEAR\":10", "\"TYRE_WEAR\":12.75"));
@@ -61,6 +63,18 @@ public sealed class BundleTests : IDisposable
     [InlineData("")]
     public async Task Names_from_outside_become_no_paths(string name) =>
         await Assert.ThrowsAsync<InvalidDataException>(() => BundleCache.Fetch(_folder, name, 1, "file:///etc/hostname", "", new(), default));
+
+    private string CopyContent()
+    {
+        var content = Path.Combine(_folder, "content");
+        foreach (var file in Directory.EnumerateFiles(ContentFolder.Root, "*", SearchOption.AllDirectories))
+        {
+            var copy = Path.Combine(content, Path.GetRelativePath(ContentFolder.Root, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file, copy);
+        }
+        return content;
+    }
 
     private static string[] Kept(string profile) =>
         [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileName(file)).Order(StringComparer.Ordinal)];
