@@ -25,8 +25,10 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public long In(TimeSpan span) => Calendar.Milliseconds(Now + span);
     public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
+    private readonly Dictionary<string, PlayerRecord> _others = [];
+
     /// <summary>Another player's record, to look at.</summary>
-    public PlayerRecord Find(string id) => server.Find(Session, id);
+    public PlayerRecord Find(string id) => _others.TryGetValue(id, out var known) ? known : _others[id] = server.Find(Session, id);
 
     // What most functions work with.
     public PlayerChampionshipData Place => player.Place;

@@ -69,8 +69,8 @@ public sealed class BackendService : IDisposable
     private readonly CallPace[] _newAccounts;
     private readonly CallPace _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue);
 
-    /// <summary>More would only wait for each other, each with a thread of its own.</summary>
-    private readonly SemaphoreSlim _places = new(4 * Environment.ProcessorCount);
+    /// <summary>More would only wait for each other, each with a thread of its own: a player's for his record, all together for the machine.</summary>
+    private readonly Turns _turnsOfPlayer = new(1), _turnsOfAddress = new(Environment.ProcessorCount), _turns = new(4 * Environment.ProcessorCount);
 
     private readonly Lock _look = new();
     private Task<bool> _health = Task.FromResult(true);
@@ -178,8 +178,14 @@ public sealed class BackendService : IDisposable
         if (!BackendWire.Requests.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
         // Anybody can make up a ticket for each call, so only one that was good counts; else a machine is known by its connection.
         string? ticket = request.Headers["Session"];
-        if (!(_server.HolderOf(ticket) is { } player ? _ofPlayers.Take(from, player) : _ofStrangers.Take(from, request.HttpContext.Connection.Id)))
+        var player = _server.HolderOf(ticket);
+        var caller = player ?? request.HttpContext.Connection.Id;
+        if (!(player != null ? _ofPlayers : _ofStrangers).Take(from, caller))
+        {
+            // By then he has calls again; told at once, a flood would only ask the faster.
+            await Task.Delay(1000, gone);
             return TooMany("That is more than anybody can ask for. Try again.", type);
+        }
 
         object wish;
         try
@@ -193,17 +199,9 @@ public sealed class BackendService : IDisposable
             return (400, "{}", null);
         }
 
-        (int Status, string Text, string? Ticket) answer;
-        await _places.WaitAsync(gone);
-        try
-        {
-            answer = wish is LoginRequest login ? LogIn(login, from) : Ask(wish, ticket);
-        }
-        finally
-        {
-            _places.Release();
-            Interlocked.Increment(ref _answered);
-        }
+        var answer = await _turnsOfPlayer.Take(caller, () => _turnsOfAddress.Take(from, () => _turns.Take("", () =>
+            Task.FromResult(wish is LoginRequest login ? LogIn(login, from) : Ask(wish, ticket)), gone), gone), gone);
+        Interlocked.Increment(ref _answered);
         if (answer.Status != 200 && (wish is FindCareerRequest || (wish is LoginRequest one && RecoveryKeys.IsKey(one.DeviceId))))
             await Task.Delay(Math.Min(LongestGuess, 125 << Math.Min(10, _wrongKeys.Count(from))), gone);
         return answer;

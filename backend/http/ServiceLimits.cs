@@ -62,6 +62,45 @@ public sealed class SharedPace(TimeProvider clock, int most, int mostOfOne)
     }
 }
 
+/// <summary>So many calls of each are worked on at once; more wait behind his own, not before everybody else. Whoever has none under way isn't kept.</summary>
+public sealed class Turns(int atOnce)
+{
+    private sealed class Line(int atOnce)
+    {
+        public readonly SemaphoreSlim Free = new(atOnce);
+        public int Calls;
+    }
+
+    private readonly Dictionary<string, Line> _lines = [];
+
+    public async Task<T> Take<T>(string who, Func<Task<T>> work, CancellationToken gone)
+    {
+        Line? line;
+        lock (_lines)
+        {
+            if (!_lines.TryGetValue(who, out line)) _lines[who] = line = new(atOnce);
+            line.Calls++;
+        }
+        try
+        {
+            await line.Free.WaitAsync(gone);
+            try
+            {
+                return await work();
+            }
+            finally
+            {
+                line.Free.Release();
+            }
+        }
+        finally
+        {
+            lock (_lines)
+                if (--line.Calls == 0) _lines.Remove(who);
+        }
+    }
+}
+
 /// <summary>A household has more of the newer addresses than anybody can count, but they begin alike.</summary>
 public static class Household
 {

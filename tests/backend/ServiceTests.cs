@@ -162,6 +162,29 @@ public class ServiceTests
         }
     }
 
+    [Fact]
+    public async Task Whoever_asks_much_at_once_waits_behind_himself()
+    {
+        Assert.SkipUnless(TestCareer.IsOnPostgres, "In a file all work waits for each other.");
+        using var career = new TestCareer();
+        using var service = new BackendService(career.Server, 0);
+        using var game = new HttpCaller(service.Address);
+        var (greedy, other) = (await game.Ask(new LoginRequest("first-device"), null), await game.Ask(new LoginRequest("second-device"), null));
+        using var isOver = new ManualResetEventSlim();
+        var work = Task.Run(() => career.Server.Storage.Transaction(session =>
+        {
+            session.Lock(greedy.Reply!.PlayerId);
+            session.Query("SELECT 1", row => 0);
+            return isOver.Wait(TimeSpan.FromSeconds(20));
+        }), TestContext.Current.CancellationToken);
+        var flood = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Ask(new GetInventoryRequest(), greedy.Ticket)));
+        await Task.Delay(1000, TestContext.Current.CancellationToken);
+        Assert.NotNull((await game.Ask(new GetInventoryRequest(), other.Ticket)).Reply);
+        Assert.False(work.IsCompleted);
+        isOver.Set();
+        await Task.WhenAll(work, flood);
+    }
+
     private sealed class HandTimer : TimeProvider
     {
         public long Second;
