@@ -29,8 +29,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 {
     public const string FeeKey = "$fee", TicketKey = "$ticket", DrivenKey = "$driven";
 
-    /// <summary>In seconds, by length: no race is over sooner, however fast it runs.</summary>
-    private static readonly int[] ShortestRaces = [40, 55, 75];
+    /// <summary>In seconds, by length: the best car drives it in no less on any circuit, since as many laps are driven as fill that time.</summary>
+    private static readonly int[] ShortestRaces = [80, 104, 120];
 
     public PayForRaceResult Championship_PayForRace(RequestPayForRace request)
     {
@@ -99,28 +99,26 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
-    /// A game that is closed finishes its race at once, and its result counts. But nobody drives two races in the time of one.
+    /// A game that is closed finishes its race at once, and its result counts. Whoever comes back may go on racing, but nobody drives
+    /// three races in the time of two: each is taken to begin when the one before could have been over.
     /// </summary>
-    public static void NoteDriven(ServerCall call, RaceTicket ticket) => call.Player.Set(DrivenKey, SoonestEnd(call, ticket));
+    public static void NoteDriven(ServerCall call, RaceTicket ticket) =>
+        call.Player.Set(DrivenKey, Math.Max(DrivenUntil(call), ticket.Started) + ShortestRace(call, ticket.Championship));
 
-    private static long SoonestEnd(ServerCall call, RaceTicket ticket)
-    {
-        var length = call.Content.Championship(ticket.Championship)?.RaceLength ?? 0;
-        return ticket.Started + 1000L * ShortestRaces[Math.Clamp(length, 0, ShortestRaces.Length - 1)];
-    }
+    /// <summary>More than two races are ahead only when the clock has been set back.</summary>
+    private static long DrivenUntil(ServerCall call) =>
+        call.Player.GetTime(DrivenKey) is var until && until <= call.NowMs + 2000L * ShortestRaces[^1] ? until : 0;
+
+    private static long ShortestRace(ServerCall call, int championship) =>
+        1000L * ShortestRaces[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, ShortestRaces.Length - 1)];
 
     /// <summary>
     /// A race that is given up counts as one when it was paid for, begun, and lasted as long as one. What is free or over at once would be
     /// given up for what races bring on.
     /// </summary>
-    public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && ticket.Seed != 0 && call.NowMs >= SoonestEnd(call, ticket);
+    public static bool Counts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.WasFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + ShortestRace(call, ticket.Championship);
 
-    private int SecondsLeft()
-    {
-        var left = (call.Player.GetTime(DrivenKey) - call.NowMs + 999) / 1000;
-        // More than a race's time is left only when the clock has been set back.
-        return left > ShortestRaces[^1] ? 0 : (int)Math.Max(0, left);
-    }
+    private int SecondsLeft() => (int)Math.Max(0, (DrivenUntil(call) - ShortestRace(call, call.Place.Championship) - call.NowMs + 999) / 1000);
 
     public PayForRaceResult Championship_RefundRaceFees()
     {

@@ -84,13 +84,19 @@ public class HonestyTests
     }
 
     [Fact]
-    public void Nobody_drives_two_races_in_the_time_of_one()
+    public void Nobody_drives_three_races_in_the_time_of_two()
     {
         using var career = new TestCareer();
-        var money = career.Race(1, 2).RewardsResult.Rewards!.MN;
+        career.Race(1, 2);
         PayForRaceResult Pay() => career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
 
-        Assert.Equal(40, Pay().RaceStillOn);
+        // Whoever closed his game in that race comes back to its result, and races on.
+        Assert.Equal(0, Pay().RaceStillOn);
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
+        career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) }));
+        career.Call(server => server.PostRace_ProcessResults());
+        var money = career.Money;
+        Assert.Equal(80, Pay().RaceStillOn);
         Assert.Equal(money, career.Money);
         career.Refused(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
@@ -151,11 +157,11 @@ public class HonestyTests
 
     /// <summary>Otherwise questions, which pay, could be had for nothing.</summary>
     [Theory]
-    [InlineData(GameModes.PlayWithFriends, 60, 0)]
-    [InlineData(GameModes.Tournament, 60, 0)]
+    [InlineData(GameModes.PlayWithFriends, 120, 0)]
+    [InlineData(GameModes.Tournament, 120, 0)]
     [InlineData(GameModes.Championship, 5, 0)]
-    [InlineData(GameModes.Championship, 60, 0, false)]
-    [InlineData(GameModes.Championship, 60, 1)]
+    [InlineData(GameModes.Championship, 120, 0, false)]
+    [InlineData(GameModes.Championship, 120, 1)]
     public void Given_up_a_race_counts_when_it_was_paid_for_and_lasted_as_long_as_one(GameModes mode, int seconds, int counted, bool begins = true)
     {
         using var career = new TestCareer();
