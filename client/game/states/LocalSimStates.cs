@@ -69,6 +69,15 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
         if (IsOver(Seconds)) GoToLoadResources();
     }
 
+    /// <summary>The way home takes a moment, in which the search would come to its end.</summary>
+    public void Cancel()
+    {
+        mStateTime = float.MinValue;
+        Host.Reset();
+        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        MultiplayerManager.GoToFrontend();
+    }
+
     public static void GoToLoadResources()
     {
         if (Host.isTrial) MultiplayerGame.LoadTutorialLocalSimRace();

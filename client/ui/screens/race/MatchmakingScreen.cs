@@ -85,14 +85,9 @@ public class MatchmakingScreen : UIScreen
     public void OnCancelQueueButton()
     {
         cancelButton.Interactable = false;
-        if (Game.instance.stateManager.currentState is MultiplayerMatchmakingState match)
-        {
-            match.Cancel();
-            return;
-        }
-        Game.instance.localSimManager.Reset();
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
-        MultiplayerManager.GoToFrontend();
+        var search = Game.instance.stateManager.currentState;
+        (search as MultiplayerMatchmakingState)?.Cancel();
+        (search as LocalSimMatchmakingState)?.Cancel();
     }
 
     public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;
