@@ -10,7 +10,7 @@ public sealed class TournamentRace { public int Tournament = -1, Day, Points; }
 public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 {
     public const string Board = "Masters";
-    private const int RacesPerDay = 2;
+    private const int RacesPerDay = 2, Places = 20;
     private const string FieldKey = "$tournamentField";
 
     /// <summary>What the player did in a tournament, by its days. The newest that he raced in lies open, older ones aside.</summary>
@@ -54,15 +54,15 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         return race;
     }
 
-    /// <summary>A race that goes badly can't be left for another one: it was one of the day's two.</summary>
+    /// <summary>A race that goes badly can't be left for another one: it was one of the day's two, and whoever leaves it comes in last.</summary>
     public static void GiveUp(ServerCall call, RaceTicket ticket)
     {
         var day = TournamentClock.At(Calendar.FromMilliseconds(ticket.Started));
-        Note(call, new() { Tournament = day.ID, Day = day.DayIndex }, null);
+        Note(call, new() { Tournament = day.ID, Day = day.DayIndex }, Places);
     }
 
     /// <summary>Among the player's results of that day.</summary>
-    public static void Note(ServerCall call, TournamentRace race, int? position)
+    public static void Note(ServerCall call, TournamentRace race, int position)
     {
         var record = Record(call);
         if (record.LastPlayedTournamentID < race.Tournament)
