@@ -22,8 +22,8 @@ public class FrequentStateController : NetworkStateController
     private double mAhead;
     private SimVector3 mBeside;
 
-    /// <summary>The moment that was shown last.</summary>
-    private double mMoment;
+    /// <summary>The moment that was shown last, and that of the newest news that the car has fallen in with.</summary>
+    private double mMoment, mNewest;
 
     /// <summary>Nobody knows how the car came to where it is now: until the picture is covered it goes on by the news up to this time.</summary>
     private double? mLostSince;
@@ -69,15 +69,26 @@ public class FrequentStateController : NetworkStateController
 
     private void FallIn(Vehicle car)
     {
-        var count = networkStates.Count;
-        var (last, news) = (networkStates[^2].serverTime, networkStates[^1].serverTime);
-        mReckoning.Learn(car, Of(networkStates[^2]), Of(networkStates[^1]), (float)(news - last));
-        var isKnown = news - last < Gap || TellWay(car);
+        // Where the line was held up they come in a bunch.
+        var first = networkStates.Count;
+        while (first > 1 && networkStates[first - 1].serverTime > mNewest) first--;
+        if (first == networkStates.Count) return;
+        var (last, news, isKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
+        mNewest = networkStates[^1].serverTime;
+        for (var i = first; i < networkStates.Count; i++) mReckoning.Learn(car, Of(networkStates[i - 1]), Of(networkStates[i]), (float)SilenceBefore(i));
+        for (var i = networkStates.Count - 1; i >= first; i--)
+        {
+            if (SilenceBefore(i) < Gap || TellWay(car, i)) continue;
+            if (isKnown) news = networkStates[i].serverTime;
+            isKnown = false;
+        }
         if (!mIsGuessed || isKnown && TryGoOn(car, networkStates.Count)) return;
-        TryGoOn(car, count - 1);
+        TryGoOn(car, first);
         mLostSince = last;
         Cut.Ask(news + GetDelay());
     }
+
+    private double SilenceBefore(int news) => networkStates[news].serverTime - networkStates[news - 1].serverTime;
 
     /// <summary>Finds out when the car is where it is seen, by so many of its news and what can be guessed from there on.</summary>
     /// <returns>False when that is too far off.</returns>
@@ -123,26 +134,26 @@ public class FrequentStateController : NetworkStateController
         return (found, nearest);
     }
 
-    /// <summary>Tells what was not heard in a silence: the car came along the road to where it is now. The straight way there cuts the corners.</summary>
+    /// <summary>Tells what was not heard in the silence before that news: the car came along the road to where it is now. The straight way there cuts the corners.</summary>
     /// <returns>False when it can't have come that way.</returns>
-    private bool TellWay(Vehicle car)
+    private bool TellWay(Vehicle car, int place)
     {
-        var (last, news) = (networkStates[^2], networkStates[^1]);
-        var (from, to, silence, before) = (Of(last), Of(news), news.serverTime - last.serverTime, networkStates.Count - 2);
-        var (arrival, nearest) = GetTimeOn([(last.serverTime, PlaceOf(from)), .. GuessWay(car, before, silence * 2)], PlaceOf(to), news.serverTime);
-        if ((PlaceOf(to) - nearest).magnitude > MostBeside) return false;
-        var (drive, pace) = ((float)(arrival - last.serverTime), GetPace(before));
+        var (last, news, silence) = (networkStates[place - 1], networkStates[place], SilenceBefore(place));
+        var (from, to) = (Of(last), Of(news));
+        var (arrival, nearest) = GetTimeOn([(last.serverTime, PlaceOf(from)), .. GuessWay(car, place - 1, silence * 2)], PlaceOf(to), news.serverTime);
+        if ((PlaceOf(to) - nearest).magnitude > MostBeside || Math.Abs(arrival - news.serverTime) > MostAhead) return false;
+        var (drive, pace) = ((float)(arrival - last.serverTime), GetPace(place - 1));
         var beside = PlaceOf(to) - mReckoning.Drive(car, from, pace, drive).Place;
         var count = (int)(silence / Interval);
         for (var i = 1; i < count; i++)
         {
             var t = (float)i / count;
-            var (place, forward) = mReckoning.Drive(car, from, pace, drive * t);
+            var (here, forward) = mReckoning.Drive(car, from, pace, drive * t);
             var state = NetworkStatePool<FrequentNetworkState>.Get();
             state.Clone(from);
-            (state.positionX, state.positionZ, state.heading) = (place.x + beside.x * t, place.z + beside.z * t, HeadingOf(forward));
+            (state.positionX, state.positionZ, state.heading) = (here.x + beside.x * t, here.z + beside.z * t, HeadingOf(forward));
             state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
-            InsertBeforeNewest(new(last.serverTime + silence * t, state));
+            Insert(place + i - 1, new(last.serverTime + silence * t, state));
         }
         return true;
     }

@@ -66,6 +66,7 @@ public sealed class MultiplayerGame
         vehicles.OnSessionStart();
         instance.mNewest = 0;
         instance.pace.Forget();
+        instance.cut.Forget();
         readFirstNews();
         session.SimulationUpdate();
         vehicles.SimulationUpdate();

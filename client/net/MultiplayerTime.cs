@@ -54,9 +54,11 @@ public sealed class MultiplayerTime
     public void UpdateNetworkTime(double inMilliseconds) => (time, mBehind) = (inMilliseconds / 1000, 0);
 
     /// <summary>Small differences are caught up with, large ones at once.</summary>
-    public void Follow(double inMilliseconds)
+    /// <param name="inDoubt">It may be so much more or less, in milliseconds. What lies within says nothing against this clock.</param>
+    public void Follow(double inMilliseconds, double inDoubt = 0)
     {
         var behind = inMilliseconds / 1000 - time;
+        behind -= Math.Clamp(behind, -inDoubt / 1000, inDoubt / 1000);
         if (Math.Abs(behind) > MostCaughtUp) UpdateNetworkTime(inMilliseconds);
         else mBehind = behind;
     }

@@ -41,7 +41,7 @@ public abstract class NetworkStateController
     }
 
     /// <summary>What nobody has told, but must have been.</summary>
-    protected void InsertBeforeNewest(NetworkStateEntry inEntry) => mNetworkStates.Insert(mNetworkStates.Count - 1, inEntry);
+    protected void Insert(int inPlace, NetworkStateEntry inEntry) => mNetworkStates.Insert(inPlace, inEntry);
 
     public void Update(Vehicle inVehicle)
     {

@@ -61,10 +61,13 @@ public sealed class NetworkStatusManager
     /// <param name="serverTime">In milliseconds.</param>
     public void ReceivePong(short id, double serverTime)
     {
-        if (!mOperations.TryGetValue(id, out var ping)) return;
+        // One from before the clock was set tells nothing.
+        if (!mOperations.TryGetValue(id, out var ping) || ping.sentTime > Now) return;
         var waited = Math.Clamp(Waited, 0, Now - ping.sentTime);
         ping = mOperations[id] = ping with { receivedTime = Now - waited };
-        MultiplayerTime.instance.Follow(serverTime + ping.latencyMS!.Value / 2 + waited * 1000);
+        // Nobody knows on which way an answer was held up that took longer than usual.
+        var latency = ping.latencyMS!.Value;
+        MultiplayerTime.instance.Follow(serverTime + latency / 2 + waited * 1000, (latency - Latencies(double.PositiveInfinity).Min()) / 2);
     }
 
     // ---- How good it is ----

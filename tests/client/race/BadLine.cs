@@ -30,6 +30,9 @@ public sealed class BadLine : IDisposable
     public int Lost { get; private set; }
     public double Loss { get; set; } = 0.05;
 
+    /// <summary>What is under way waits, and arrives in a bunch afterwards.</summary>
+    public bool IsHeld { get; set; }
+
     /// <summary>In seconds, each way.</summary>
     public double Delay { get; set; } = 0.15;
 
@@ -58,7 +61,7 @@ public sealed class BadLine : IDisposable
                 var bytes = _buffer[..way.Receive(_buffer)];
                 Carry(() => _entrance.SendTo(bytes, player));
             }
-        while (_underway.TryPeek(out var deliver, out var due) && due <= _now)
+        while (!IsHeld && _underway.TryPeek(out var deliver, out var due) && due <= _now)
         {
             _underway.Dequeue();
             deliver();

@@ -56,11 +56,18 @@ public class MatchRaceTests
     [InlineData(0.2, 0)]
     [InlineData(0, 66)]    // frames without any news, now and then
     [InlineData(0, 250)]
-    public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence)
+    [InlineData(0.1, 0, 36)]    // frames that news are held up for, until they come in a bunch
+    [InlineData(0.2, 0, 36)]
+    public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence, int holdUp = 0)
     {
         using var run = new RaceRun(isSeasoned: true);
         var frame = 0;
-        run.SpoilLine(4, line => line.Loss = Game.stateManager.IsInState(EGameState.MultiplayerRaceState) && ++frame % 400 > 400 - silence ? 1 : loss);
+        run.SpoilLine(4, line =>
+        {
+            if (Game.stateManager.IsInState(EGameState.MultiplayerRaceState)) frame++;
+            line.Loss = frame % 400 > 400 - silence ? 1 : loss;
+            line.IsHeld = frame % 100 > 100 - holdUp;
+        });
         run.CareerRace(GameModes.Exhibition);
         var cars = Enumerable.Range(0, 20).Select(car => (Place: default(SimVector3), Steps: new Queue<float>())).ToArray();
         var (leap, back) = (0f, 0f);
