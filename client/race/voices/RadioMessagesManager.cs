@@ -56,7 +56,7 @@ public sealed class RadioMessagesManager
     private readonly bool[] mMessageSentDriver1 = new bool[entries.Count], mMessageSentDriver2 = new bool[entries.Count];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
-    private readonly int[] mCalledIn = new int[playerDriverCount], mStops = new int[playerDriverCount];
+    private readonly int[] mCalledIn = new int[playerDriverCount], mStops = new int[playerDriverCount], mAdvised = new int[playerDriverCount];
     private readonly float[] mSinceFlag = new float[playerDriverCount];
     private readonly bool[] mHasQueued = new bool[playerDriverCount];
     private readonly Dictionary<Source, string> mLastWords = [];
@@ -75,6 +75,7 @@ public sealed class RadioMessagesManager
         Array.Clear(mNextWearMessage);
         Array.Clear(mCalledIn);
         Array.Clear(mStops);
+        Array.Clear(mAdvised);
         Array.Clear(mSinceFlag);
         Array.Clear(mHasQueued);
         (mRains, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
@@ -160,17 +161,23 @@ public sealed class RadioMessagesManager
         var car = own.CarOfTeam;
         if (mStops[car] != own.Stops)
         {
-            mStops[car] = own.Stops;
+            (mStops[car], mAdvised[car]) = (own.Stops, 0);
             foreach (var source in AboutWear) MessagesSent(car)[(int)source] = false;
         }
 
         // Behind the way in there is a whole lap left to think.
         if (own.Orders?.HasPassedPits != false) return;
-        if (PitForecast.HasWrongTyres(session.view, own) && TyreAdvice(TyreSet.GetTread(own.Tyres), GetRecommendedTyreTread(own)) is { } advice)
+        if (PitForecast.HasWrongTyres(session.view, own))
         {
-            // How worn they are matters less than that they are the wrong ones.
-            ExecuteMessage(advice, car, TellNextLapsTyres(session.view, own));
-            return;
+            // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
+            if (mAdvised[car] == session.lap) return;
+            var needed = GetRecommendedTyreTread(own);
+            if (TyreAdvice(TyreSet.GetTread(own.Tyres), needed) is { } advice)
+            {
+                mAdvised[car] = session.lap;
+                ExecuteMessage(advice, car, TellNextLapsTyres(session.view, needed));
+                return;
+            }
         }
         CallIn(session, own);
         WatchTyreWear(session, own);
@@ -207,9 +214,8 @@ public sealed class RadioMessagesManager
     }
 
     /// <summary>The change is still to come: nobody slips yet, or drives in the dry.</summary>
-    private static string? TellNextLapsTyres(IRaceView race, ICarView own)
+    private static string? TellNextLapsTyres(IRaceView race, Tread needed)
     {
-        var needed = GetRecommendedTyreTread(own);
         if (WeatherGraph.BestTread(race.TrackWater) == needed) return null;
         if (needed == Tread.Slick) return Localisation.Localise(Texts.RadioNextLapsSlicks);
         StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(needed == Tread.HeavyTread ? TyreSet.Compound.Wet : TyreSet.Compound.Intermediate));
