@@ -64,7 +64,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     public static void GoHome()
     {
         Run.raceQueueManager.refundReason = Run.stateManager.currentState is not MatchPhaseState ? Texts.EarlierFeeReturned
-            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? Texts.FriendsRaceLost : Texts.RaceLost;
+            : MultiplayerClient.instance.data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff : Texts.RaceLost;
         Run.raceQueueManager.CheckForRaceRefund();
         MultiplayerManager.GoToFrontend();
     }

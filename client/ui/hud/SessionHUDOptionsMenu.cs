@@ -127,12 +127,19 @@ public class SessionHUDOptionsMenu : UIElement
     /// <summary>Races without a fee can't cost it.</summary>
     private void ShowFees()
     {
-        var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.player.playerChampionshipData.currentChampionship : null;
-        _feeContainer.SetActive(paid != null);
-        forfeitOptions.Rect.Height = paid == null ? 180 : 284;
-        tokenFeeObject.SetActive(paid is { RaceEntryFeeTokens: >= 1 });
-        GameUtility.SetOptionalTextCurrency(entryFeeLabel, paid?.RaceEntryFee ?? 0);
-        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, paid?.RaceEntryFeeTokens ?? 0, UIConstants.TOKEN_ICON);
+        var place = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.player.playerChampionshipData : null;
+        var (money, tokens) = MultiplayerClient.instance.data.mGameMode switch
+        {
+            GameModes.Championship when place?.currentChampionship is { } championship => (championship.RaceEntryFee, championship.RaceEntryFeeTokens),
+            GameModes.Exhibition when place?.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
+            _ => default,
+        };
+        var isFree = money + tokens == 0;
+        _feeContainer.SetActive(!isFree);
+        forfeitOptions.Rect.Height = isFree ? 180 : 284;
+        tokenFeeObject.SetActive(tokens > 0);
+        GameUtility.SetOptionalTextCurrency(entryFeeLabel, money);
+        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, tokens, UIConstants.TOKEN_ICON);
     }
 
     public void Hide() => SetActive(false);
