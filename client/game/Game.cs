@@ -49,6 +49,7 @@ public sealed partial class Game
     public readonly TournamentLeaderboards tournamentLeaderboards = new();
     public readonly EndTournamentRewards endTournamentRewards = new();
 
+    private readonly List<Routine> mRoutines = [];
     private bool mIsBeingDestroyed;
 
     public static Game instance => Services.Current.Game ?? throw new InvalidOperationException("No game has been created yet.");
@@ -212,9 +213,17 @@ public sealed partial class Game
         eventManager.Update();
     }
 
+    /// <summary>Steps that need this game, and end with it.</summary>
+    public void Await(IEnumerator<Wait> steps)
+    {
+        mRoutines.RemoveAll(static routine => routine.Done);
+        mRoutines.Add(UIManager.instance.Run(steps));
+    }
+
     public void Destroy()
     {
         mIsBeingDestroyed = true;
+        mRoutines.ForEach(static routine => routine.Stop());
         if (App.IsActive()) App.instance.sessionCameraManager?.ClearReferences();
         stateManager?.Destroy();
         championship?.Destroy();

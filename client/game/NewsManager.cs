@@ -80,7 +80,7 @@ public sealed class NewsManager
         if (!Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Run.popupNotificationQueue.AddNotificationToQueue(Notification.News, true);
         // Whoever has something to read is not sold anything on top.
         Run.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
-        if (newsItems.Exists(item => item.ImageURL.Length > 0)) App.instance.Run(DownloadImages(false));
+        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Run.Await(DownloadImages(false));
     }
 
     public void SetRead(DateTime upTo)
@@ -104,7 +104,7 @@ public sealed class NewsManager
         allNewsItems.Clear();
         ParseTheNews(news, allNewsItems, true);
         if (allNewsItems.Count == 0) OnNewsFetchedHomescreenError();
-        else if (allNewsItems.Exists(item => item.ImageURL.Length > 0)) App.instance.Run(DownloadImages(true));
+        else if (allNewsItems.Exists(item => item.ImageURL.Length > 0)) Run.Await(DownloadImages(true));
         else ShowAll();
     }
 

@@ -197,7 +197,7 @@ public class TutorialStep : Tutorial
     /// <summary>Also when the page under the step goes meanwhile.</summary>
     private void GoOnWhen(Func<bool> holds, Action? then = null)
     {
-        UIManager.instance.Run(Steps());
+        Live.Await(Steps());
         IEnumerator<Wait> Steps()
         {
             yield return Wait.Frame;
@@ -274,7 +274,7 @@ public class TutorialStep : Tutorial
         Live.userDataManager.dilemmaManager.ShowTutorialDilemma(UnPause);
         Node.SetActive(false);
         Manager.tutorialHolder?.HideLoadingScreen();
-        UIManager.instance.Run(WaitForAnswer());
+        Live.Await(WaitForAnswer());
     }
 
     /// <summary>Until the question and the post that follows it have been closed; not for ever when one of them doesn't come.</summary>

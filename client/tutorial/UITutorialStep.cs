@@ -175,7 +175,7 @@ public class UITutorialStep : TutorialStep
             return;
         }
         foreach (var child in Node.Children) child.SetActive(child == delayBlocker);
-        UIManager.instance.Run(Later());
+        Live.Await(Later());
         IEnumerator<Wait> Later()
         {
             var since = Clock.RealTime;

@@ -114,12 +114,12 @@ public sealed partial class GmaManager
             giveUp();
             return;
         }
-        App.instance.Run(Later());
+        Run.Await(Later());
 
         IEnumerator<Wait> Later()
         {
             yield return Wait.Seconds(RetryWait);
-            if (Game.IsActive() && Run.gmaManager == this) again();
+            again();
         }
     }
 }

@@ -189,14 +189,13 @@ public static class PostRaceRewards
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
         if (Current.mState == State.Finished) onRetrieved();
-        else App.instance.Run(WaitForResults(Current, onRetrieved, onFail));
+        else Game.instance.Await(WaitForResults(Current, onRetrieved, onFail));
     }
 
     private static IEnumerator<Wait> WaitForResults(Flow flow, Action onRetrieved, Action onFail)
     {
         for (var (totalCalls, silence) = (0, 0f); ;)
         {
-            if (!Game.IsActive() || Game.instance != flow.Game) yield break;
             if (flow.mState == State.Finished)
             {
                 onRetrieved();
