@@ -94,10 +94,20 @@ public sealed class PopupNotificationQueue
         mShown[NotificationType.DailyLogin] = () => Run.dailyLoginManager.isReadyToClaim && DailyLoginManager.ShowRewards();
         mShown[NotificationType.RaceResults] = () =>
         {
-            if (PostRaceRewards.GetPostRaceRewards() == null) return false;
-            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", ShowRaceResults, Texts.SeeResults,
-                Texts.RaceResultsInfo, Texts.RaceResultsTitle);
+            if (PostRaceRewards.GetPostRaceRewards() is not { } result || UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>() is not { } notice) return false;
+            var info = Localisation.Localise(Texts.RaceResultsInfo);
+            // A race among friends has won nothing that a page could show.
+            if (result.GM == (int)GameModes.PlayWithFriends) notice.Show(null, "", TakeFriendsResult, Texts.Ok, $"{info}\n{Say(0, result.D1P)}, {Say(1, result.D2P)}", Texts.RaceResultsTitle);
+            else notice.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle);
             return true;
+
+            static string Say(int car, int place) => $"{Run.player.team.GetCar(car).driver?.name} {GameUtility.OrdinalString(place)}";
+
+            void TakeFriendsResult()
+            {
+                PostRaceRewards.ProcessRewards();
+                ShowNextNotification();
+            }
         };
         OnShow(NotificationType.RWFAvailable, () => UI?.dialogBoxManager.GetDialog<FriendsUnlockedDialogBox>()?.Show());
         // Nobody repairs parts before he has heard of them.
@@ -260,6 +270,4 @@ public sealed class PopupNotificationQueue
 
     private void Notice(string title, string text) => UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", ShowNextNotification,
         Texts.Confirm, text, title);
-
-    public static void ShowRaceResults() => Open(UIScreenType.PostRaceRewardsScreen);
 }

@@ -135,19 +135,22 @@ public static class PostRaceRewards
 
     private static void ProcessAtOnce(Flow flow) => Ask(flow, server => server.PostRace_ProcessResults(), result =>
     {
-        (flow.mPostRaceReward, flow.mDriverData) = (result.RewardsResult, result.DriverResults);
-        flow.Game.player.playerChampionshipData.raceIndex = result.RewardsResult.RaceIndex;
+        flow.mDriverData = result.DriverResults;
+        Take(flow, result.RewardsResult);
         ApplyTicks(result.TicksResult);
         if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
     }, () => flow.mState = State.Finished);
 
+    private static void Take(Flow flow, RewardsResult reward)
+    {
+        flow.mPostRaceReward = reward;
+        flow.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
+        Count(reward);
+    }
+
     // The same in four calls, each after the answer to the last one.
 
-    private static void ProcessRewardsFirst(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards =>
-    {
-        flow.mPostRaceReward = rewards;
-        flow.Game.player.playerChampionshipData.raceIndex = rewards.RaceIndex;
-    }, () => ProcessDrivers(flow));
+    private static void ProcessRewardsFirst(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Take(flow, rewards), () => ProcessDrivers(flow));
 
     private static void ProcessDrivers(Flow flow) =>
         Ask(flow, server => server.PostRace_ProcessDrivers(), drivers => flow.mDriverData = drivers, () => ProcessTicks(flow));
@@ -239,9 +242,6 @@ public static class PostRaceRewards
         }
         if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
         foreach (var result in Current.mDriverData) game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
-        var isTrial = reward.GM == Championship && game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true;
-        if (reward.GM != WithFriends && !isTrial) game.playerRank.numWeeklyRaces++;
-        if (reward.GM != Event && !isTrial) Count(reward);
 
         if (reward.GM == Championship)
         {
@@ -259,9 +259,13 @@ public static class PostRaceRewards
         (Current.mPostRaceReward, Current.mDriverData) = (null, []);
     }
 
+    /// <summary>At the moment at which the backend does: home asks it for its counts before the player has looked at his result.</summary>
     private static void Count(RewardsResult reward)
     {
         var rank = Game.instance.playerRank;
+        if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) return;
+        if (reward.GM != WithFriends) rank.numWeeklyRaces++;
+        if (reward.GM == Event) return;
         rank.numTotalRaces++;
         rank.totalPlacements += reward.Pos;
         rank.points += Math.Max(0, reward.Pts);

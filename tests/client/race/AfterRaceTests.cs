@@ -70,6 +70,22 @@ public class AfterRaceTests
         Assert.Null(PostRaceRewards.GetPostRaceRewards());
     }
 
+    [Fact]
+    public void Whoever_missed_the_end_of_a_race_with_friends_is_told_his_places()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 }));
+        run.Restart();
+        var notice = run.Notice();
+        var told = string.Join(' ', notice.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
+        Assert.Contains("3rd", told);
+        Assert.Contains("12th", told);
+        notice.OnContinueButton();
+        run.At<HomeScreen>();
+        Assert.Null(PostRaceRewards.GetPostRaceRewards());
+    }
+
     private static int Money => RaceRun.Game.financeManager.Get(CurrencyType.Money);
 
     /// <summary>In thousands, as the wallet counts.</summary>

@@ -202,7 +202,8 @@ public class LocalRaceTests
         Assert.NotNull(PostRaceRewards.GetPostRaceRewards());
         var materials = run.Continue<PostRaceMaterialsScreen>();
         run.Until(() => materials.materialsCanvasGroup.Interactable, 600);
-        run.Continue<HomeScreen>();
+        var home = run.Continue<HomeScreen>();
+        Assert.EndsWith(" 1", home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
