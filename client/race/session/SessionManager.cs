@@ -395,7 +395,7 @@ public sealed partial class SessionManager
 
     public bool CanPlayerForfeitRace() => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ForfeitRace)
         && isSessionActive && !mHasSessionEnded && GetLapsRemaining() > 1
-        && MultiplayerClient.instance.data.mGameMode is GameModes.Championship or GameModes.Exhibition
+        && MultiplayerClient.instance.data.mGameMode is GameModes.Championship or GameModes.Exhibition or GameModes.PlayWithFriends
         && (Game.instance.stateManager.IsInState(EGameState.MultiplayerRaceState) || Game.instance.stateManager.IsInState(EGameState.LocalSimRaceState));
 
     public RacingVehicle? GetVehicleWithFastestLap() => mFastestLapVehicle?.id == mFastestLapVehicleID

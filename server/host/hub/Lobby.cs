@@ -7,7 +7,7 @@ namespace MatchServer;
 internal sealed class LobbyMember(string player, LobbyPass pass, double now)
 {
     public const double SilentAfter = 15;
-    private const double ReturnsWithin = 240;
+    private const double ReturnsWithin = 90;
 
     public string Player => player;
     public LobbyPass Pass => pass;

@@ -23,7 +23,7 @@ public class FriendsRaceTests
         var code = "";
         var seen = new ConcurrentBag<string>();
         using var games = new TwoGames();
-        games.Play(() => Services.Current.ArrangeMatches = options => options with { Laps = 2 }, game =>
+        games.Play(() => Services.Current.ArrangeMatches = options => options with { Laps = 3 }, game =>
         {
             var isHost = Services.Current.OwnMatchServer != null;
             UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
@@ -54,6 +54,14 @@ public class FriendsRaceTests
                     Press(game, Page<LobbyScreen>().raceButton);
                 }
                 else Press(game, Page<LobbyScreen>().readyToggle);
+                if (race == 1 && !isHost)
+                {
+                    // He has had enough, and waits in the room for the other one.
+                    game.Until(() => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
+                    ((MultiplayerRaceState)global::Game.instance.stateManager.currentState!).Leave();
+                    game.Screen(nameof(LobbyScreen));
+                    break;
+                }
                 game.Until(() => IsIn(EGameState.MultiplayerPostRaceState));
                 Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceRun.View.Standings.Select(car => car.Position));
                 TellsFriendFromOwn();
@@ -65,10 +73,11 @@ public class FriendsRaceTests
                     return UIManager.instance is { isChangingScreen: false, currentScreen: LobbyScreen };
                 });
             }
+            game.Until(() => Room.groupManager.GetPlayersCount() == 2 && !Room.groupManager.AreAnyPlayersReserved());
             Assert.DoesNotContain(game.Warnings, warning => !warning.StartsWith("The game stood still"));
         });
-        // Both saw the same two races.
-        Assert.Equal((4, 2), (seen.Count, seen.Distinct().Count()));
+        // Both saw the same first race.
+        Assert.Equal((3, 2), (seen.Count, seen.Distinct().Count()));
     }
 
     /// <summary>Both teams are new: they have the same name, drivers and cars.</summary>
