@@ -43,24 +43,24 @@ public class FriendsRaceTests
             game.Screen(nameof(LobbyScreen));
             code = Page<LobbyScreen>().lobbyCode.Text;
 
-            for (var race = 0; race < 2; race++)
+            for (var race = 0; race < 3; race++)
             {
                 game.Until(() => Room.groupManager.GetPlayersCount() == 2 && !Room.groupManager.AreAnyPlayersReserved());
                 if (isHost)
                 {
-                    // The second race is theirs alone.
+                    // From now on they are alone.
                     if (race == 1) Press(game, Page<LobbyScreen>().fillWithBots);
                     game.Until(() => Page<LobbyScreen>().raceButton.Interactable);
                     Press(game, Page<LobbyScreen>().raceButton);
                 }
                 else Press(game, Page<LobbyScreen>().readyToggle);
-                if (race == 1 && !isHost)
+                if (race == 1)
                 {
-                    // He has had enough, and waits in the room for the other one.
+                    // Both have had enough, and can go again at once.
                     game.Until(() => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
                     ((MultiplayerRaceState)global::Game.instance.stateManager.currentState!).Leave();
                     game.Screen(nameof(LobbyScreen));
-                    break;
+                    continue;
                 }
                 game.Until(() => IsIn(EGameState.MultiplayerPostRaceState));
                 Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceRun.View.Standings.Select(car => car.Position));
@@ -73,11 +73,10 @@ public class FriendsRaceTests
                     return UIManager.instance is { isChangingScreen: false, currentScreen: LobbyScreen };
                 });
             }
-            game.Until(() => Room.groupManager.GetPlayersCount() == 2 && !Room.groupManager.AreAnyPlayersReserved());
             Assert.DoesNotContain(game.Warnings, warning => !warning.StartsWith("The game stood still"));
         });
-        // Both saw the same first race.
-        Assert.Equal((3, 2), (seen.Count, seen.Distinct().Count()));
+        // Both saw the same two races.
+        Assert.Equal((4, 2), (seen.Count, seen.Distinct().Count()));
     }
 
     /// <summary>Both teams are new: they have the same name, drivers and cars.</summary>
