@@ -74,13 +74,13 @@ public sealed class MultiplayerSetupManager : MatchStage
     private bool OnSendMessageHandler(MessageType inType) => inType switch
     {
         MessageType.PING_Setup => SendPing(),
-        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.Of(new MSG_ORDER_Setup
-        {
-            car1TyreOption = (short)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(0),
-            car2TyreOption = (short)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(1),
-        })),
+        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.Of(new MSG_ORDER_Setup { car1TyreOption = TyresOf(0), car2TyreOption = TyresOf(1) })),
         _ => Network.SendMessage(inType, Network.statusManager.GetNewPingMessage()),
     };
+
+    /// <summary>For whoever was away while they were chosen the crew takes those that the page recommends.</summary>
+    private static short TyresOf(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not (int)TyreOption.AutoPick and var chosen
+        ? chosen : (int)TyreSet.GetTyreOption(UITyreScreenTyreWidget.GetRecommendedTyre(car)));
 
     private bool SendPing() => Network.SendMessage(MessageType.PING_Extended,
         Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup, new MSG_PING_Setup { stage = setupStage }));
