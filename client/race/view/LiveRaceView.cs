@@ -146,7 +146,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             && SessionStrategy.IsTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
 
         public bool HasPassedPits => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
-            && (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID;
+            && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= circuit.geometry.lastPitCall01);
 
         /// <summary>Teams without a lead engineer hear the driver's own crew.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field : field = Game.instance.headquarters.engineerManager.engineer is { } engineer
@@ -248,8 +248,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             if (tyres is { } compound) Plan.SetPitTyres(compound);
             Plan.fixCarCondition = repair;
             Plan.targetFuelLaps = fuelLaps ?? Data.fuel.GetFuelLapsRemaining();
+            var isTooLate = HasPassedPits;
             Plan.Order_PitVehicle();
-            if (HasPassedPits) Game.instance.sessionManager.radioMessageManager.TellNextLap(car.carID);
+            if (isTooLate) Game.instance.sessionManager.radioMessageManager.TellNextLap(car.carID);
         }
 
         public void CancelPit() => Plan.Order_CancelPit();

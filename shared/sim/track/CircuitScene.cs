@@ -25,6 +25,9 @@ public class CircuitScene
     /// <summary>The gates of the lap where the pit lane comes back, where it leaves, and ten gates before that.</summary>
     public int pitlaneExitTrackPathID, pitlaneEntryTrackPathID, safetyCarEndGateID;
 
+    /// <summary>The share of the lap up to which a player can still call his car in.</summary>
+    public float lastPitCall01;
+
     private int[] mCrashPathsTrackPathIDs = [], mCrashPathFirstIDOutsideOfTrackBounds = [];
     private bool[] mIsCrashPathValidForCurrentLayout = [];
     private SimVector2 mLayoutMaxX, mLayoutMaxY;
@@ -116,6 +119,11 @@ public class CircuitScene
         pitlaneExitTrackPathID = NextTrackGate(track, pitlaneExitPath.data.GetLastGate().position);
         pitlaneEntryTrackPathID = NextTrackGate(track, pitlaneEntryPath.data.GetFirstGate().position);
         safetyCarEndGateID = PathUtility.WrapIndex(pitlaneEntryTrackPathID - 10, track.gateCount);
+
+        var entry = pitlaneEntryPath.data.GetFirstGate().position;
+        var (gate, place) = (track.gates[PathController.FindGatesAround(track, entry).Previous], new PathSpline.SplinePosition { id = -1 });
+        track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
+        lastPitCall01 = (place.pathDistance - TargetPointSteeringBehaviour.kPitlaneEntryBlend) / track.racingLineSpline.length;
 
         mCrashPathsTrackPathIDs = new int[crashPaths.Length];
         mCrashPathFirstIDOutsideOfTrackBounds = new int[crashPaths.Length];

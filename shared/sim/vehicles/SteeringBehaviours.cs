@@ -148,7 +148,10 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
 
     public enum TargetResult { None, ZeroSpeed, PathChange }
 
-    private static readonly float[] kBlendLengths = [0f, 0f, 60f, 0f, 10f, 0f, 10f, 0f, 60f];
+    /// <summary>Metres before the pit lane in which a car turns in. A player's car that is called later comes a lap later.</summary>
+    public const float kPitlaneEntryBlend = 60f;
+
+    private static readonly float[] kBlendLengths = [0f, 0f, kPitlaneEntryBlend, 0f, 10f, 0f, 10f, 0f, 60f];
 
     internal State mState;
     internal TargetResult mTargetResult;

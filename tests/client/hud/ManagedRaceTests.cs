@@ -103,6 +103,25 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void A_car_that_is_called_in_too_late_for_this_lap_says_so()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.PlayersCars().All(car => car.Lap > 0));
+        var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
+        foreach (var car in RaceRun.View.PlayersCars().ToArray())
+        {
+            // It turns in between the two places, a little before the way into the pits.
+            var metres = car.CarOfTeam == 0 ? 60 : 25;
+            run.Until(() => (RaceRun.View.PitLane.Entry - car.LapProgress) * length is > 0 and var left && left < metres);
+            var (lap, isTooLate) = (car.Lap, car.Orders!.HasPassedPits);
+            car.Orders.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
+            run.Until(() => car.IsInPitLane || car.Lap > lap);
+            Assert.Equal((car.CarOfTeam == 1, car.CarOfTeam == 0), (isTooLate, car.IsInPitLane));
+        }
+    }
+
+    [Fact]
     public void Whoever_drives_slicks_in_the_rain_is_called_in()
     {
         using var run = new RaceRun(seed: 3);
