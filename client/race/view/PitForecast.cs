@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 /// <summary>The way through the pits beside the track.</summary>
 /// <param name="Cost">Seconds that driving through takes longer than staying on the track, now and without any work.</param>
 /// <param name="Entry">Where the two part, as a share of the lap.</param>
@@ -70,6 +72,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>The share of a lap that is better driven on worn-out tyres than saved by one lap less on them.</summary>
     public const float Stretch = .15f;
 
+    /// <summary>Seconds. Nobody is called in for less.</summary>
+    private const float Clearly = 1;
+
     /// <summary>Seconds that a car behind slower ones loses on top. Stops that win back less than that lost places when they were tried.</summary>
     private const float Traffic = 3;
 
@@ -105,7 +110,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
 
     /// <summary>Whoever has to stop at the end of this lap comes in as well; who has passed the way in has stayed out.</summary>
     private static float StillLoses(IRaceView race, PitLaneView lane, ICarView other) => other.IsInPitLane ? lane.RestOf(other)
-        : other.IsGoingToPit || other.LapProgress < lane.Entry && (WearsOut(race, lane, other, stretch: 0) || HasWrongTyres(race, lane, other))
+        : other.IsGoingToPit || other.LapProgress < lane.Entry && (WearsOut(race, lane, other) || HasWrongTyres(race, lane, other))
             ? CostOf(lane, other) : 0;
 
     /// <summary>What worn-out tyres cost before they are changed.</summary>
@@ -117,26 +122,30 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
 
     private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
 
-    /// <summary>A car loses more by driving on than by stopping at the end of this lap.</summary>
-    public static bool IsDue(IRaceView race, ICarView car) => WearsOut(race, car) || HasWrongTyres(race, car);
+    /// <summary>One of the player's cars loses more by driving on than by stopping at the end of this lap.</summary>
+    public static bool IsDue(IRaceView race, ICarView car)
+    {
+        // Several displays ask in every frame, and it takes a plan for the whole race.
+        ref var known = ref Due.GetOrCreateValue(car).Value;
+        if (Clock.Time >= known.Until) known = (Clock.Time + .25, TyrePlan.StopWins(race, car) > Clearly);
+        return known.IsDue;
+    }
+
+    private static readonly ConditionalWeakTable<ICarView, StrongBox<(double Until, bool IsDue)>> Due = [];
 
     /// <summary>The tyres don't last the next lap. Of the last one they may miss as much as costs less than the stop.</summary>
-    public static bool WearsOut(IRaceView race, ICarView car, float stretch = Stretch) => WearsOut(race, race.PitLane, car, stretch);
-
-    private static bool WearsOut(IRaceView race, PitLaneView lane, ICarView car, float stretch)
+    private static bool WearsOut(IRaceView race, PitLaneView lane, ICarView car)
     {
         var missing = 2 - car.LapProgress - car.TyreLaps;
         return missing > 0 && (race.LapCount - car.Lap) switch
         {
             <= 1 => false,
             2 => missing * WornOutLap(car) > CostOf(lane, car),
-            _ => missing > stretch,
+            _ => true,
         };
     }
 
     /// <summary>The next lap already needs others, and they win back the time of the stop in the laps that can be foreseen.</summary>
-    public static bool HasWrongTyres(IRaceView race, ICarView car) => HasWrongTyres(race, race.PitLane, car);
-
     private static bool HasWrongTyres(IRaceView race, PitLaneView lane, ICarView car)
     {
         var tread = TyreSet.GetTread(car.Tyres);

@@ -27,9 +27,6 @@ public sealed class RadioMessagesManager
     /// <summary>The part of a lap in which a car is called in at its end.</summary>
     private const float CallFrom = .3f, CallUntil = .8f;
 
-    /// <summary>Wear changes from corner to corner, and what has been said can't be taken back.</summary>
-    private const float ClearlyMissing = PitForecast.Stretch + .1f;
-
     /// <summary>Places follow the cars once a second, and nobody should be told of a podium that he missed by a nose.</summary>
     private const float ResultHolds = 1.5f;
 
@@ -166,18 +163,16 @@ public sealed class RadioMessagesManager
         }
 
         // Behind the way in there is a whole lap left to think.
-        if (own.Orders?.HasPassedPits != false) return;
-        if (PitForecast.HasWrongTyres(session.view, own))
+        if (own.Orders?.HasPassedPits != false || !PitForecast.IsDue(session.view, own)) return;
+
+        // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
+        if (mAdvised[car] == session.lap) return;
+        var needed = GetRecommendedTyreTread(own);
+        if (TyreAdvice(TyreSet.GetTread(own.Tyres), needed) is { } advice)
         {
-            // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
-            if (mAdvised[car] == session.lap) return;
-            var needed = GetRecommendedTyreTread(own);
-            if (TyreAdvice(TyreSet.GetTread(own.Tyres), needed) is { } advice)
-            {
-                mAdvised[car] = session.lap;
-                ExecuteMessage(advice, car, TellNextLapsTyres(session.view, needed));
-                return;
-            }
+            mAdvised[car] = session.lap;
+            ExecuteMessage(advice, car, TellNextLapsTyres(session.view, needed));
+            return;
         }
         CallIn(session, own);
         WatchTyreWear(session, own);
@@ -191,7 +186,7 @@ public sealed class RadioMessagesManager
     {
         var car = own.CarOfTeam;
         if (mCalledIn[car] == own.Stops + 1 || session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil
-            || mBlockMessages || Clock.Time < mNextWearMessage[car] || !PitForecast.WearsOut(session.view, own, ClearlyMissing)) return;
+            || mBlockMessages || Clock.Time < mNextWearMessage[car]) return;
         mCalledIn[car] = own.Stops + 1;
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         var words = Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
@@ -207,7 +202,7 @@ public sealed class RadioMessagesManager
     private void WatchTyreWear(SessionManager session, ICarView own)
     {
         var (left, car) = (own.TyreCondition, own.CarOfTeam);
-        if (left > 0.1f || Clock.Time < mNextWearMessage[car] || left > 0 && mCalledIn[car] == own.Stops + 1 || !PitForecast.WearsOut(session.view, own)) return;
+        if (left > 0.1f || Clock.Time < mNextWearMessage[car] || left > 0 && mCalledIn[car] == own.Stops + 1) return;
         var source = left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow;
         (mCalledIn[car], mNextWearMessage[car]) = (own.Stops + 1, Clock.Time + WearMessageInterval);
         ExecuteMessage(source, car);
