@@ -134,7 +134,17 @@ public sealed class ManagedRaceTests
         var car = RaceRun.View.PlayersCars().First(own => own.CarOfTeam == 0);
         Assert.False(PitForecast.IsDue(RaceRun.View, car));
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
-        run.Until(() => car is { Stops: > 0, IsInPitLane: false });
+        var (panel, dries) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
+        run.Until(() =>
+        {
+            // It dries so soon that other tyres are best for the race, but those for the next lap aren't called wrong.
+            panel.UpdateTyreOptions(car);
+            var next = VLTShared.TreadCosts.On(TyrePlan.WaterAfterStop(RaceRun.View, car, 0)).Best;
+            dries |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
+            Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.suitsTheTrack));
+            return car is { Stops: > 0, IsInPitLane: false };
+        });
+        Assert.True(dries);
         run.Until(() => said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets)) || said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
         Assert.True(PitForecast.IsDue(RaceRun.View, car));
         Assert.DoesNotContain(said, word => word.Car == 1 && word.Source.ToString().StartsWith("WrongTyres", StringComparison.Ordinal));

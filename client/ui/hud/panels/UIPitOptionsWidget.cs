@@ -165,6 +165,9 @@ public class UITyreSelectionWidget : UIPitOption
     public UITyreEntry[] tyreWidgets = [];
     private bool mCheckForTyeChanges;
 
+    /// <summary>Seconds a lap. Treads that lose less to the best one are as good as it.</summary>
+    private const float Noticed = 2;
+
     /// <summary>None while the fitted set stays on.</summary>
     public Compound? chosen { get; private set; }
 
@@ -191,21 +194,24 @@ public class UITyreSelectionWidget : UIPitOption
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
         var recommended = TyrePlan.AfterStop(race, car);
-        var suits = TyreSet.GetTread(recommended);
+        var water = WeatherGraph.AfterStop(race, car, laps: 1);
         UITyreEntry? best = null;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
             var entry = tyreWidgets[i];
             entry.SetActive(i < own.TyreOffer.Count);
             if (i >= own.TyreOffer.Count) continue;
-            entry.Setup(own.TyreOffer[i], car, suits);
+            entry.Setup(own.TyreOffer[i], car, own.TyreOffer[i] == recommended || Suits(own.TyreOffer[i]));
             entry.toggle.SetQuietly(false);
             if (entry.compound == recommended) best = entry;
         }
         foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
-        currentTyre.SetupFitted(car, suits);
+        currentTyre.SetupFitted(car, Suits(car.Tyres));
         (best ?? currentTyre).toggle.SetQuietly(true);
         chosen = best?.compound;
+
+        // By the lap behind the stop: what is wrong there can still be right for the whole race, and no worse for who thinks otherwise.
+        bool Suits(Compound set) => water.LossOf(TyreSet.GetTread(set)) < Noticed;
     }
 
     private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
@@ -264,14 +270,14 @@ public class UITyreEntry : UIElement
         card.Text(out _, Texts.WrongTyres, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out notRecommendedObject);
     }).Fill().Part(out mFace);
 
-    /// <param name="suits">The tread for the coming laps.</param>
-    public void Setup(Compound what, ICarView car, Tread suits)
+    /// <param name="suits">Its tread serves on the lap behind the stop.</param>
+    public void Setup(Compound what, ICarView car, bool suits)
     {
         (mCompound, mWornBy, mCondition) = (what, null, 1);
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
         tyreSetName.Say(TyreSet.GetNameKey(what));
         var wet = what is Compound.Intermediate or Compound.Wet;
-        suitsTheTrack = TyreSet.GetTread(what) == suits;
+        suitsTheTrack = suits;
         weatherWarning.SetActive(!suitsTheTrack && !wet);
 
         // Newcomers are told that rain tyres are no use in the dry.
@@ -289,7 +295,7 @@ public class UITyreEntry : UIElement
     }
 
     /// <summary>The set on the car, as it wears while the driver waits for a decision.</summary>
-    public void SetupFitted(ICarView car, Tread suits)
+    public void SetupFitted(ICarView car, bool suits)
     {
         Setup(car.Tyres, car, suits);
         tyreSetName.Say(Texts.FittedTyres);
