@@ -157,7 +157,9 @@ public class UITyreEntryFrontend : UIElement
         for (var lap = 0; lap < water.Length; lap++) water[lap] = session.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime((lap + .5f) / water.Length);
         if (Array.TrueForAll(water, level => TreadCosts.On(level).Best == Tread.Slick)) return null;
         Compound[] dry = [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third }.Select(TyreSet.GetTyreCompound).Distinct()];
-        var first = TyrePlan.Find([.. dry, Compound.Intermediate, Compound.Wet], compound => Range(car, compound), TyreSet.GetTimeCost, water, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
+        var stop = session.circuit == null ? VLTShared.GameStatsConstants.pitStopAverageTimeLossBase
+            : session.view.PitLane.UsualCost + StopCost.Expect(Game.instance.player.team.raceTeam.GetPitTime(car), changesTyres: true, repairs: false, traits: null);
+        var first = TyrePlan.Find([.. dry, Compound.Intermediate, Compound.Wet], compound => Range(car, compound), TyreSet.GetTimeCost, water, stop);
         return TyreSet.GetTread(first) == Tread.Slick ? first : null;
     }
 
