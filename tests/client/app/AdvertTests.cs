@@ -12,19 +12,21 @@ public sealed class AdvertTests : IDisposable
     [Fact]
     public void Only_a_card_that_was_watched_to_its_end_pays_and_only_where_there_are_cards()
     {
+        string key;
         using (var plain = new StartedGame(Path.Combine(_folder, "plain")).AtHome())
         {
             bool? answer = null;
             App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched => answer = watched);
             Assert.True(plain.World.Until(() => answer != null));
             Assert.False(answer);
+            key = PlayFabUtils.SanitizeTitleDataKey("RetentionRewards");
         }
 
         var published = Path.Combine(_folder, "published");
         Directory.CreateDirectory(Path.Combine(published, "titledata"));
         var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
-        File.WriteAllText(Path.Combine(published, "titledata", "RetentionRewards.json"), rewards.ToJsonString());
+        File.WriteAllText(Path.Combine(published, "titledata", $"{key}.json"), rewards.ToJsonString());
         using var game = new StartedGame(Path.Combine(_folder, "career"), new() { Published = published }).AtHome();
         UIManager.instance.dialogBoxManager.HideAll(false);
         var (offers, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<SponsorCardDialogBox>());
