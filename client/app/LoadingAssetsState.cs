@@ -2,16 +2,13 @@ using System.Globalization;
 
 /// <summary>
 /// Leads from one big phase to the next: loads what it needs and isn't there yet, enters the states that were set before,
-/// and lets go of what nobody needs any more. Between two races the pages of the menus stay, and a race is built while its field
-/// comes together, so that there is hardly anything to wait for.
+/// and lets go of what nobody needs any more. Between two races the pages of the menus stay, and <see cref="RaceAssets"/> build a race
+/// while its field comes together, so that there is hardly anything to wait for.
 /// </summary>
 public sealed class LoadingAssetsState : AppState
 {
     public enum GState { None, Unloading, WaitUnload, Resources, Loading, WaitLoad }
     public enum EState { None, Loading }
-
-    /// <summary>What only starts and races need. The home screen stands without them.</summary>
-    private static readonly UIScreenSet.Type[] Passing = [UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Simulation, UIScreenSet.Type.Tutorial];
 
     private GState mState;
     private EState mCircuitLoadingState;
@@ -20,9 +17,6 @@ public sealed class LoadingAssetsState : AppState
     private UIScreenSet.Type mScreenSetToLoad = UIScreenSet.Type.NotSet;
     private bool mLoadCircuit, mLoadScreenSet, mLoadUIManager;
     private bool mWaitForMatchMakingState, mWaitForCircuitDetailsFromServer, mWaitForEventTeamReset, mWaitForUnloadLiveries;
-
-    /// <summary>The pages of the last race are about to go. Those of the next one have to wait for that, or they would go with them.</summary>
-    private bool mIsLettingGo;
 
     public override StateType stateType => StateType.LoadingAssets;
     public EGameState postLoadGameState => mGameStateToSet;
@@ -104,7 +98,7 @@ public sealed class LoadingAssetsState : AppState
             TalkingToPlayfabDialogBox.ShowModal();
             Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset, () => App.instance.RestartGame(false, true));
         }
-        if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset || mIsLettingGo) return;
+        if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
         // A race's page may still come into view, but nobody takes it away.
         if (ui.isScreenFadeActive && ui.currentScreen is not SessionLoadingScreen && !IsHomeReady) return;
 
@@ -122,7 +116,7 @@ public sealed class LoadingAssetsState : AppState
 
     private void UnloadEverything(UIManager ui)
     {
-        if (Game.IsActive()) Game.instance.sessionManager?.UnloadCircuitScene();
+        if (Game.IsActive()) RaceAssets.instance.Drop();
         ui.Unload();
         foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login, UIScreenSet.Type.Core, UIScreenSet.Type.Simulation,
             UIScreenSet.Type.Frontend, UIScreenSet.Type.Tutorial }) ui.UnloadScreenSet(set);
@@ -142,30 +136,11 @@ public sealed class LoadingAssetsState : AppState
             if (!IsBooting) AudioManager.instance.StopAll();
             mScreenSetToLoad = UIScreenSet.Type.Frontend;
             mState = GState.Loading;
-            App.instance.Run(LetGo());
             return;
         }
-        // What was built for this race while its field came together is fresh; anything else has been raced on.
-        if (Game.instance.stateManager.mCurrentState is not { } left || !left.IsFrontend()) Game.instance.sessionManager.UnloadCircuitScene();
         mScreenSetToLoad = mGameStateToSet is EGameState.TutorialStartState or EGameState.TutorialSessionState ? UIScreenSet.Type.Tutorial : UIScreenSet.Type.Simulation;
         mLoadCircuit = true;
         mState = GState.Resources;
-    }
-
-    /// <summary>Once the home screen stands, what only starts and races need goes behind its back.</summary>
-    private IEnumerator<Wait> LetGo()
-    {
-        yield return Wait.Until(() => Game.IsActive() && Game.instance.stateManager.IsInState(EGameState.Frontend));
-        var game = Game.instance;
-        mIsLettingGo = true;
-        // Still under the cover of the change: the race has just been taken down.
-        if (World.Current.HasWindow) SystemMemory.GiveBack();
-        yield return Wait.Until(() => HasBegunAnew() || UI is { isChangingScreen: false, isScreenFadeActive: false, isLoadingScreens: false });
-        if (!HasBegunAnew())
-            foreach (var set in Passing) UI?.UnloadScreenSet(set);
-        mIsLettingGo = false;
-
-        bool HasBegunAnew() => !Game.IsActive() || Game.instance != game;
     }
 
     private IEnumerator<Wait> UnloadLiveries()
@@ -185,29 +160,17 @@ public sealed class LoadingAssetsState : AppState
         mLoadUIManager = !ui.isReady && mAppStateToSet != StateType.Boot;
         if (mLoadUIManager) ui.Load();
         mLoadScreenSet = mScreenSetToLoad != UIScreenSet.Type.NotSet;
-        if (mLoadScreenSet) ui.LoadScreenSet(mScreenSetToLoad);
+        if (mLoadScreenSet && !mLoadCircuit) ui.LoadScreenSet(mScreenSetToLoad);
         mState = GState.WaitLoad;
     }
 
     private IEnumerator<Wait> LoadCircuit()
     {
         mCircuitLoadingState = EState.Loading;
+        RaceAssets.instance.Begin(null, mScreenSetToLoad);
         while (mWaitForCircuitDetailsFromServer) yield return Wait.Frame;
         Game.instance.sessionManager.SetChampionship(Game.instance.championship);
-        Game.instance.sessionManager.LoadCircuit(Game.instance.sessionManager.eventDetails.circuit);
-    }
-
-    /// <summary>What the next race needs is built while its field comes together. Asked for again and again, it begins when nothing else moves.</summary>
-    public void PrepareRace(bool knowsCircuit)
-    {
-        if (mIsLettingGo || UI is not { isChangingScreen: false, isScreenFadeActive: false, isLoadingScreens: false, isUnloadingScreens: false } ui) return;
-        if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Simulation, false))
-        {
-            ui.LoadScreenSet(UIScreenSet.Type.Simulation);
-            return;
-        }
-        if (ui.GetScreen<PostRaceMaterialsScreen>() == null) ui.StartScreenLoading(true, null, UIScreenType.PostRaceRewardsScreen, UIScreenType.PostRaceMaterialsScreen);
-        if (knowsCircuit) Game.instance.sessionManager.LoadCircuit(Game.instance.championship.GetCurrentEventDetails().circuit);
+        RaceAssets.instance.Begin(Game.instance.sessionManager.eventDetails.circuit, mScreenSetToLoad);
     }
 
     public bool IsScreenSetLoaded() => UI is { isReady: true } ui
@@ -219,7 +182,7 @@ public sealed class LoadingAssetsState : AppState
         if (mAppStateToSet != StateType.Boot && !IsScreenSetLoaded()) return;
         if (mCircuitLoadingState == EState.Loading)
         {
-            if (!Game.instance.sessionManager.isCircuitLoaded || mWaitForMatchMakingState) return;
+            if (!RaceAssets.instance.IsReady || mWaitForMatchMakingState) return;
             mCircuitLoadingState = EState.None;
         }
         GoToNextStates();

@@ -133,7 +133,6 @@ public sealed class MultiplayerGame
     private static void LoadRace(EGameState next)
     {
         Game.instance.sessionManager.SetChampionship(Game.instance.championship);
-        Game.instance.vehicleManager.RemoveVehicles();
         App.instance.stateManager.GetState<LoadingAssetsState>()?.SetPostLoadingStates(AppState.StateType.Playing, next);
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }

@@ -9,6 +9,8 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             App.instance.MarkBootingUp(false);
             App.instance.MarkRestarting(false);
             App.instance.facebookHelper.ClearCachedImages();
+            // Nobody logs in any more.
+            foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login }) UI?.UnloadScreenSet(set);
         }
         var game = Game.instance;
         game.endSeasonRewards.CheckForSeasonResults();

@@ -59,12 +59,12 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
         base.OnEnter(fromSave);
         Run.championship.PrepareSimTeams();
         Host.CreateLocalSim();
+        RaceAssets.instance.Begin(Run.championship.GetCurrentEventDetails().circuit);
     }
 
     public override void Update()
     {
         base.Update();
-        App.instance.stateManager.GetState<LoadingAssetsState>()!.PrepareRace(knowsCircuit: true);
         mStateTime += Clock.Delta;
         if (IsOver(Seconds)) GoToLoadResources();
     }

@@ -22,6 +22,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         base.OnEnter(fromSave);
         Game.instance.championship.PrepareSimTeams();
+        RaceAssets.instance.Begin(null);
         Client.StartData();
         // Whoever comes back after a restart hands in no team any more, but its power is shown when he chooses tyres.
         if (Game.instance.player.team is { Q1: 0 } team && (IsReconnecting || PlayWithFriends.IsPlayerInLobby())) team.SetRaceStatsPlayFab();
@@ -41,7 +42,6 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void Update()
     {
         base.Update();
-        App.instance.stateManager.GetState<LoadingAssetsState>()!.PrepareRace(knowsCircuit: false);
         if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < ShowsFailureFor) return;
         GoHome();
         EnterStatus(MatchmakingStatus.None);

@@ -28,8 +28,6 @@ public sealed partial class SessionManager
 
     public CircuitScene? mCircuit;
     private Scene? mCircuitScene;
-    private Circuit? mWantedCircuit;
-    private Routine? mCircuitLoading;
     private Championship? mChampionship;
     public RaceEventDetails? mEventDetails;
     private QualifyingManager mQualifyingManager = new();
@@ -93,37 +91,8 @@ public sealed partial class SessionManager
 
     public void Destroy() => UnloadCircuitScene();
 
-    /// <summary>Builds it while frames pass, unless it stands already or is on its way.</summary>
-    public void LoadCircuit(Circuit circuit)
-    {
-        if (circuit == mWantedCircuit) return;
-        UnloadCircuitScene();
-        mWantedCircuit = circuit;
-        if (mCircuitLoading is not { Done: false }) mCircuitLoading = App.instance.Run(LoadWantedCircuit());
-    }
-
-    private IEnumerator<Wait> LoadWantedCircuit()
-    {
-        // Another one may be wanted before the first has come in.
-        while (mCircuit == null && mWantedCircuit is { } circuit)
-        {
-            for (var load = Scenes.Load(circuit.Scene); !load.Done;) yield return Wait.Frame;
-            if (Scenes.Find(circuit.Scene) is not { } scene || scene.First<CircuitScene>() is not { } place)
-            {
-                Debug.LogError($"The circuit {circuit.Scene} cannot be loaded.");
-                break;
-            }
-            for (var steps = place.BuildVisual(circuit.Layout, !Services.Current.HasWindow); circuit == mWantedCircuit && steps.MoveNext();) yield return steps.Current;
-            if (circuit == mWantedCircuit) SetCircuit(place, scene);
-            else for (var unload = Scenes.Unload(circuit.Scene); unload is { Done: false };) yield return Wait.Frame;
-        }
-        // The routine would keep the circuit beyond its race.
-        mCircuitLoading = null;
-    }
-
     public void UnloadCircuitScene()
     {
-        mWantedCircuit = null;
         raceDirector.UnloadResources();
         if (mCircuit == null) return;
         if (App.IsActive()) App.instance.sessionCameraManager?.ClearReferences();
@@ -133,8 +102,7 @@ public sealed partial class SessionManager
 
     public void OnReturnToFrontEnd()
     {
-        Game.instance.vehicleManager.RemoveVehicles();
-        UnloadCircuitScene();
+        RaceAssets.instance.Drop();
         ClearReferences();
     }
 

@@ -252,7 +252,7 @@ public class NextRaceTests
         using var run = new RaceRun();
         var session = RaceRun.Session;
         var one = Game.circuitManager.circuits[0];
-        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) session.LoadCircuit(circuit);
+        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceAssets.instance.Begin(circuit);
         run.Until(() => session.isCircuitLoaded, 300);
         session.SetCircuitActive(true);
         for (var frame = 0; frame < 60; frame++) run.Frame();

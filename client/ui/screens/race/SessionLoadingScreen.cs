@@ -162,9 +162,8 @@ public class SessionLoadingScreen : UIScreen
     /// <summary>First it loads, then the seconds are told until the others are there.</summary>
     public void UpdateStates(bool force)
     {
-        if (!App.IsActive() || App.instance.stateManager.GetState<LoadingAssetsState>() is not { } loading) return;
-        var done = loading.state is LoadingAssetsState.GState.WaitLoad or LoadingAssetsState.GState.None && loading.IsScreenSetLoaded()
-            && Game.instance.sessionManager.isCircuitLoaded && !MultiplayerClient.instance.data.mIsReconnectingToRace;
+        if (!App.IsActive()) return;
+        var done = RaceAssets.instance.IsReady && !MultiplayerClient.instance.data.mIsReconnectingToRace;
         if (force || done != mIsDoneLoading)
         {
             mIsDoneLoading = done;
