@@ -17,6 +17,20 @@ public class CircuitTests
         Assert.All(venue.Layouts, layout => Assert.InRange(layout.LapTimeSeconds, 50, 90));
     }
 
+    [Theory]
+    [InlineData("16")]
+    [InlineData("monaco")]
+    [InlineData("port sauvage")]
+    [InlineData("Пор-Соваж")]
+    public void A_circuit_is_found_by_whatever_somebody_calls_it(string called) => Assert.Equal(Circuit.ECircuit.Monaco, CircuitNames.Find(called));
+
+    [Fact]
+    public void Names_go_without_accents_and_unknown_ones_bring_the_list()
+    {
+        Assert.Equal(Circuit.ECircuit.Paris, CircuitNames.Find("quai lumiere"));
+        Assert.Contains("Corran Head (13)", Assert.Throws<InvalidDataException>(() => CircuitNames.Find("99")).Message);
+    }
+
     [Fact]
     public void A_lap_of_a_kilometre_has_65_gates_in_three_sectors()
     {

@@ -125,10 +125,18 @@ public sealed class Arguments(string[] args)
     public Circuit.ECircuit Circuit(Circuit.ECircuit otherwise = VLTShared.Circuit.ECircuit.Tondela) =>
         Text("circuit") is { } text ? ParseCircuit(text) : otherwise;
 
-    public static Circuit.ECircuit ParseCircuit(string text) =>
-        File.Exists(ContentFolder.Path("circuits", $"{text}.json")) && !Enum.TryParse<Circuit.ECircuit>(text, out _)
-            ? throw new CommandError($"{text} has its file, but no name yet: write it at the end of ECircuit in shared/sim/track/Circuit.cs.")
-            : ParseChoice<Circuit.ECircuit>("circuit", text);
+    public static Circuit.ECircuit ParseCircuit(string text)
+    {
+        try
+        {
+            return CircuitNames.Find(text);
+        }
+        catch (InvalidDataException unknown)
+        {
+            throw new CommandError(File.Exists(ContentFolder.Path("circuits", $"{text}.json"))
+                ? $"{text} has its file, but no name yet: write it at the end of ECircuit in shared/sim/track/Circuit.cs." : unknown.Message);
+        }
+    }
 
     /// <summary>Arguments that are no options, in their order. Read the options first.</summary>
     public string? Next()

@@ -16,10 +16,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
 
     /// <param name="circuit">A number or a name.</param>
     /// <exception cref="InvalidDataException">There is no such circuit.</exception>
-    public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) =>
-        Enum.TryParse<ECircuit>(circuit, true, out var venue) && venue is >= 0 and < ECircuit.Count
-            ? new((int)venue, 0, laps, weather)
-            : throw new InvalidDataException($"There is no circuit {circuit}, only 0 to {(int)ECircuit.Count - 1} and {string.Join(", ", Enum.GetNames<ECircuit>()[..^1])}.");
+    public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) => new((int)CircuitNames.Find(circuit), 0, laps, weather);
 
     public int Seed => _seed ??= Services.Current.RaceRandom.Next();
     private int? _seed;

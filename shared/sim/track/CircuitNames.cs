@@ -1,0 +1,26 @@
+using System.Globalization;
+
+namespace VLTShared;
+
+/// <summary>Circuits as somebody types them: by number, as in the code, or as players know them, in any of their languages.</summary>
+public static class CircuitNames
+{
+    private const string Key = "KRD_Circuits_100001";
+
+    /// <exception cref="InvalidDataException">Nobody calls one so. The message lists them.</exception>
+    public static Circuit.ECircuit Find(string text)
+    {
+        if (Enum.TryParse<Circuit.ECircuit>(text, true, out var circuit) && circuit is >= 0 and < Circuit.ECircuit.Count) return circuit;
+        var names = File.ReadLines(ContentFolder.Path("texts", "Circuits.csv"))
+            .Where(line => line.StartsWith(Key, StringComparison.Ordinal))
+            .Select(line => line.Split(','))
+            .ToDictionary(row => int.Parse(row[0][Key.Length..], CultureInfo.InvariantCulture), row => row[2..]);
+        foreach (var (number, called) in names)
+            if (called.Any(name => IsSame(name, text))) return (Circuit.ECircuit)number;
+        throw new InvalidDataException($"There is no circuit {text}. There are {string.Join(", ", names.Select(entry => $"{entry.Value[0]} ({entry.Key})"))}.");
+    }
+
+    /// <summary>Not every keyboard has every accent.</summary>
+    private static bool IsSame(string name, string text) =>
+        CultureInfo.InvariantCulture.CompareInfo.Compare(name, text.Trim(), CompareOptions.IgnoreCase | CompareOptions.IgnoreNonSpace) == 0;
+}
