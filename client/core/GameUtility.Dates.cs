@@ -83,10 +83,6 @@ public static partial class GameUtility
         return Localisation.Localise(Texts.PositionOrAbove);
     }
 
-    public static string GetLocalisedDay(DateTime date) => GetLocalisedDay(date.DayOfWeek);
-    public static string GetLocalisedDay(DayOfWeek day) => Localisation.GetEnumLocalisationID((Day)day);
-    public static string GetLocalisedMonth(DateTime date) => GetLocalisedMonth(date.Month - 1);
-    public static string GetLocalisedMonth(int month_num) => Localisation.GetEnumLocalisationID((Month)month_num);
     public static string GetLocalisedMonthShort(DateTime date) => GetLocalisedMonthShort(date.Month - 1);
     public static string GetLocalisedMonthShort(int month_num) => Localisation.GetEnumLocalisationID((MonthShort)month_num);
 

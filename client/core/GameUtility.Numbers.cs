@@ -14,8 +14,6 @@ public static partial class GameUtility
     }
 
     private const string CashIcon = UIConstants.CASH_ICON;
-    private const string PassIcon = UIConstants.TOKEN_ICON;
-
     public static void Append(StringBuilder builder, int value, int min_digits = 1) =>
         Append(builder, (long)value, min_digits);
 
@@ -23,12 +21,6 @@ public static partial class GameUtility
     {
         if (value < 0) builder.Append('-');
         AppendDigits(builder, Magnitude(value), min_digits, Localisation.NumberGroupSeparator);
-    }
-
-    public static void AppendWithSign(StringBuilder builder, int value, int min_digits = 1)
-    {
-        if (value > 0) builder.Append('+');
-        Append(builder, value, min_digits);
     }
 
     /// <summary>Writes the first digits of a fraction: 45 milliseconds with three digits are 045.</summary>
@@ -112,26 +104,6 @@ public static partial class GameUtility
         builder.Append(CashIcon).Append(' ');
         if (inValue >= 0) builder.Append('+');
         AppendMoney(builder, inValue);
-    }
-
-    /// <summary>0.125 is 12.5% with one place.</summary>
-    public static string FormatForPercentage(float inNormValue, float inDecimalPlaces, bool inSign, bool inForceDecimalPlaces)
-    {
-        var places = (int)Math.Ceiling(Math.Max(inDecimalPlaces, 0));
-        var pattern = places == 0 ? "0" : "0." + new string(inForceDecimalPlaces ? '0' : '#', places);
-        var value = MathsUtility.RoundToDecimal(inNormValue * 100);
-        return (inSign && inNormValue >= 0 ? "+" : "") + value.ToString(pattern, CultureInfo.CurrentCulture) + "%";
-    }
-
-    public static int RoundToNearestThousand(int inValue) => (inValue + 500) / 1000 * 1000;
-    public static int RoundToNearestHundredThousand(int inValue) => (inValue + 50_000) / 100_000 * 100_000;
-
-    public static string GetOptionalTextIntValueWithSign(int value, bool signOnZero = false)
-    {
-        using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
-        AppendSign(wrapper.stringBuilder, value, signOnZero);
-        Append(wrapper.stringBuilder, value, 1);
-        return wrapper.stringBuilder.ToString();
     }
 
     public static void AppendNumber(StringBuilder builder, long value, NumberMode mode, int min_digits = 1)

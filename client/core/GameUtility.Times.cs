@@ -114,43 +114,12 @@ public static partial class GameUtility
         return Localisation.Localise(Texts.PitStopSeconds);
     }
 
-    public static void HoursMinutesSeconds(float inSeconds, out int hours) => hours = Take(ref inSeconds, 3600);
-
-    public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes)
-    {
-        hours = Take(ref inSeconds, 3600);
-        minutes = Take(ref inSeconds, 60);
-    }
-
     public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds)
     {
         hours = Take(ref inSeconds, 3600);
         minutes = Take(ref inSeconds, 60);
         seconds = Take(ref inSeconds, 1);
     }
-
-    public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds, out int milliseconds)
-    {
-        hours = Take(ref inSeconds, 3600);
-        MinutesSeconds(inSeconds, out minutes, out seconds, out milliseconds);
-    }
-
-    public static void MinutesSeconds(float inSeconds, out int minutes, out int seconds, out int milliseconds)
-    {
-        minutes = Take(ref inSeconds, 60);
-        Seconds(inSeconds, out seconds, out milliseconds);
-    }
-
-    public static void Seconds(float inSeconds, out int seconds, out int milliseconds)
-    {
-        seconds = Take(ref inSeconds, 1);
-        milliseconds = Milliseconds(inSeconds);
-    }
-
-    public static float MinutesToSeconds(float minutes) => minutes * 60;
-    public static float SecondsToMinutes(float seconds) => seconds / 60;
-    public static float SecondsToHours(float seconds) => seconds / 60 / 60;
-    public static float HoursToSeconds(float hours) => hours * 60 * 60;
 
     private static int Take(ref float seconds, int unit)
     {
