@@ -27,11 +27,11 @@ public class ShopTests
     public void Things_are_sold_at_the_price_shown_and_the_answer_says_what_the_wallet_holds()
     {
         using var career = new TestCareer();
-        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 1))));
-        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 0))));
-        career.Arrange(call => call.Player.Earn(CurrencyType.Money, 100));
+        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "PT", 1))));
+        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "PT", 0))));
+        // What welcomes a new team has to be within its means.
         var reply = Buy(career, "starter1");
-        Assert.Equal((50, 30, 5), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
+        Assert.Equal((800, 15, 500), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
         Assert.Equal((reply.MN, reply.PT), (career.Money, career.Tokens));
         Refused(() => Buy(career, "starter1"));
     }

@@ -24,9 +24,9 @@ public static class Shop
             Add($"research_{sizes[size]}", GameEnums.StoreSections.InstantResearch, "PT", new[] { 25, 65, 100 }[size],
                 new() { IR = new[] { 1, 3, 5 }[size] }, PackName("Research", size), 6);
 
-        // A token never costs less than the best deal pays for one: nobody makes money with it.
-        Add("starter1", GameEnums.StoreSections.Starter1, "MN", 350, new() { PT = 5 },
-            "Welcome tokens|Jetons de bienvenue|Gettoni di benvenuto|Willkommens-Token|Fichas de bienvenida|Fichas de boas-vindas|Приветственные жетоны", 0, 1, once: true);
+        // A new team has tokens and lacks money: nearly twice what they buy elsewhere. They are sold for more, so nobody earns by it.
+        Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.TokensForMoney, new() { MN = 5 * Middle(0) },
+            "Welcome money|Fonds de bienvenue|Fondo di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственные деньги", 0, 1, once: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
             "Second shape|Deuxième silhouette|Seconda forma|Zweite Karosserie|Segunda silueta|Segunda forma|Второй силуэт", once: true);
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
