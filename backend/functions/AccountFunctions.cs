@@ -12,7 +12,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         return new()
         {
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaid(call),
-            WasFree = call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey).WasFree(), HasLostRace = call.Player.Has(MatchDesk.LostKey),
+            Fee = call.Player.Has(RaceEntryFunctions.FeeKey) ? call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey) : null, HasLostRace = call.Player.Has(MatchDesk.LostKey),
             State = call.Player.GetNumber(RaceSettlement.StateKey),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
             StoreDeals = call.Server.Shop.Deals(call),

@@ -3,18 +3,6 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>A fee that was paid for a race that hasn't been run.</summary>
-public sealed class PaidFee
-{
-    public GameModes Mode;
-    public int MN, PT, EC;
-
-    /// <summary>Unknown of what was paid before games noted it.</summary>
-    public int? Championship;
-
-    public bool WasFree() => MN + PT + EC == 0;
-}
-
 /// <summary>Leave to race once. Its seed gives the same grid however often it is asked for.</summary>
 public sealed class RaceTicket
 {
@@ -54,7 +42,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
         call.Player.Pay(CurrencyType.EventCurrency, fee.EC);
-        call.Player.Set(FeeKey, fee);
+        call.Player.Set(FeeKey, result.Fee = fee);
         return WithBalances(result);
     }
 

@@ -205,7 +205,10 @@ public sealed class BootAppState : AppState
 
         // What the last race did to drivers and parts needs somebody to happen to.
         if (Game.instance.player.loginData.data is { } login)
+        {
             PostRaceRewards.OnLogin((RaceResultState)login.State, login.HasImprovedParts);
+            Game.instance.raceQueueManager.paidFee = login.Fee;
+        }
     }
 
     private Action Continue(PlayfabState next) => InThisRun(() => SetPlayfabState(next));
@@ -272,7 +275,7 @@ public sealed class BootAppState : AppState
             game.raceQueueManager.refundReason = game.player.loginData.data switch
             {
                 { HasLostRace: true } => Texts.TournamentRaceCutOff,
-                { WasFree: true } => Texts.RaceBrokenOff,
+                { Fee: { } fee } when fee.WasFree() => Texts.RaceBrokenOff,
                 _ => Texts.RaceCutOff,
             };
             game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);

@@ -59,6 +59,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>What the player hears when the fee comes back the next time. Whoever causes it may know better than this.</summary>
     public string refundReason { get; set; } = Texts.RaceFeeReturned;
 
+    /// <summary>What the race has cost that the team entered last; none once it was given back.</summary>
+    public PaidFee? paidFee { get; set; }
+
     // ---- Slots ----
 
     public TimeSpan GetCalendarCountdownSeconds() => mNextChampionshipTime - Now;
@@ -303,6 +306,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private static void Take(PayForRaceResult result)
     {
+        Run.raceQueueManager.paidFee = result.Fee;
         Run.financeManager.ParsePlayerRewardResult(result);
         Bars?.RefrashNavBarCurrencyValues(true);
         if (result.ExhibitionIndex != null) Run.userDataManager.exhibitionData = result.ExhibitionIndex;

@@ -6,7 +6,8 @@ public class SessionHUDOptionsMenu : UIElement
     public Node regularOptions, forfeitOptions;
     public Label entryFeeLabel, tokenFeeLabel;
     public Node tokenFeeObject;
-    private Node _feeContainer = null!;
+    private Label _starFeeLabel = null!;
+    private Node _feeContainer = null!, _moneyFee = null!, _starFee = null!;
     private int mLastVibrationLevel = (int)PreferencesScreen.VibrationLevel.Medium;
 
     protected override void Layout(Ui ui)
@@ -35,8 +36,9 @@ public class SessionHUDOptionsMenu : UIElement
             leave.Column(fees =>
             {
                 fees.Body(Texts.FeeIsLost);
-                fees.Fact(out entryFeeLabel, Texts.EntryFee, "cash");
+                fees.Fact(out entryFeeLabel, Texts.EntryFee, "cash").As(out _moneyFee);
                 fees.Fact(out tokenFeeLabel, Texts.EntryFee, "token").As(out tokenFeeObject);
+                fees.Fact(out _starFeeLabel, Texts.EntryFee, "star").As(out _starFee);
             }, 8).As(out _feeContainer);
             leave.Space();
             leave.Row(buttons =>
@@ -127,19 +129,16 @@ public class SessionHUDOptionsMenu : UIElement
     /// <summary>Races without a fee can't cost it.</summary>
     private void ShowFees()
     {
-        var place = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.player.playerChampionshipData : null;
-        var (money, tokens) = MultiplayerClient.instance.data.mGameMode switch
-        {
-            GameModes.Championship when place?.currentChampionship is { } championship => (championship.RaceEntryFee, championship.RaceEntryFeeTokens),
-            GameModes.Exhibition when place?.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
-            _ => default,
-        };
-        var isFree = money + tokens == 0;
-        _feeContainer.SetActive(!isFree);
-        forfeitOptions.Rect.Height = isFree ? 180 : 284;
-        tokenFeeObject.SetActive(tokens > 0);
-        GameUtility.SetOptionalTextCurrency(entryFeeLabel, money);
-        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, tokens, UIConstants.TOKEN_ICON);
+        var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
+        var fee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
+        _feeContainer.SetActive(!fee.WasFree());
+        forfeitOptions.Rect.Height = fee.WasFree() ? 180 : 284;
+        _moneyFee.SetActive(fee.MN > 0);
+        tokenFeeObject.SetActive(fee.PT > 0);
+        _starFee.SetActive(fee.EC > 0);
+        GameUtility.SetOptionalTextCurrency(entryFeeLabel, fee.MN);
+        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, fee.PT, UIConstants.TOKEN_ICON);
+        GameUtility.SetOptionalTextIntValue(_starFeeLabel, fee.EC, UIConstants.EVENT_CURRENCY_ICON);
     }
 
     public void Hide() => SetActive(false);

@@ -38,8 +38,8 @@ public class LoginResponse
     public int Races;
     public bool HasDilemma, HasRaceFees;
 
-    /// <summary>Nothing was paid for the race that has to be given back.</summary>
-    public bool WasFree;
+    /// <summary>What was paid for the race that the game left.</summary>
+    public PaidFee? Fee;
 
     /// <summary>The game was killed in a race of the tournament, which counts as run.</summary>
     public bool HasLostRace;

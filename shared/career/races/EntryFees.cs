@@ -1,3 +1,5 @@
+using VLTShared;
+
 namespace Career;
 
 /// <summary>What a team pays to go on racing. Whoever has nothing left to sell pays what he has.</summary>
@@ -9,4 +11,16 @@ public static class EntryFees
     public static int Affordable(int price, int money, int tokens) => tokens < TokensForMoney ? Math.Min(price, money) : price;
 
     public static int Money(ChampionshipData championship, int money, int tokens) => Affordable(championship.RaceEntryFee, money, tokens);
+}
+
+/// <summary>A fee that was paid for a race that hasn't been run.</summary>
+public sealed class PaidFee
+{
+    public GameModes Mode;
+    public int MN, PT, EC;
+
+    /// <summary>Unknown of what was paid before games noted it.</summary>
+    public int? Championship;
+
+    public bool WasFree() => MN + PT + EC == 0;
 }

@@ -28,6 +28,8 @@ public class RequestClearGroupDataSingle : RequestBase { public string id = ""; 
 public class PayForRaceResult : PlayerRewardResult
 {
     public ExhbitionData? ExhibitionIndex;
+    /// <summary>What this race has cost: whoever can't afford the whole fee pays what he has.</summary>
+    public PaidFee? Fee;
     public bool HadRefund, UsingBannedStrats;
     /// <summary>Nothing was paid: the match before still runs, and the player's place in it is free.</summary>
     public bool IsInMatch;
