@@ -86,6 +86,10 @@ public sealed partial class DriverInventoryItem
     public bool WillDriverNotSign(int tier, int champ_class) => !GivesIn && (data.Removed || patience < 1 && !willRenewContract
         || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
+    /// <summary>Nor by any other terms.</summary>
+    public bool WillDriverNotSign() => WillDriverNotSign(Place.currentSeriesID, (int)Place.highestClass);
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+
     /// <summary>Nothing hangs on this copy.</summary>
     public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;
 

@@ -180,8 +180,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         mHasContractExpired = Driver is null or { contractRaceCount: <= 0 };
         contractContainer.SetActive(mHasContractExpired);
         if (!mHasContractExpired || Driver is not { } driver) return;
-        var place = Game.instance.player.playerChampionshipData;
-        var refuses = driver.WillDriverNotSign(place.currentSeriesID, (int)place.highestClass);
+        var refuses = driver.WillDriverNotSign();
         wontSignContract.SetActive(refuses);
         if (refuses) wontSignDetailsText.Text = ContractLooks.Refusal(driver);
         renewContract.SetActive(!refuses && driver.willRenewContract);

@@ -135,7 +135,10 @@ public class MyTeamScreen : UIScreen, IHasMode
         strategyTile.SetActive(UIStrategy.AreOpen);
         strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
             string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
-        renewButton.SetActive(UIHomeScreenDrivers.State().OutOfContract);
+        // Whoever refuses says so on his card; the others are led to what they ask for.
+        var talks = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
+        renewButton.SetActive(talks.Length > 0);
+        renewButton.Node.FirstBelow<Label>()!.Say(Array.Exists(talks, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);
 
         static string? Opens(bool open, int tier) => open ? null : Localisation.With(Texts.HomeOpensInTier, tier + 1);
     }

@@ -132,8 +132,7 @@ public class UIDriver : Component
         driverContractDetails?.Setup(driver);
         if (car != null) promisedBestCar?.Setup(driver, team, car.carIndex);
 
-        var place = Game.instance.player.playerChampionshipData;
-        var refuses = car != null && driver.WillDriverNotSign(place.currentSeriesID, (int)place.highestClass);
+        var refuses = car != null && driver.WillDriverNotSign();
         var over = car != null && !refuses && left < 1;
         GameUtility.SetActive(wontSignObject, refuses);
         GameUtility.SetActive(wontSignExpiredObject, refuses && left < 1);
@@ -282,8 +281,9 @@ public class UIDriverContractDetails : UIElement
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
         carQuality.Text = ContractLooks.CarQuality(details.CarQuality);
-        // Whoever wants to talk again signs for no price.
-        if (!driver.willRenewContract) renewalFee.Say(Texts.NewTerms);
+        // Whoever wants to talk again signs for no price, and some for none at all.
+        if (driver.parentTeam is { isPlayersTeam: true } && driver.WillDriverNotSign()) renewalFee.Text = "–";
+        else if (!driver.willRenewContract) renewalFee.Say(Texts.NewTerms);
         else renewalFee.Text = $"{UIConstants.CASH_ICON} {(long)driver.contractRenewalCost * UIConstants.MONEY_MULTIPLIER:N0}";
         GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
     }
