@@ -45,7 +45,7 @@ public class UITutorialStep : TutorialStep
         TutorialEnd.Joined => Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialEnd.PartOrdered => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0)),
         TutorialEnd.DepartmentLevelled => Live.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true,
-        TutorialEnd.Signed => new[] { Live.player.team.driver1, Live.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.FirstDrivers.Contains(driver.itemId)),
+        TutorialEnd.Signed => DriverContracts.HasSigned,
         TutorialEnd.Levelled => Live.player.team.driver1 is not { } driver || driver.isAtMaxLevel || driver.XP < driver.xpRequiredToLevelUp,
         TutorialEnd.AtHome => UIManager.instance.currentScreen is HomeScreen,
         _ => false,

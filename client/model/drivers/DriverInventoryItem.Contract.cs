@@ -96,6 +96,9 @@ public sealed partial class DriverInventoryItem
     /// <summary>What he must be offered at least; 0 when nobody talks to him.</summary>
     public int dealPoint => mState.DealPoint;
 
+    /// <summary>From which offer on he signs.</summary>
+    public int signsFrom => DriverContracts.IsFirstSigning ? 0 : dealPoint;
+
     public IReadOnlyList<int> dealOffer => mState.DealOffer;
     public int dealOfferValue { get => mState.DealOffer[0]; set => mState.DealOffer[0] = value; }
     public int dealOfferCarQuality => mState.DealOffer[1];

@@ -33,11 +33,17 @@ public static class DriverContracts
     public const int ContractStep = -1627436612;
     private const int StepsAhead = 10;
 
+    /// <summary>Whoever is asked now says yes to anything.</summary>
+    public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(ContractStep, StepsAhead) && !HasSigned;
+
+    /// <summary>Whether somebody drives who wasn't there from the beginning.</summary>
+    public static bool HasSigned => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.FirstDrivers.Contains(driver.itemId));
+
     public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action accepted, Action refused, Action? failed = null)
     {
         SetContractOptions(car_quality, cost, staff, length);
         var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length };
-        var isFirst = Game.instance.tutorialManager.IsInTutorialQueue(ContractStep, StepsAhead);
+        var isFirst = IsFirstSigning;
         Ask(server => isFirst ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
             result => (result.driverContract?.Success == false ? refused : accepted)(), failed);
     }

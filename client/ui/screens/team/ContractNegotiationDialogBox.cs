@@ -60,7 +60,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         answer.Text = "";
         ShowPatience(inDriver);
         mLerp.SetValueNoAnimation(inDriver.dealOffer.Count > 0 ? inDriver.dealOfferValue : 0);
-        offer.Show(mLerp.value, inDriver.dealPoint);
+        offer.Show(mLerp.value, inDriver.signsFrom);
     }
 
     private void ShowPatience(DriverInventoryItem inDriver)
@@ -93,8 +93,9 @@ public class ContractNegotiationDialogBox : UIDialogBox
         base.OnFrame();
         if (!mUpdate || mDriver is not { } card) return;
         mLerp.Update();
-        var reached = mState == State.Accepted && mLerp.value >= card.dealPoint;
-        offer.Show(reached ? card.dealPoint : mLerp.value, card.dealPoint);
+        var mark = card.signsFrom;
+        var reached = mState == State.Accepted && mark > 0 && mLerp.value >= mark;
+        offer.Show(reached ? mark : mLerp.value, mark);
         if (!reached && mLerp.state != AnimatedFloat.State.Idle) return;
         mUpdate = false;
         ShowAnswer(card);

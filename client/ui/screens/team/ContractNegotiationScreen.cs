@@ -204,12 +204,12 @@ public class ContractNegotiationScreen : UIScreen
         var rating = mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
         mAboutOffer.Say(rating > 0 ? Texts.YourLastOffer : Texts.NoOfferYet);
         demands.Setup(mDriver.data);
-        if (instant) offer.Show(rating, mDriver.dealPoint);
+        if (instant) offer.Show(rating, mDriver.signsFrom);
         else
         {
             mDealPointLerp.SetValueNoAnimation(100);
             mOfferLerp.SetValueNoAnimation(0);
-            mDealPointLerp.SetValue(mDriver.dealPoint, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
+            mDealPointLerp.SetValue(mDriver.signsFrom, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
             mOfferLerp.SetValue(rating, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
             mUpdating = true;
             offer.Show(0, 100);
@@ -473,7 +473,7 @@ public sealed class OfferGauge : UIElement
         gauge.Painter = (canvas, rect) =>
         {
             var bar = Shapes.At(0, Low, rect.Width, High);
-            BarArt.Paint(canvas, bar, _offer / 100, _offer >= _deal && _deal > 0 ? Theme.Good : Theme.Bone);
+            BarArt.Paint(canvas, bar, _offer / 100, _offer >= _deal && _offer > 0 ? Theme.Good : Theme.Bone);
             var x = 4 + (rect.Width - 8) * _deal / 100;
             using var line = Shapes.LeanBox(Shapes.At(x - 4, Low - 8, 9, High + 16), 1);
             canvas.Fill(line, Theme.Ink2);
@@ -486,6 +486,7 @@ public sealed class OfferGauge : UIElement
     public void Show(float offer, float deal)
     {
         (_offer, _deal) = (offer, deal);
+        _mark.Say(deal > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
         // The words stand on the side of the mark that has room for them.
         var (after, at) = (deal < 50, deal / 100);
