@@ -8,7 +8,7 @@ namespace Backend;
 public sealed record BackendOptions(string Folder)
 {
     public GameClock Clock { get; init; } = new();
-    /// <summary>The full version of the game that runs; remote configuration lists it.</summary>
+    /// <summary>The full version of the games that may play; remote configuration lists it.</summary>
     public string ClientVersion { get; init; } = "2024.1.0";
     public ulong? Seed { get; init; }
     /// <summary>Opens the functions that move schedules for tests.</summary>
@@ -16,10 +16,12 @@ public sealed record BackendOptions(string Folder)
     public TimeSpan SessionLifetime { get; init; } = TimeSpan.FromDays(30);
     public string? ContentFolder { get; init; }
     /// <summary>
-    /// What was published after the game shipped: files under their content key, and configuration as
-    /// <c>titledata/KEY.json</c>, which wins over the game's own. By default <c>published</c> in the content folder.
+    /// Configuration that was published after the game shipped, as <c>titledata/KEY.json</c>: it wins over the game's own. By default
+    /// <c>published</c> in the content folder.
     /// </summary>
     public string? PublishedFolder { get; init; }
+    /// <summary>The packed bundles that games get when theirs are others. By default those beside the program.</summary>
+    public string? BundlesFolder { get; init; }
     /// <summary>Opens another storage than the profile's own file.</summary>
     public Func<IStorage>? Storage { get; init; }
     /// <summary>Takes the server's own notes: what broke, with trace. Never secrets.</summary>
@@ -51,7 +53,8 @@ public sealed partial class GameServer : IDisposable
     public Shop Shop { get; }
     public MatchDesk Matches { get; }
     public GameClock Clock => _options.Clock;
-    public string ClientVersion => _options.ClientVersion;
+    /// <summary>Its number, as people know it.</summary>
+    public string ClientVersion => string.Join('.', _options.ClientVersion.Split('.').Take(3));
     public bool Development => _options.Development;
 
     /// <summary>What was found wrong with the storage at the start; the game shows it once.</summary>

@@ -27,7 +27,10 @@ public sealed class TitleData
     };
 
     private readonly GameServer _server;
-    private readonly string _clientVersion, _shortVersion, _published;
+    private const string BundlesKey = "AssetBundleVersions";
+
+    private readonly string _clientVersion, _shortVersion, _bundlesFolder;
+    private readonly Dictionary<string, int> _bundles = [];
 
     /// <summary>Keys that were published after the game: they win over what it computes itself.</summary>
     private readonly HashSet<string> _later = [];
@@ -41,23 +44,31 @@ public sealed class TitleData
         _clientVersion = options.ClientVersion;
         _shortVersion = ShortVersion(options.ClientVersion);
         var content = options.ContentFolder ?? ContentFolder.Root;
-        _published = options.PublishedFolder ?? Path.Combine(content, "published");
         foreach (var file in Files(content)) _authored[Path.GetFileNameWithoutExtension(file)] = Read(file);
-        foreach (var file in Files(_published))
+        foreach (var file in Files(options.PublishedFolder ?? Path.Combine(content, "published")))
         {
             var name = Path.GetFileNameWithoutExtension(file);
             var key = name.Split('_')[0];
+            if (key == BundlesKey)
+            {
+                options.Log($"{file} isn't needed any more: games get the bundles that the service has itself. Delete it, and the folders beside it that hold bundles.");
+                continue;
+            }
             // What was published for another version would take the place of what this one brings.
             if (name != StoredKey(key))
             {
-                options.Log($"{file} doesn't say that it is for version {_shortVersion}, so it is left out. " + (key == "AssetBundleVersions"
-                    ? "Publish its bundles again if they are still needed (tools/bundles), then delete it."
-                    : $"Call it {StoredKey(key)}.json if it holds for that version too, or delete it."));
+                options.Log($"{file} doesn't say that it is for version {_shortVersion}, so it is left out. "
+                    + $"Call it {StoredKey(key)}.json if it holds for that version too, or delete it.");
                 continue;
             }
             _authored[key] = Read(file, Written.GetValueOrDefault(key));
             _later.Add(key);
         }
+
+        _bundlesFolder = options.BundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
+        if (Path.Combine(_bundlesFolder, $"{BundlesKey}.json") is var list && File.Exists(list))
+            _bundles = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions.ToDictionary(bundle => bundle.first, bundle => bundle.second);
+        _authored[BundlesKey] = Json.Write(_bundles);
 
         static IEnumerable<string> Files(string folder) => Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
             ? Directory.EnumerateFiles(data, "*.json") : [];
@@ -119,13 +130,11 @@ public sealed class TitleData
     /// <summary>What the operator may add, but need not.</summary>
     public T? Published<T>(string key) where T : class => _authored.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
-    /// <summary>Where a published file lies. Names are looked up, never joined into a path.</summary>
-    public string? FindPublished(string key) => Directory.Exists(_published)
-        ? Directory.EnumerateFiles(_published, "*", SearchOption.AllDirectories)
-            .FirstOrDefault(file => Path.GetRelativePath(_published, file).Replace('\\', '/') == key)
-        : null;
+    /// <summary>Where the bundle lies that a game asks for because its own is another one. Names are looked up, never joined into a path.</summary>
+    public string? FindBundle(string key) => _bundles.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
+        .Select(bundle => Path.Combine(_bundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
 
-    public string ContentAddress(string key) => FindPublished(key) is { } file ? new Uri(file).AbsoluteUri
+    public string ContentAddress(string key) => FindBundle(key) is { } file ? new Uri(file).AbsoluteUri
         : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
 
     // ---- what follows the calendar ----

@@ -52,7 +52,7 @@ public sealed record ServiceOptions
 public sealed class BackendService : IDisposable
 {
     private const int MaxRequestBytes = 1 << 20, MaxConnections = 20_000;
-    private const string PublishedPath = "/published/";
+    private const string BundlesPath = "/bundles/";
     private static readonly TimeSpan Patience = TimeSpan.FromSeconds(10);
 
     /// <summary>A request that lacks a value is refused here, before anything works with it.</summary>
@@ -153,13 +153,13 @@ public sealed class BackendService : IDisposable
         }
     }
 
-    /// <summary>What came out after the game, for everybody; and whether all is well, for whoever watches over the service.</summary>
+    /// <summary>The bundles, for everybody; and whether all is well, for whoever watches over the service.</summary>
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
         if (!_ofStrangers.Take(from, context.Connection.Id)) context.Response.StatusCode = 429;
         else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
-        else if (path.StartsWith(PublishedPath, StringComparison.Ordinal) && _server.TitleData.FindPublished(path[PublishedPath.Length..]) is { } file)
+        else if (path.StartsWith(BundlesPath, StringComparison.Ordinal) && _server.TitleData.FindBundle(path[BundlesPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
         else context.Response.StatusCode = 404;
     }
@@ -213,7 +213,7 @@ public sealed class BackendService : IDisposable
     private (int Status, string Text, string? Ticket) Ask(object wish, string? ticket)
     {
         var (reply, error) = _server.Handle(wish, ref ticket);
-        if (wish is GetContentAddressRequest content && reply is ContentAddressReply file) file.Url = PublishedPath[1..] + content.Key;
+        if (wish is GetContentAddressRequest content && reply is ContentAddressReply file) file.Url = BundlesPath[1..] + content.Key;
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), wish is LoginRequest ? ticket : null);
     }
 

@@ -57,7 +57,7 @@ public sealed class App : Component
         mStartupTimer = Stopwatch.StartNew();
         anrSupervisorManager = new();
         anrSupervisorManager.OnStart();
-        CrashReport.Note("Build", VersionUtility.GetVersion());
+        CrashReport.Note("Build", VersionUtility.GetFullVersion());
 
         fpsCounter = Get<FPSCounter>();
         memoryManager = Get<MemoryManager>()!;

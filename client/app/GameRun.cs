@@ -74,7 +74,7 @@ public sealed class GameRun : IDisposable
             { Backend: { } address } => new HttpBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.CareerIn(profile))
             {
-                Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
+                Clock = clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
                 PublishedFolder = options.Published,
             }),
         };

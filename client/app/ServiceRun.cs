@@ -48,7 +48,7 @@ public sealed class ServiceRun : IDisposable
         --certificate FILE            a certificate with its key (.pem or .pfx), in place of the one that the service makes itself;
                                       the key of a .pem may lie beside it as privkey.pem, and a renewed file is taken up by itself
         --clock +1d                   a clock that runs ahead
-        --published DIR               bundles and configuration that came out after the game (tools/bundles)
+        --published DIR               configuration that came out after the game: news, events and more
         """;
 
     /// <summary>The game's own career stays free beside it.</summary>
@@ -145,7 +145,7 @@ public sealed class ServiceRun : IDisposable
             {
                 return Keep(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
                 {
-                    Clock = _clock, ClientVersion = VersionUtility.GetVersion(), PublishedFolder = _options.Published, Log = _journal.Complain,
+                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.Published, Log = _journal.Complain,
                     Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }

@@ -16,7 +16,7 @@ public sealed class Options
         --join=DIR                 joins the game with that profile
         --backend ADDRESS          plays on a service that others share; ./serve prints its address
         --serve                    is such a service, without a window; --serve --help lists what it can be told
-        --published DIR            bundles and configuration that came out after the game (tools/bundles)
+        --published DIR            configuration that came out after the game: news, events and more
         """;
 
     private const string Join = "--join=";

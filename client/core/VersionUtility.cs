@@ -9,6 +9,12 @@ public static class VersionUtility
         ? Content.Resource<string>(versionFilePathRead)!.Trim()
         : "file not found";
 
+    /// <summary>
+    /// The same with a number behind it that the build computes from all that game and service have to know alike: they play together when
+    /// it is the same.
+    /// </summary>
+    public static string GetFullVersion() => File.ReadAllText(ShippedBundles.File("Version.txt"));
+
     /// <summary>Which of the configured deployments a title belongs to.</summary>
     /// <exception cref="InvalidOperationException">It belongs to none.</exception>
     public static Version GetVersionEnum(string titleId, IReadOnlyList<string> deployments)

@@ -132,7 +132,7 @@ public sealed class NewsManager
         if (ReadBody(item) is not { } body) return false;
         var series = Run.player.playerChampionshipData.currentSeriesID;
         if (body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion()
-            || body.FullVersion is { Length: > 0 } full && full != PlayFabUtils.GetClientFullVersion()
+            || body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion()
             || body.Tier != ALL_TIERS && body.Tier != series || TimeOf(body.ExpiryTime) < Now || body.HomeScreen && series <= 0) return false;
         valid = new(item, body);
         return true;

@@ -221,7 +221,7 @@ public static class PlayFabUtils
 
     // ---- Version and device ----
 
-    public static string GetClientFullVersion() => State.mStoredAppFullVersion ??= VersionUtility.GetVersion();
+    public static string GetClientFullVersion() => State.mStoredAppFullVersion ??= VersionUtility.GetFullVersion();
 
     /// <summary>The first two parts and a nought: what requests and most keys of the configuration carry.</summary>
     public static string GetClientVersion() => State.mStoredAppVersion ??=

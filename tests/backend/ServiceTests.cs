@@ -119,22 +119,22 @@ public class ServiceTests
     }
 
     [Fact]
-    public async Task What_was_published_later_comes_from_the_service_itself()
+    public async Task Games_get_its_bundles_from_the_service_and_nothing_else()
     {
         var folder = Directory.CreateTempSubdirectory("service-").FullName;
-        var published = Path.Combine(folder, "published");
-        Directory.CreateDirectory(Path.Combine(published, "V2"));
-        File.WriteAllText(Path.Combine(published, "V2", "cardimages_1"), "new");
-        using (var server = new GameServer(new(Path.Combine(folder, "career")) { PublishedFolder = published }))
+        File.WriteAllText(Path.Combine(folder, "cardimages_1"), "new");
+        File.WriteAllText(Path.Combine(folder, "AssetBundleVersions.json"), "{ \"bundleVersions\": [{ \"first\": \"cardimages_1\", \"second\": 2 }] }");
+        using (var server = new GameServer(new(Path.Combine(folder, "career")) { BundlesFolder = folder }))
         using (var service = new BackendService(server, new ServiceOptions { Host = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
         using (var game = new HttpCaller(service.Address.Replace("localhost", "127.0.0.1")))
         {
-            var ticket = (await game.Ask(new LoginRequest("test-device"), null)).Ticket;
+            var (login, _, ticket) = await game.Ask(new LoginRequest("test-device"), null);
+            Assert.Equal("{\"cardimages_1\":2}", login!.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
             var url = (await game.Ask(new GetContentAddressRequest("V2/cardimages_1"), ticket)).Reply!.Url;
             using var download = ServiceAddress.Connect(url);
             Assert.Equal("new", await download.GetStringAsync("", TestContext.Current.CancellationToken));
-            foreach (var other in new[] { "../service.pfx", "%2e%2e/service.pfx", "..%2fservice.pfx", "V2", "" })
-                Assert.Equal(404, (int)(await download.GetAsync(new Uri(new Uri(url), "/published/" + other), TestContext.Current.CancellationToken)).StatusCode);
+            foreach (var other in new[] { "service.pfx", "V2/../service.pfx", "V2/%2e%2e/service.pfx", "V1/cardimages_1", "V2", "" })
+                Assert.Equal(404, (int)(await download.GetAsync(new Uri(new Uri(url), "/bundles/" + other), TestContext.Current.CancellationToken)).StatusCode);
         }
         Directory.Delete(folder, recursive: true);
     }

@@ -76,29 +76,19 @@ public class StorageTests
     }
 
     [Fact]
-    public void What_was_published_later_is_found_by_its_key_and_nothing_else_is()
+    public void Published_configuration_wins_over_the_authored_in_the_version_that_it_names()
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
-        var published = Path.Combine(folder, "published");
-        Directory.CreateDirectory(Path.Combine(published, "V2"));
-        Directory.CreateDirectory(Path.Combine(published, "titledata"));
-        File.WriteAllText(Path.Combine(published, "V2", "cardimages_1"), "new");
-        // Those of an earlier version would lock everybody out: their sums judge files that have changed since.
-        foreach (var (name, version) in new[] { ("_2024.1.0", 2), ("_2023.1.0", 3), ("", 4) })
-            File.WriteAllText(Path.Combine(published, "titledata", $"AssetBundleVersions{name}.json"), $"{{ \"cardimages_1\": {version} }}");
-        File.WriteAllText(Path.Combine(published, "titledata", "SeasonPassData.json"), "[{ \"levels\": 77 }]");
+        var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
+        foreach (var (name, text) in new[] { ("UpsalePriority_2024.1.0", "[1]"), ("UpsalePriority_2023.1.0", "[2]"), ("UpsalePriority", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"levels\": 77 }]") })
+            File.WriteAllText(Path.Combine(titledata, $"{name}.json"), text);
         var left = new List<string>();
-        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = published, Log = left.Add }))
+        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titledata), Log = left.Add }))
         {
-            Assert.Equal(2, left.Count);
-            var login = TestCareer.Ask(backend, new LoginRequest("test-device"));
-            Assert.Equal(77, VLTShared.Json.Read<SeasonPassData>(login.Payload.TitleData["SeasonPassData"]).data.levels);
-            Assert.Equal("{\"cardimages_1\":2}", login.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
-            Assert.Equal("new", File.ReadAllText(new Uri(TestCareer.Ask(backend,
-                new GetContentAddressRequest("V2/cardimages_1")).Url).LocalPath));
-            foreach (var key in new[] { "../" + SqliteStorage.FileName, "/etc/hostname", "V2", "" })
-                Assert.Equal(BackendErrorCode.ItemNotFound,
-                    Assert.Throws<AskFailed>(() => TestCareer.Ask(backend, new GetContentAddressRequest(key))).Error.Code);
+            Assert.Equal(3, left.Count);
+            var data = TestCareer.Ask(backend, new LoginRequest("test-device")).Payload.TitleData;
+            Assert.Equal(77, VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.levels);
+            Assert.Equal("[1]", data["UpsalePriority_2024.1.0"]);
         }
         Directory.Delete(folder, recursive: true);
     }

@@ -1,101 +1,73 @@
 using System.IO.Compression;
 using System.Security.Cryptography;
+using System.Text;
 using System.Text.Json;
+using System.Text.RegularExpressions;
 
-// Packs the folders of content/bundles into the files that the game opens and the content service offers.
+// Packs the folders of content/bundles into the files that games open, and writes beside them the version by which a game and its service
+// know that they go together.
 
 const string Manifest = "AssetBundles";
 
-switch (args)
+if (args is not ["pack", var content, var output])
 {
-    case ["pack", var content, var output]:
-        Pack(content, output);
-        return 0;
-    case ["publish", var content, var published, var bundle]:
-        Publish(content, published, bundle);
-        return 0;
-    default:
-        Console.Error.WriteLine("""
-            bundletool pack CONTENT OUTPUT                 what ships with the game
-            bundletool publish CONTENT PUBLISHED BUNDLE    one bundle anew, for games of this version that are out already
-            """);
-        return 2;
+    Console.Error.WriteLine("bundletool pack CONTENT OUTPUT");
+    return 2;
 }
 
-static void Pack(string content, string output)
+Directory.CreateDirectory(output);
+var (entries, versions) = (new Dictionary<string, object>(), new List<object>());
+var all = "";
+foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, int>>(File.ReadAllText(Path.Combine(content, "titledata", "AssetBundleSegmentCount.json")))!)
 {
-    Directory.CreateDirectory(output);
-    var versions = Read<Dictionary<string, uint>>(content, "AssetBundleVersions");
-    var (entries, sums) = (new Dictionary<string, object>(), new Dictionary<string, uint>());
-    foreach (var (name, segment, count) in Segments(content))
-    {
-        if (!versions.ContainsKey(name)) throw new InvalidDataException($"content/titledata/AssetBundleVersions.json does not list {name}.");
-        var packed = Zip(Path.Combine(output, name), Path.Combine(content, "bundles", name[..name.LastIndexOf('_')]), segment, count);
-        (entries[name], sums[name]) = (Entry(packed), BitConverter.ToUInt32(SHA256.HashData(packed)));
-    }
-    WriteManifest(Path.Combine(output, Manifest), entries);
-    BuiltFile.Write(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new
-    {
-        bundleVersions = versions.Select(entry => new { first = entry.Key, second = entry.Value, third = sums.GetValueOrDefault(entry.Key) }),
-    }));
+    var folder = Path.Combine(content, "bundles", bundle);
+    var files = Directory.Exists(folder) ? Files(folder, "*").Order(StringComparer.Ordinal).ToArray() : [];
+    for (var n = 1; n <= count; n++)
+        Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
+}
+Pack(Manifest, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], all);
+BuiltFile.Write(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
+
+var version = File.ReadAllText(Path.Combine(content, "resources", "VLTVersion.txt")).Trim();
+BuiltFile.Write(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(Known(content)) % 1_000_000}"));
+return 0;
+
+// A bundle's version follows from what is in it, not from how this machine packs it: so nobody has to raise it, and equal ones are the same everywhere.
+void Pack(string name, (string Name, byte[] Bytes)[] files, string? matter = null)
+{
+    var packed = Zip(files);
+    BuiltFile.Write(Path.Combine(output, name), packed);
+    matter ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
+    all += $"{name} {matter}";
+    var hash = SHA256.HashData(packed);
+    entries[name] = new { Dependencies = Array.Empty<string>(), SHA256 = Convert.ToHexString(hash) };
+    versions.Add(new { first = name, second = Number(matter), third = BitConverter.ToUInt32(hash) });
 }
 
-static void Publish(string content, string published, string bundle)
-{
-    // Under the name by which games of this version ask for it: those of others have other bundles.
-    var release = File.ReadAllText(Path.Combine(content, "resources", "VLTVersion.txt")).Split('.');
-    var list = Path.Combine(Directory.CreateDirectory(Path.Combine(published, "titledata")).FullName, $"AssetBundleVersions_{release[0]}.{release[1]}.0.json");
-    var isFirst = !File.Exists(list);
-    var versions = isFirst ? Read<Dictionary<string, uint>>(content, "AssetBundleVersions") : JsonSerializer.Deserialize<Dictionary<string, uint>>(File.ReadAllText(list))!;
-    // Whatever else has changed in the content since then isn't published by this.
-    var entries = isFirst ? [] : ReadManifest(Path.Combine(published, $"V{versions[Manifest]}", Manifest));
-    foreach (var (name, segment, count) in Segments(content))
-    {
-        var isNew = name.StartsWith(bundle + "_", StringComparison.Ordinal);
-        if (!isNew && !isFirst) continue;
-        var folder = isNew ? Next(name) : Directory.CreateTempSubdirectory("undercut-publish").FullName;
-        entries[name] = Entry(Zip(Path.Combine(folder, name), Path.Combine(content, "bundles", name[..name.LastIndexOf('_')]), segment, count));
-        if (!isNew) Directory.Delete(folder, recursive: true);
-    }
-    WriteManifest(Path.Combine(Next(Manifest), Manifest), entries);
-    File.WriteAllText(list, JsonSerializer.Serialize(versions));
+static int Number(string matter) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(matter))) >> 1);
 
-    // What was published for an earlier version may lie there under the same number.
-    string Next(string name)
-    {
-        do versions[name]++;
-        while (File.Exists(Path.Combine(published, $"V{versions[name]}", name)));
-        return Directory.CreateDirectory(Path.Combine(published, $"V{versions[name]}")).FullName;
-    }
+static IEnumerable<string> Files(string folder, string pattern) => Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories);
+
+// What both sides bring along and have to know alike: the code that they share, and content that no service tells its games. What it does tell
+// them may be new to them as long as they have the texts for it. Comments, blanks and where a file lies don't matter.
+static string Known(string content)
+{
+    var known = Files(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
+    var texts = new SortedSet<string>(StringComparer.Ordinal);
+    foreach (var folder in Directory.EnumerateDirectories(content))
+        foreach (var file in Files(folder, "*").Where(file => !file.EndsWith(".md", StringComparison.Ordinal)))
+            switch (Path.GetFileName(folder))
+            {
+                case "texts" or "ui" or "sounds" or "tutorial" or "resources": break;
+                case "bundles" or "titledata" or "store" or "dilemmas":
+                    texts.UnionWith(Regex.Matches(File.ReadAllText(file), @"KRD_\w+").Select(text => text.Value));
+                    break;
+                default: known.Add(File.ReadAllText(file)); break;
+            }
+    return string.Concat(known.Select(text => Regex.Replace(text, @"\s", "")).Order(StringComparer.Ordinal).Concat(texts));
 }
 
-static Dictionary<string, object> ReadManifest(string file)
-{
-    using var zip = ZipFile.OpenRead(file);
-    using var stream = zip.Entries[0].Open();
-    return JsonSerializer.Deserialize<Dictionary<string, Dictionary<string, object>>>(stream)!["Bundles"];
-}
-
-static T Read<T>(string content, string key) => JsonSerializer.Deserialize<T>(File.ReadAllText(Path.Combine(content, "titledata", $"{key}.json")))!;
-
-static IEnumerable<(string Name, int Segment, int Count)> Segments(string content) =>
-    Read<Dictionary<string, int>>(content, "AssetBundleSegmentCount")
-        .SelectMany(bundle => Enumerable.Range(1, bundle.Value).Select(n => ($"{bundle.Key}_{n}", n, bundle.Value)));
-
-static object Entry(byte[] file) => new { Dependencies = Array.Empty<string>(), SHA256 = Convert.ToHexString(SHA256.HashData(file)) };
-
-// The same content gives the same bytes, so that hashes only change with it.
-static byte[] Zip(string target, string folder, int segment, int count)
-{
-    var files = Directory.Exists(folder) ? Directory.GetFiles(folder, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal).ToArray() : [];
-    return Write(target, files.Where((_, i) => i % count == segment - 1)
-        .Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file))));
-}
-
-static void WriteManifest(string target, Dictionary<string, object> entries) =>
-    Write(target, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))]);
-
-static byte[] Write(string target, IEnumerable<(string Name, byte[] Bytes)> files)
+static byte[] Zip((string Name, byte[] Bytes)[] files)
 {
     using var memory = new MemoryStream();
     using (var zip = new ZipArchive(memory, ZipArchiveMode.Create, leaveOpen: true))
@@ -106,7 +78,5 @@ static byte[] Write(string target, IEnumerable<(string Name, byte[] Bytes)> file
             using var stream = entry.Open();
             stream.Write(bytes);
         }
-    var packed = memory.ToArray();
-    BuiltFile.Write(target, packed);
-    return packed;
+    return memory.ToArray();
 }

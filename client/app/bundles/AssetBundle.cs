@@ -1,5 +1,6 @@
 using System.IO.Compression;
 using System.Security.Cryptography;
+using Career;
 using SkiaSharp;
 
 /// <summary>What belongs to a bundle: which others it needs, and what its file must hash to.</summary>

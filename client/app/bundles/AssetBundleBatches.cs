@@ -1,18 +1,3 @@
-/// <summary>Which bundles shipped with the game, each with its version and a sum over its content.</summary>
-public sealed class AssetBundleVersionsAsset
-{
-    public sealed class StringIntUintTuple
-    {
-        public string first = "";
-        public int second;
-        public uint third;
-    }
-
-    public List<StringIntUintTuple> bundleVersions = [];
-
-    public StringIntUintTuple? GetEntryForBundle(string name) => bundleVersions.Find(entry => entry.first == name);
-}
-
 /// <summary>Bundles that are brought up to date together: the next step waits for all of them.</summary>
 public sealed class AssetBundleDownloadBatch
 {

@@ -15,7 +15,9 @@ public sealed class ClientVersionManager
         if (versions == null) throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
 
         var mode = UpdateClientDialogBox.Mode.NotRequired;
-        var isServiceOlder = !versions.ContainsKey(PlayFabUtils.GetClientFullVersion()) && versions.Keys.All(PlayFabUtils.IsVersionOlder);
+        // Of two builds with the same number neither is known to be older.
+        bool? isServiceOlder = versions.ContainsKey(PlayFabUtils.GetClientFullVersion()) || versions.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
+            : versions.Keys.All(PlayFabUtils.IsVersionOlder) ? true : null;
         if (versions.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
         {
             versionData = own;

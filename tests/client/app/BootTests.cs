@@ -18,8 +18,8 @@ public sealed class StartedGame : IDisposable
     }
 
     /// <summary>A service that games find their own: it has their version.</summary>
-    public static Backend.GameServer Serve(string folder) =>
-        new(new(folder) { ClientVersion = File.ReadAllText(VLTShared.ContentFolder.Path("resources", $"{VersionUtility.versionFilePathRead}.txt")).Trim() });
+    public static Backend.GameServer Serve(string folder, string? bundles = null) =>
+        new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundles });
 
     public World World => Run.World;
     public static string Screen => UIManager.instance.currentScreenName;
@@ -140,9 +140,11 @@ public sealed class BootTests : IDisposable
     /// <summary>The version before must still find the career its own.</summary>
     [Theory]
     [InlineData("2020.1.0", Texts.ServiceIsOlder)]
+    [InlineData(null, Texts.VersionsDiffer)]
     [InlineData("2099.1.0", Texts.UpdateReady)]
-    public void A_service_of_another_version_tells_who_has_to_update_and_notes_nothing(string version, string says)
+    public void A_service_of_another_version_tells_who_has_to_update_and_notes_nothing(string? version, string says)
     {
+        version ??= $"{File.ReadAllText(VLTShared.ContentFolder.Path("resources", "VLTVersion.txt")).Trim()}.0";
         Directory.CreateDirectory(Path.Combine(_profile, "published", "titledata"));
         File.WriteAllText(Path.Combine(_profile, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
         using var game = new StartedGame(_profile, new() { Published = Path.Combine(_profile, "published") });

@@ -10,41 +10,65 @@ public sealed class BundleTests : IDisposable
     public void Dispose() => Directory.Delete(_folder, recursive: true);
 
     [Fact]
-    public void A_bundle_that_came_out_later_is_downloaded_once_and_kept()
+    public void A_game_plays_with_the_bundles_of_its_service_and_downloads_them_once()
     {
-        var published = Path.Combine(_folder, "published");
-        Publish(published, "cardimages");
-        var profile = Path.Combine(_folder, "profile");
-        using (new StartedGame(profile, new() { Published = published }).AtHome())
-            Assert.NotNull(AssetBundleManager.instance.GetAsset<string>("PlayerMottos", AssetBundleNames.CARD_IMAGES));
-        Assert.Equal(["AssetBundles.V2", "cardimages_1.V2"], Kept(profile));
-
-        // The next start takes what it has.
-        File.WriteAllText(Path.Combine(published, "V2", "cardimages_1"), "");
-        using (new StartedGame(profile, new() { Published = published }).AtHome()) Assert.Equal(2, Kept(profile).Length);
-
-        // Elsewhere, or after an update, another one bears the same number.
-        var (content, fresh) = (CopyContent(), Path.Combine(_folder, "fresh"));
-        File.AppendAllText(Path.Combine(content, "bundles", "cardimages", "PlayerMottos.json"), "// another");
-        Publish(fresh, "cardimages", content);
-        using (new StartedGame(profile, new() { Published = fresh }).AtHome())
-            Assert.EndsWith("another", AssetBundleManager.instance.GetAsset<string>("PlayerMottos", AssetBundleNames.CARD_IMAGES));
-        using (new StartedGame(profile).AtHome()) Assert.Empty(Kept(profile));
-    }
-
-    [Fact]
-    public void What_came_out_later_holds_for_names_and_for_races()
-    {
-        var (content, published) = (CopyContent(), Path.Combine(_folder, "published"));
+        var (content, profile) = (CopyContent(), Path.Combine(_folder, "profile"));
         File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
         var traits = Path.Combine(content, "bundles", "simbalancedata", TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
         File.WriteAllText(traits, File.ReadAllText(traits).Replace("\"TYRE_WEAR\":10", "\"TYRE_WEAR\":12.75"));
-        Publish(published, "localisation", content);
-        Publish(published, "simbalancedata", content);
+        var bundles = Pack(content);
+        Play(bundles, () =>
+        {
+            Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
+            Assert.Contains("12.75", System.Text.Encoding.UTF8.GetString(DesignDataManager.GetRaceTraitsDesignDataBytes()));
+        });
+        Assert.Equal(["AssetBundles", "localisation_1", "simbalancedata_1"], Kept());
 
-        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { Published = published }).AtHome();
-        Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
-        Assert.Contains("12.75", System.Text.Encoding.UTF8.GetString(DesignDataManager.GetRaceTraitsDesignDataBytes()));
+        // The next start takes what it has.
+        File.WriteAllText(Path.Combine(bundles, "localisation_1"), "");
+        Play(bundles, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
+        Play(null, () => Assert.False(ProfaneUtility.IsProfaneName("Zorbel")));
+        Assert.Empty(Kept());
+
+        string[] Kept() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
+
+        void Play(string? served, Action look)
+        {
+            using var server = StartedGame.Serve(Path.Combine(_folder, "shared"), served);
+            using var service = new Backend.BackendService(server, 0);
+            using var game = new StartedGame(profile, new() { Backend = service.Address }).AtHome();
+            look();
+        }
+    }
+
+    /// <summary>Whoever keeps a service updates without his players where nothing has changed that their games have to know.</summary>
+    [Theory]
+    [InlineData("shared/Messages.cs", "class Order { public short ID, Car; }", true)]
+    [InlineData("shared/Messages.cs", "// Of a player.\nclass Order\n{\n    public short ID;    // his own\n}\n", false)]
+    [InlineData("content/circuits/Spa.json", "{\"length\":8}", true)]
+    [InlineData("content/store/Deals.json", "[{\"price\":9,\"name\":\"KRD_Shop_1\"}]", false)]
+    [InlineData("content/store/Deals.json", "[{\"price\":5,\"name\":\"KRD_Shop_2\"}]", true)]
+    [InlineData("content/texts/Shop.csv", "KRD_Shop_1,Badge,Emblem", false)]
+    [InlineData("content/resources/VLTVersion.txt", "2024.3.0", true)]
+    public void A_version_is_another_when_game_and_service_would_not_understand_each_other(string file, string text, bool isOther)
+    {
+        Write("content/titledata/AssetBundleSegmentCount.json", "{}");
+        Write("content/resources/VLTVersion.txt", "2024.2.0");
+        Write("shared/Messages.cs", "class Order { public short ID; }");
+        Write("content/circuits/Spa.json", "{\"length\":7}");
+        Write("content/store/Deals.json", "[{\"price\":5,\"name\":\"KRD_Shop_1\"}]");
+        Write("content/texts/Shop.csv", "KRD_Shop_1,Badge,Badge");
+        var before = Version();
+        Write(file, text);
+        Assert.Equal(isOther, Version() != before);
+
+        string Version() => File.ReadAllText(Path.Combine(Pack(Path.Combine(_folder, "content")), "Version.txt"));
+
+        void Write(string path, string words)
+        {
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(_folder, path))!);
+            File.WriteAllText(Path.Combine(_folder, path), words);
+        }
     }
 
     [Fact]
@@ -67,6 +91,7 @@ public sealed class BundleTests : IDisposable
     private string CopyContent()
     {
         var content = Path.Combine(_folder, "content");
+        Directory.CreateDirectory(Path.Combine(_folder, "shared"));
         foreach (var file in Directory.EnumerateFiles(ContentFolder.Root, "*", SearchOption.AllDirectories))
         {
             var copy = Path.Combine(content, Path.GetRelativePath(ContentFolder.Root, file));
@@ -76,14 +101,12 @@ public sealed class BundleTests : IDisposable
         return content;
     }
 
-    private static string[] Kept(string profile) =>
-        [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileName(file)).Order(StringComparer.Ordinal)];
-
-    private static void Publish(string published, string bundle, string? content = null)
+    private string Pack(string content)
     {
-        var tool = Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First();
-        using var run = Process.Start("dotnet", [tool, "publish", content ?? ContentFolder.Root, published, bundle]);
+        var (tool, packed) = (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(), Path.Combine(_folder, "packed"));
+        using var run = Process.Start("dotnet", [tool, "pack", content, packed]);
         run.WaitForExit();
         Assert.Equal(0, run.ExitCode);
+        return packed;
     }
 }

@@ -23,7 +23,7 @@ public sealed class ComebackTests : IDisposable
     public ComebackTests()
     {
         _clock.Hold(_clock.GetUtcNow());
-        _backend = new(new(Path.Combine(_folder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetVersion(), Log = _notes.Add });
+        _backend = new(new(Path.Combine(_folder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Log = _notes.Add });
         _service = new(_backend, new ServiceOptions { FoundsSeasonedTeams = true });
         _matches = StartMatches();
         // Somebody else is about, so the queue waits for him.

@@ -8,9 +8,9 @@ public class UpdateClientDialogBox : UIDialogBox
 
     private Action? mIgnoreAction;
     private Mode mMode;
-    private bool mIsServiceOlder;
+    private bool? mIsServiceOlder;
 
-    private bool HasPage => !mIsServiceOlder && ClientVersionManager.StorePage.Length > 0;
+    private bool HasPage => mIsServiceOlder != true && ClientVersionManager.StorePage.Length > 0;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
@@ -26,12 +26,20 @@ public class UpdateClientDialogBox : UIDialogBox
         updateNowButton.Clicked.Wire(OnUpdateNow);
     });
 
-    /// <param name="isServiceOlder">Whoever keeps the service has to update, not the player.</param>
-    public void Show(Mode inMode, Action? inIgnoreAction, bool isServiceOlder = false)
+    /// <param name="isServiceOlder">Whether whoever keeps the service has to update, not the player; none when it may be either.</param>
+    public void Show(Mode inMode, Action? inIgnoreAction, bool? isServiceOlder = false)
     {
         (mMode, mIgnoreAction, mIsServiceOlder) = (inMode, inIgnoreAction, isServiceOlder);
-        title.Say(inMode == Mode.SoftUpdateReward ? Texts.UpdateThanks : isServiceOlder ? Texts.ServiceIsOlder : Texts.UpdateReady);
-        text.Say(inMode switch { Mode.HardUpdate => isServiceOlder ? Texts.ServiceNeedsUpdate : Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => HasPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt });
+        var (heading, words) = (inMode, isServiceOlder) switch
+        {
+            (Mode.SoftUpdateReward, _) => (Texts.UpdateThanks, Texts.UpdateReward),
+            (Mode.HardUpdate, true) => (Texts.ServiceIsOlder, Texts.ServiceNeedsUpdate),
+            (Mode.HardUpdate, null) => (Texts.VersionsDiffer, Texts.OneNeedsUpdate),
+            (Mode.HardUpdate, _) => (Texts.UpdateReady, Texts.UpdateNeeded),
+            _ => (Texts.UpdateReady, HasPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt),
+        };
+        title.Say(heading);
+        text.Say(words);
         // Who must update and has no page to go to can only leave.
         updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasPage);
         updateNowButton.Node.FirstBelow<Label>()!.Say(HasPage ? Texts.UpdateNow : Texts.Quit);
