@@ -85,10 +85,10 @@ public static class PostRaceRewards
 
     // ---- Down ----
 
+    /// <summary>While one answer is on its way, a second question would bring it twice.</summary>
     public static void TryAndProcessRaceResults()
     {
-        Current.mState = State.None;
-        GetPostRaceResultState();
+        if (Current.mState is State.None or State.Finished) GetPostRaceResultState();
     }
 
     private static void GetPostRaceResultState()
@@ -110,8 +110,11 @@ public static class PostRaceRewards
             Current.mState = State.ProcessingResults;
             GetPostRaceStatsAndRewards();
         }
-        else if (IsRacing) Current.mState = State.Finished;
-        else if (!hasImprovedParts) Notify(PopupNotificationQueue.NotificationType.WornParts);
+        else
+        {
+            Current.mState = State.Finished;
+            if (!IsRacing && !hasImprovedParts) Notify(PopupNotificationQueue.NotificationType.WornParts);
+        }
     }
 
     public static void GetPostRaceStatsAndRewards()

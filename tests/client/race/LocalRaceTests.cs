@@ -136,12 +136,15 @@ public class LocalRaceTests
         run.ToPodium();
         var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
         var known = false;
+        // The podium has asked already, and may not have its answer yet.
+        PostRaceRewards.TryAndProcessRaceResults();
         PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));
         run.Until(() => known);
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         Assert.Equal((own[0], own[1]), (reward.D1P, reward.D2P));
 
         run.Home();
+        Assert.Equal(1, RaceRun.Game.playerRank.numTotalRaces);
         Assert.Equal(money + reward.RewardsDelta!.MN, RaceRun.Game.financeManager.Get(Career.CurrencyType.Money));
         Assert.NotNull(RaceRun.Game.player.playerChampionshipData.GetChampionshipResultsList(RaceRun.Game.player.playerChampionshipData.currentChampionship!));
     }
