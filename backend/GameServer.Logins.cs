@@ -147,6 +147,9 @@ public sealed partial class GameServer
 
     // ---- sessions ----
 
+    /// <summary>Tickets end with the version: a game that stays open while its service is updated has to log in, and hears whether it still fits.</summary>
+    private string SessionHash(string ticket) => Hash(ticket + _options.ClientVersion);
+
     /// <summary>Whoever holds the ticket speaks for the player, after a restart too. Only its hash is stored.</summary>
     private string Open(ISession session, string player, DateTime now)
     {
@@ -155,7 +158,7 @@ public sealed partial class GameServer
         foreach (var (hash, _) in old.Where((entry, i) => i >= SessionsPerPlayer - 1 || entry.Used < oldest))
             session.Execute("DELETE FROM sessions WHERE hash = $1", hash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
-        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", Hash(ticket), player, Calendar.Milliseconds(now));
+        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", SessionHash(ticket), player, Calendar.Milliseconds(now));
         Remember(ticket, player);
         return ticket;
     }
@@ -199,12 +202,12 @@ public sealed partial class GameServer
     private string Resume(ISession session, string? ticket)
     {
         if (ticket is not { Length: > 0 and <= 100 }
-            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), Hash(ticket)) is not [var known])
+            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), SessionHash(ticket)) is not [var known])
             throw new BackendFailure(BackendErrorCode.NotLoggedIn, "Log in first.");
         var now = Clock.UtcNow;
         var idle = now - Calendar.FromMilliseconds(known.Used);
         if (idle > _options.SessionLifetime) throw new BackendFailure(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
-        if (idle.Duration() > SessionNoted) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", Hash(ticket), Calendar.Milliseconds(now));
+        if (idle.Duration() > SessionNoted) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", SessionHash(ticket), Calendar.Milliseconds(now));
         Remember(ticket, known.Player);
         return known.Player;
     }
@@ -217,7 +220,7 @@ public sealed partial class GameServer
     {
         Storage.Transaction(session =>
         {
-            session.Execute("DELETE FROM sessions WHERE hash = $1", Hash(ticket));
+            session.Execute("DELETE FROM sessions WHERE hash = $1", SessionHash(ticket));
             return true;
         });
         _holders.TryRemove(ticket, out _);

@@ -226,6 +226,25 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void A_game_that_stays_open_while_its_service_is_updated_hears_that_it_has_to_be_updated_too()
+    {
+        var (careers, older) = (Path.Combine(_profile, "shared"), StartedGame.Serve(Path.Combine(_profile, "shared")));
+        var service = new Backend.BackendService(older, 0);
+        using var game = new StartedGame(_profile, new() { Backend = service.Address }).AtHome();
+        service.Dispose();
+        older.Dispose();
+
+        using var newer = new Backend.GameServer(new(careers) { ClientVersion = "2099.1.0.1" });
+        using var updated = new Backend.BackendService(newer, new Uri(service.Address).Port);
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => { });
+        var patience = System.Diagnostics.Stopwatch.StartNew();
+        while (Dialog() == null && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
+        Assert.Equal(Localisation.Localise(Texts.UpdateReady), Dialog()?.title.VisibleText);
+
+        static UpdateClientDialogBox? Dialog() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault();
+    }
+
+    [Fact]
     public void A_backend_that_stops_in_mid_call_is_waited_for()
     {
         var free = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
