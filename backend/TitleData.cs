@@ -80,12 +80,25 @@ public sealed class TitleData
         var text = File.ReadAllText(file);
         try
         {
-            if (type != null) Json.Read(text, type);
+            if (type != null && Json.Read(text, type) is List<TitleNewsItem> news) news.ForEach(CheckBody);
             return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
         {
-            throw new InvalidDataException($"{file}, line {(error.LineNumber ?? 0) + 1}: {error.Message.Split(" LineNumber:")[0].TrimEnd(' ', '|')}");
+            throw new InvalidDataException($"{file}{(error.LineNumber is { } line ? $", line {line + 1}" : "")}: {error.Message.Split(" LineNumber:")[0].TrimEnd(' ', '|')}");
+        }
+    }
+
+    /// <summary>The body is a record of its own within the text. Games would leave the news out without a word.</summary>
+    private static void CheckBody(TitleNewsItem news)
+    {
+        try
+        {
+            Json.Read<TitleNewsBody>(news.Body);
+        }
+        catch (JsonException error)
+        {
+            throw new JsonException($"in the body of \"{news.NewsId}\": {error.Message}");
         }
     }
 

@@ -93,6 +93,17 @@ public class StorageTests
         Directory.Delete(folder, recursive: true);
     }
 
+    [Theory]
+    [InlineData("[\n  { \"NewsId\": \"pause\" \"Title\": \"\" }\n]", "TitleNews.json, line 2: ")]
+    [InlineData("[{ \"NewsId\": \"pause\", \"Body\": \"{ Noon }\" }]", "TitleNews.json: in the body of \"pause\": ")]
+    public void A_slip_in_published_configuration_is_told_at_the_start(string text, string where)
+    {
+        using var career = new TestCareer();
+        var folder = Path.Combine(career.Folder, "published");
+        File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, "TitleNews.json"), text);
+        Assert.Contains(where, Assert.Throws<InvalidDataException>(() => new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder })).Message);
+    }
+
     [Fact]
     public void A_session_ends_when_nobody_uses_it()
     {

@@ -58,7 +58,7 @@ static string Known(string content)
         foreach (var file in Files(folder, "*").Where(file => !file.EndsWith(".md", StringComparison.Ordinal)))
             switch (Path.GetFileName(folder))
             {
-                case "texts" or "ui" or "sounds" or "tutorial" or "resources": break;
+                case "texts" or "ui" or "sounds" or "tutorial" or "resources" or "published": break;
                 case "bundles" or "titledata" or "store" or "dilemmas":
                     texts.UnionWith(Regex.Matches(File.ReadAllText(file), @"KRD_\w+").Select(text => text.Value));
                     break;
