@@ -116,7 +116,7 @@ public class ContentTests
                     yield return $"level {department.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
 
         // What ./sim season measures has to be what players drive.
-        foreach (var (id, balanced) in new[] { (1, "TwoCompounds"), (3, SimContent.StandardRules) })
+        foreach (var (id, balanced) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, SimContent.StandardRules) })
             if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(SimContent.GetRules(balanced)))
                 yield return $"rules {id} differ from {balanced}, with which races are balanced";
     }

@@ -44,7 +44,7 @@ public static class Ladder
     /// </summary>
     private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-6, 0), (-7, -11), (-6, -7), (-6, 1), (-3, 6), (-3, 6), (-3, 0)];
 
-    public const int TwoCompounds = 1, TwoCompoundsReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7;
+    public const int TrialRules = 1, EarlyReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7, EarlyRules = 8;
 
     public static SeriesAndChampionshipDataAsset Build(string folder, BalanceDataAsset cards, TextSheet texts)
     {
@@ -81,9 +81,17 @@ public static class Ladder
 
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
-        Rules(TwoCompounds, false, false), Rules(TwoCompoundsReverse, false, true), Rules(ThreeCompounds, true, false),
-        Rules(ThreeCompoundsReverse, true, true), Rules(TournamentRules, true, false), Elimination(), Electric(),
+        Trial(), Rules(EarlyReverse, false, true), Rules(ThreeCompounds, true, false), Rules(ThreeCompoundsReverse, true, true),
+        Rules(TournamentRules, true, false), Elimination(), Electric(), Rules(EarlyRules, false, false),
     ];
+
+    /// <summary>The same as the rule set "TwoCompounds": the first races explain fast tyres and lasting ones, and no third kind.</summary>
+    private static ChampionshipRulesetData Trial()
+    {
+        var rules = Rules(TrialRules, false, false);
+        rules.compoundSet = 0;
+        return rules;
+    }
 
     /// <summary>The same as the rule set of that name.</summary>
     private static ChampionshipRulesetData Elimination()
@@ -102,11 +110,11 @@ public static class Ladder
         return rules;
     }
 
-    /// <summary>The same as the rule sets "TwoCompounds" and "Standard", with which races are balanced.</summary>
+    /// <summary>The same as the rule sets "Early" and "Standard", with which races are balanced.</summary>
     private static ChampionshipRulesetData Rules(int id, bool grown, bool reverse) => new()
     {
         id = id, pitting = true, hqBonuses = true, safetyCar = grown ? 7 : -1, qualifying = reverse ? 11 : 10,
-        pitlaneSpeed = grown ? 16 : 15, fuelTankSize = 5, compoundSet = grown ? 1 : 0,
+        pitlaneSpeed = grown ? 16 : 15, fuelTankSize = 5, compoundSet = 1,
     };
 
     private static SeriesData Series(int s, TextSheet texts) => new()
@@ -125,7 +133,7 @@ public static class Ladder
         LogoBackgrounds = Cosmetics.OfSeries(s, CosmeticType.logobackground),
         Mottos = Cosmetics.OfSeries(s, CosmeticType.motto),
         WaitTime = 60,
-        Ruleset = s < 2 ? TwoCompounds : ThreeCompounds,
+        Ruleset = s < 2 ? EarlyRules : ThreeCompounds,
         FreeMoney = Middle(s) / 2, FreeTokens = 1,
         SponsorBonus = Round2(0.2 * Middle(s)),
         EndGame = s == EndGameSeries,
@@ -142,7 +150,7 @@ public static class Ladder
             data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
             // The second-lowest class of a series starts its races in reverse, once the player knows how to race.
             var reverse = series > 0 && c == ClassesPerSeries[series] - 2;
-            data.Ruleset = (series < 2 ? TwoCompounds : ThreeCompounds) + (reverse ? 1 : 0);
+            data.Ruleset = series < 2 ? reverse ? EarlyReverse : EarlyRules : reverse ? ThreeCompoundsReverse : ThreeCompounds;
             if (reverse) data.SponsorObjectiveOffset = SponsorOffsets[series].Reversed;
             data.AvgBrakesLevel = step;
             data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
@@ -205,7 +213,7 @@ public static class Ladder
         Difficulty = GameEnums.Difficulty.VeryEasy, RaceEntryFee = 0, PerRacePaymentID = "Tutorial",
         PointsForPromotion = int.MaxValue, PerformanceMin = 190, PerformanceMax = 202, DriverOVRMin = 41, DriverOVRMax = 51,
         EngineerMin = 39, EngineerMax = 47, StaffMin = 10, StaffMax = 30, RaceLength = 3, WaitTime = 30,
-        Ruleset = TwoCompounds, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
+        Ruleset = TrialRules, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
         Races = [new() { circuit = (int)Ardennes }, new() { circuit = (int)CapeTown }, new() { circuit = (int)Tondela }],
     };
 

@@ -25,7 +25,7 @@ public static class SimulatedRace
         var design = SimContent.CreateConfig(new((Circuit.ECircuit)circuit, layout,
             (RaceSessionLength)championship.RaceLength)
         {
-            RuleSet = rules?.compoundSet == 0 ? "TwoCompounds" : SimContent.StandardRules
+            RuleSet = rules switch { { compoundSet: 0 } => "TwoCompounds", { safetyCar: -1 } => "Early", _ => SimContent.StandardRules }
         });
         var config = new MSG_Wrapper_SetupTeamsConfig
         {
