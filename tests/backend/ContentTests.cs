@@ -77,6 +77,35 @@ public class ContentTests
     [Fact]
     public void The_career_can_be_played_with_what_there_is() => Nothing(Cards().Concat(Rules()).Concat(Shops()));
 
+    /// <summary>A lap more or less turns the answer, so a changed lap time or race length can make all circuits the same.</summary>
+    [Fact]
+    public void In_the_first_two_series_the_best_tyres_differ_and_mostly_have_a_rival()
+    {
+        using var _ = new SimContext(1).Enter();
+        var races = Content.Ladder.Series.Take(2).SelectMany(series => series.Championships).Select(id => Content.Championship(id)!)
+            .SelectMany(championship => championship.Races.Select(race => Answers(race, (RaceSessionLength)championship.RaceLength))).ToArray();
+        Assert.InRange(races.CountBy(race => race[0].Tyres).Max(answer => answer.Value), 1, 0.4 * races.Length);
+        Assert.InRange(races.Count(race => race[1].Cost - race[0].Cost < 1), 0.8 * races.Length, races.Length);
+
+        // All pairs of dry tyres with what they cost in a race of one stop, the best first.
+        static (string Tyres, float Cost)[] Answers(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
+        {
+            DesignData.instance.LoadBalanceData(SimContent.CreateConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
+            var (tyres, laps) = (DesignData.instance.trackLayoutTyresDesignData.trackTyreData, DesignData.instance.GetLapCount());
+            (char Name, TyrePerformanceDesignData Tyre)[] sets = [('S', tyres.softTyres), ('M', tyres.mediumTyres), ('H', tyres.hardTyres)];
+            return [.. from first in sets from second in sets from stop in Enumerable.Range(1, laps - 1)
+                where stop <= first.Tyre.lapCount && laps - stop <= second.Tyre.lapCount
+                let cost = Cost(first.Tyre, stop) + Cost(second.Tyre, laps - stop)
+                group cost by string.Concat(new[] { first.Name, second.Name }.Order()) into pair
+                orderby pair.Min()
+                select (pair.Key, pair.Min())];
+        }
+
+        static float Cost(TyrePerformanceDesignData tyre, int laps) => Enumerable.Range(0, laps).Sum(lap =>
+            lap < tyre.highPerformanceLapCount ? tyre.highPerformanceTimeCost
+            : lap < tyre.highPerformanceLapCount + tyre.mediumPerformanceLapCount ? tyre.mediumPerformanceTimeCost : tyre.lowPerformanceTimeCost);
+    }
+
     private static IEnumerable<string> Cards()
     {
         foreach (var card in Content.Cards.Drivers.Cast<BalanceData>().Concat(Content.Cards.Strategies)
