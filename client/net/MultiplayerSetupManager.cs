@@ -7,6 +7,8 @@ public sealed class MultiplayerSetupManager : MatchStage
 {
     private readonly MultiplayerMessageLoop mSetupLoop, mPingSetupLoop, mPingPreRaceLoop;
 
+    private MSG_ORDER_Setup _tyres = new();
+
     public MultiplayerSetupManager(MultiplayerClient client) : base(client)
     {
         MessageType[] ends = [MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth, MessageType.PONG];
@@ -53,7 +55,11 @@ public sealed class MultiplayerSetupManager : MatchStage
                 setupStage = PingSetupStage.QualifyingResults;
                 mPingSetupLoop.Start();
                 break;
-            case MPManagerSetupStatus.WaitingOthersSetup: mSetupLoop.Start(); break;
+            case MPManagerSetupStatus.WaitingOthersSetup:
+                // The grid tells of others for whoever has not been heard yet.
+                _tyres = new() { car1TyreOption = TyresOf(0), car2TyreOption = TyresOf(1) };
+                mSetupLoop.Start();
+                break;
             case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData: mSetupLoop.Stop(); break;
             case MPManagerSetupStatus.InRace or MPManagerSetupStatus.RaceEnded or MPManagerSetupStatus.NoRaceFound:
                 mSetupLoop.Stop();
@@ -74,7 +80,7 @@ public sealed class MultiplayerSetupManager : MatchStage
     private bool OnSendMessageHandler(MessageType inType) => inType switch
     {
         MessageType.PING_Setup => SendPing(),
-        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.Of(new MSG_ORDER_Setup { car1TyreOption = TyresOf(0), car2TyreOption = TyresOf(1) })),
+        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.Of(_tyres)),
         _ => Network.SendMessage(inType, Network.statusManager.GetNewPingMessage()),
     };
 

@@ -350,7 +350,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                 if (!MayStart(lobby.Starters) || server.IsRetiring) CallOff(lobby);
                 else if (now >= lobby.Start) Open(lobby);
                 break;
-            case GroupState.Race when lobby.Match!.IsOver || Array.TrueForAll(lobby.Starters, member => hub.MatchOf(member.Player) != lobby.Match):
+            case GroupState.Race when lobby.Match!.IsOver:
                 foreach (var member in lobby.Starters)
                 {
                     member.RaceEnded = now;

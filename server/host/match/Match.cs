@@ -30,6 +30,9 @@ public sealed record MatchTimes
 
     /// <summary>Without a word for so long, a player's cars are driven by the computer.</summary>
     public double Silence { get; init; } = 15;
+
+    /// <summary>Nobody comes back after so long. A race that all have deserted needn't take its time.</summary>
+    public double Return { get; init; } = 90;
 }
 
 /// <summary>
@@ -38,6 +41,9 @@ public sealed record MatchTimes
 /// </summary>
 public sealed class Match
 {
+    /// <summary>So many times as fast a race runs that nobody watches.</summary>
+    private const int Rush = 20;
+
     private enum Stage { Loading, Setup, Grid, Race, Over, Closing, Gone }
 
     private sealed class Place(int team, string player)
@@ -156,19 +162,19 @@ public sealed class Match
     // ---- Frame by frame ----
 
     /// <summary>One frame. Only one thread at a time.</summary>
-    /// <param name="maySetUp">When many races begin at once, those that run would fall behind if all of them set up their cars in one frame.</param>
-    /// <returns>Whether this one did.</returns>
-    public bool Update(float seconds, bool maySetUp = true)
+    /// <param name="mayTakeLong">When many races begin at once, those that run would fall behind if all of them set up their cars in one frame.</param>
+    /// <returns>Whether this one did, or hurried to its end.</returns>
+    public bool Update(float seconds, bool mayTakeLong = true)
     {
         if (IsGone) return false;
-        var setsUp = maySetUp && _isDrawn && !_isRunning;
+        var (setsUp, rushes) = (mayTakeLong && _isDrawn && !_isRunning, mayTakeLong && IsDeserted);
         try
         {
             using var scope = _context.Enter();
             while (_inbox.TryDequeue(out var message)) Hear(message.From, message.Packet);
             if (setsUp) SetUpTeams();
             Advance(_server.Now);
-            if (_isRunning)
+            for (var frames = !_isRunning ? 0 : rushes ? Rush : 1; frames > 0; frames--)
             {
                 _race.UpdateSimulation(seconds);
                 Tell();
@@ -179,8 +185,11 @@ public sealed class Match
             _server.Note($"Match {_plan.Id} broke: {error}");
             Break();
         }
-        return setsUp;
+        return setsUp || rushes;
     }
+
+    /// <summary>Those who dropped out are still owed a result.</summary>
+    private bool IsDeserted => _stage == Stage.Race && Array.TrueForAll(_places, place => place.HasLeft || _server.Now - (place.Session?.LastHeard ?? _opened) > Times.Return);
 
     /// <summary>There will be no result. Everybody gets home with the fee.</summary>
     private void Break()
@@ -208,6 +217,7 @@ public sealed class Match
                 Command(MessageType.WRAPPER_command_StartSession);
                 _stage = Stage.Race;
                 break;
+            case Stage.Race when Array.TrueForAll(_places, place => place.HasLeft):
             case Stage.Over when now - _ended > Times.AfterRace:
                 _stage = Stage.Closing;
                 Command(MessageType.WRAPPER_command_Shutdown);
@@ -217,7 +227,8 @@ public sealed class Match
                 _server.Forget(this);
                 break;
         }
-        if (_stage is not (Stage.Race or Stage.Grid) || (_pause += 1) < 30) return;
+        // Before its teams are there the race knows nobody who could be away.
+        if (!_isRunning || (_pause += 1) < 30) return;
         _pause = 0;
         foreach (var place in _places) Watch(place, now);
     }
@@ -323,8 +334,14 @@ public sealed class Match
                 else if (ping.messageType == MessageType.PING_Setup) SendSetup(from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
+                // The grid is being drawn just now; he says it again.
+                if (_stage == Stage.Grid && _news == null) break;
                 var choice = packet.ReadBody<MSG_ORDER_Setup>();
-                if (_stage <= Stage.Setup) (place.Tyres, place.HasChosen) = ([Known(choice.car1TyreOption), Known(choice.car2TyreOption)], true);
+                if (_stage <= Stage.Setup || _stage == Stage.Grid && !place.HasChosen)
+                {
+                    (place.Tyres, place.HasChosen) = ([Known(choice.car1TyreOption), Known(choice.car2TyreOption)], true);
+                    if (_stage == Stage.Grid) _race.ChangeFirstTyres(place.Team, place.Tyres);
+                }
                 from.Send(MessageType.MATCH_response_Setup, NetworkMessage.Of(new MSG_ACK_Setup()));
                 BringForward(_server.Now);
                 break;
@@ -358,8 +375,7 @@ public sealed class Match
         // Whoever has missed it would come late to the grid.
         if (_isBroughtForward && _stage == Stage.Setup) to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable!));
         if (_news == null) return;
-        if (_stage >= Stage.Race)
-            (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
+        (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch
         {
             PingSetupStage.QualifyingResults => (MessageType.MATCH_response_Setup_QualifyingResults, (object)new MSG_Response_Setup_QualifyingResults { qualifyingResults = _grid! }),

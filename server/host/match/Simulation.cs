@@ -58,6 +58,19 @@ public sealed partial class Simulation : TutorialSimulation
         });
     }
 
+    /// <summary>Whoever comes back before the lights still starts on his own.</summary>
+    /// <param name="tyres">One for each car.</param>
+    public void ChangeFirstTyres(int team, short[] tyres)
+    {
+        foreach (var car in raceManager.vehicleManager.vehicles)
+        {
+            if (car.player.teamIndex != team) continue;
+            var data = car.player.GetTeam().teamSimData.playerData;
+            (data.car1TyreOption, data.car2TyreOption) = (tyres[0], tyres[1]);
+            car.strategy.SetPlayerStartingTyres();
+        }
+    }
+
     /// <summary>How the race stands, as all players are told it.</summary>
     public byte[] GetNews(NetworkState.NetworkStateType type) => mVehicleDataManager.GetUpdateMessage(type);
 
