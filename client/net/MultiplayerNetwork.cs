@@ -12,10 +12,10 @@ public sealed class MultiplayerNetwork
 
     private readonly MultiplayerClient mOwner;
     private readonly MultiplayerMessagesProcessor messagesProcessor;
-    private readonly ConcurrentQueue<(ServerPacket Packet, DateTime Arrived)> mPacketQueue = [];
+    private readonly ConcurrentQueue<(ServerPacket Packet, double Arrived)> mPacketQueue = [];
 
-    /// <summary>Where frames fly, it moves with them.</summary>
-    private readonly GameClock mClock = Services.Current.Clock;
+    /// <summary>In seconds. Where frames fly, time passes with them; the thread that listens has none.</summary>
+    private readonly Func<double> mNow = Services.Current.HasWindow ? () => MachineTime.Now.TotalSeconds : () => Clock.RealTime;
     private Socket? mClient;
     private Thread? mListenerThread;
     private readonly byte[] mBuffer = new byte[LongestDatagram];
@@ -116,7 +116,7 @@ public sealed class MultiplayerNetwork
         var length = socket.ReceiveFrom(mBuffer, ref from);
         if (!mProcessPackets || mPacketQueue.Count >= MostWaiting) return;
         if (PacketValidator.ValidateServerPacket(mBuffer.AsSpan(0, length), from, mTargetIP) is { } wrong) mRefused = wrong;
-        else mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), mClock.UtcNow));
+        else mPacketQueue.Enqueue((ServerPacket.Read(mBuffer.AsSpan(0, length)), mNow()));
     }
 
     public void ForceStopClient(bool inStopStatusManager)
@@ -138,7 +138,7 @@ public sealed class MultiplayerNetwork
         // One a frame is enough; in long frames and after a pause more, or the game would stay behind for good.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
-            statusManager.Waited = (mClock.UtcNow - next.Arrived).TotalSeconds;
+            statusManager.Waited = mNow() - next.Arrived;
             messagesProcessor.ProcessPacket(next.Packet);
         }
     }
