@@ -8,10 +8,10 @@ using System.Numerics;
 public class FrequentStateController : NetworkStateController
 {
     /// <summary>News that lie further apart than this leave a way to be guessed, in seconds; that far apart they are on a good line.</summary>
-    private const double Gap = 0.5, Interval = 0.15;
+    private const double Gap = 0.5, Interval = 0.15, Slowest = 1;
 
-    /// <summary>So many seconds a car falls in with the others at most in each that passes, and so many it may be ahead of them or behind.</summary>
-    private const double FallsInAt = 0.5, MostAhead = 3;
+    /// <summary>So many seconds a car may be ahead of the others or behind. It is back in about one, at most so much faster or slower than they, and gains that pace little by little.</summary>
+    private const double MostAhead = 3, FallsInAt = 0.4, MostSlower = 0.8, Gains = 0.8;
 
     /// <summary>A car that is further than so many metres beside its way has gone another one; a nearer one is back in about so many seconds.</summary>
     private const float MostBeside = 15, IsBackIn = 0.5f;
@@ -22,12 +22,19 @@ public class FrequentStateController : NetworkStateController
     private double mAhead;
     private SimVector3 mBeside;
 
+    /// <summary>So many seconds it falls behind the others in each that passes. Where it was guessed slower or faster than it is, it goes on as it is seen.</summary>
+    private double mSlower;
+
+    /// <summary>Where it was seen in the step before the last, and how fast it went from there, in metres a second.</summary>
+    private SimVector3 mPlace;
+    private double mPace;
+
     /// <summary>The moment that was shown last, and that of the newest news that the car has fallen in with.</summary>
     private double mMoment, mNewest;
 
     /// <summary>Nobody knows how the car came to where it is now: until the picture is covered it goes on by the news up to this time.</summary>
     private double? mLostSince;
-    private bool mHasNews, mIsGuessed;
+    private bool mIsGuessed;
 
     protected override float networkDelay => 0.4f;
     protected override double ShownTime => GetCurrentClientTimeStamp() + mAhead;
@@ -38,8 +45,6 @@ public class FrequentStateController : NetworkStateController
     private static SimVector3 PlaceOf(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
     private static SimVector3 Flat(SimVector3 vector) => new(vector.x, 0, vector.z);
 
-    protected override void OnNews() => mHasNews = true;
-
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         PutInPlace();
@@ -48,7 +53,7 @@ public class FrequentStateController : NetworkStateController
 
     private void PutInPlace()
     {
-        (mAhead, mBeside, mLostSince) = (0, default, null);
+        (mAhead, mSlower, mBeside, mLostSince) = (0, 0, default, null);
         mReckoning.Forget();
     }
 
@@ -56,32 +61,30 @@ public class FrequentStateController : NetworkStateController
 
     protected override void Prepare(Vehicle inVehicle)
     {
-        if (Cut.IsNow) PutInPlace();
-        else if (mHasNews && mLostSince == null && networkStates.Count > 1) FallIn(inVehicle);
-        mHasNews = false;
-
         var moment = GetCurrentClientTimeStamp();
         var passed = Math.Clamp(moment - mMoment, 0, 1);
+        // Some frames have several steps, and only the first one moves the car.
+        if (passed > 0) (mPace, mPlace) = (Flat(inVehicle.position - mPlace).magnitude / passed, inVehicle.position);
+        if (Cut.IsNow) PutInPlace();
+        else if (mLostSince == null && networkStates[^1].serverTime > mNewest) FallIn(inVehicle);
+
         mMoment = moment;
         mBeside *= MathF.Exp((float)-passed / IsBackIn);
-        mAhead -= Math.Clamp(mAhead, -FallsInAt, FallsInAt) * passed;
+        mSlower += Math.Clamp(Math.Clamp(mAhead, -FallsInAt, FallsInAt) - mSlower, -Gains * passed, Gains * passed);
+        mAhead -= mSlower * passed;
     }
 
     private void FallIn(Vehicle car)
     {
         // Where the line was held up they come in a bunch.
         var first = networkStates.Count;
-        while (first > 1 && networkStates[first - 1].serverTime > mNewest) first--;
-        if (first == networkStates.Count) return;
-        var (last, news, isKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
+        while (first > 0 && networkStates[first - 1].serverTime > mNewest) first--;
         mNewest = networkStates[^1].serverTime;
+        if (first == 0) return;
+
+        var (last, news, isKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
         for (var i = first; i < networkStates.Count; i++) mReckoning.Learn(car, Of(networkStates[i - 1]), Of(networkStates[i]), (float)SilenceBefore(i));
-        for (var i = networkStates.Count - 1; i >= first; i--)
-        {
-            if (SilenceBefore(i) < Gap || TellWay(car, i)) continue;
-            if (isKnown) news = networkStates[i].serverTime;
-            isKnown = false;
-        }
+        for (var i = networkStates.Count - 1; i >= first; i--) isKnown &= SilenceBefore(i) < Gap || TellWay(car, i);
         if (!mIsGuessed || isKnown && TryGoOn(car, networkStates.Count)) return;
         TryGoOn(car, first);
         mLostSince = last;
@@ -97,9 +100,13 @@ public class FrequentStateController : NetworkStateController
         var shown = mMoment + mAhead;
         var last = networkStates[count - 1];
         var duration = 2 * Math.Max(0, shown - last.serverTime) + MostAhead;
-        var (time, place) = GetTimeOn([.. networkStates.Take(count).Select(entry => (entry.serverTime, PlaceOf(Of(entry)))),
-            .. DrivesOn(Of(last), GetPace(count - 1)) ? GuessWay(car, count - 1, duration) : [(last.serverTime + duration, PlaceOf(Of(last)))]], Flat(car.position), shown);
+        List<(double Time, SimVector3 Place)> way = [.. networkStates.Take(count).Select(entry => (entry.serverTime, PlaceOf(Of(entry)))),
+            .. DrivesOn(Of(last), GetPace(count - 1)) ? GuessWay(car, count - 1, duration) : [(last.serverTime + duration, PlaceOf(Of(last)))]];
+        var (time, place) = GetTimeOn(way, Flat(car.position), shown);
         (mAhead, mBeside) = (time - mMoment, Flat(car.position) - place);
+        var next = way.Find(here => here.Time > time + Interval);
+        var pace = (next.Place - place).magnitude / (next.Time - time);
+        if (next.Time > 0 && pace > Slowest) mSlower = Math.Clamp(1 - mPace / pace, -FallsInAt, MostSlower);
         return mBeside.magnitude < MostBeside && Math.Abs(mAhead) < MostAhead;
     }
 
@@ -153,7 +160,7 @@ public class FrequentStateController : NetworkStateController
             state.Clone(from);
             (state.positionX, state.positionZ, state.heading) = (here.x + beside.x * t, here.z + beside.z * t, HeadingOf(forward));
             state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
-            Insert(place + i - 1, new(last.serverTime + silence * t, state));
+            InsertGuess(place + i - 1, last.serverTime + silence * t, state);
         }
         return true;
     }

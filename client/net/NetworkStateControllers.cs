@@ -1,5 +1,6 @@
 /// <summary>News of a car, and when it was true by the server's clock, in seconds.</summary>
-public sealed record NetworkStateEntry(double serverTime, NetworkState networkState);
+/// <param name="isGuess">Nobody has told it, but it must have been.</param>
+public sealed record NetworkStateEntry(double serverTime, NetworkState networkState, bool isGuess = false);
 
 /// <summary>
 /// Shows a car of a race that runs elsewhere. The race is shown a little late, so that there is nearly always news from
@@ -32,16 +33,14 @@ public abstract class NetworkStateController
             mNetworkStates.RemoveAt(0);
         }
 
-        // Packets overtake each other, and some come twice. What comes too late to be shown is dropped.
+        // Packets overtake each other, and some come twice. What comes too late to be shown is dropped, and so is what would bend a way that was guessed.
         var place = mNetworkStates.FindIndex(known => known.serverTime >= inEntry.serverTime);
         if (place < 0) mNetworkStates.Add(inEntry);
-        else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime) mNetworkStates.Insert(place, inEntry);
-        else return;
-        OnNews();
+        else if (inEntry.serverTime > playbackTime && inEntry.serverTime < mNetworkStates[place].serverTime
+            && !mNetworkStates[place].isGuess && (place == 0 || !mNetworkStates[place - 1].isGuess)) mNetworkStates.Insert(place, inEntry);
     }
 
-    /// <summary>What nobody has told, but must have been.</summary>
-    protected void Insert(int inPlace, NetworkStateEntry inEntry) => mNetworkStates.Insert(inPlace, inEntry);
+    protected void InsertGuess(int inPlace, double inTime, NetworkState inState) => mNetworkStates.Insert(inPlace, new(inTime, inState, isGuess: true));
 
     public void Update(Vehicle inVehicle)
     {
@@ -54,8 +53,6 @@ public abstract class NetworkStateController
         else Interpolate(inVehicle, mostRecent, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecent.serverTime, previous.serverTime));
         SetStateData(inVehicle, mostRecent);
     }
-
-    protected virtual void OnNews() { }
 
     /// <summary>Once a step, before the car is shown.</summary>
     protected virtual void Prepare(Vehicle inVehicle) { }

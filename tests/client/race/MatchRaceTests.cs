@@ -58,6 +58,7 @@ public class MatchRaceTests
     [InlineData(0, 250)]
     [InlineData(0.1, 0, 36)]    // frames that news are held up for, until they come in a bunch
     [InlineData(0.2, 0, 36)]
+    [InlineData(0.1, 0, 60)]
     public void On_a_bad_line_no_car_leaps_and_none_drives_back(double loss, int silence, int holdUp = 0)
     {
         using var run = new RaceRun(isSeasoned: true);
