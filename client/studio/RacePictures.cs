@@ -7,7 +7,7 @@ public static class RacePictures
     public const string Help = """
         ./play --shot race:4 FILE.png       a race at circuit 4; race:4:corner, grid, stands, start, pits, above or tour,
                                             with rain, day, dusk, night or layout2 behind it
-        ./play --shot cars FILE.png         the classes of cars
+        ./play --shot cars FILE.png         the classes of cars, from before and from behind
         ./play --shot livery:41 FILE.png    a car in that livery on nothing, and its shadow as FILE_shadow.png
         ./play --shot circuits FILE.png     all circuits from the stands, at the car and from above
         ./play --bench-frames [home 4 ...]  how long frames take at home, on the pages with a car, and with twenty cars at every circuit,
@@ -90,31 +90,37 @@ public static class RacePictures
         }
     }
 
+    /// <summary>Each class in the studio, and from behind by day and by night, as one sees it for a whole race.</summary>
     private static void Cars(GameWindow window, string file)
     {
         const int width = 426, height = 300;
-        using var sheet = new SKBitmap(width * 3, height * 3);
+        (Atmosphere Light, float Turn, float Away, float Height, float View)[] views =
+            [(Atmosphere.Room, 38, 8.6f, 2.1f, 31), (Atmosphere.Day, 192, 10.3f, 2.6f, 20), (Atmosphere.Night, 170, 10.3f, 2.6f, 20)];
+        using var sheet = new SKBitmap(width * views.Length, height * CarShapes.Classes.Length);
         using var canvas = new SKCanvas(sheet);
         var pictures = new LiveryPictures();
-        for (var i = 0; i < CarShapes.Classes.Length + 2; i++)
+        for (var i = 0; i < CarShapes.Classes.Length; i++)
         {
             var root = new Node("Studio", null);
             var rival = Career.Rivals.All[(i + 1) % 10];
-            var figure = new CarFigure(root, CarShapes.Classes[i % CarShapes.Classes.Length]);
+            var figure = new CarFigure(root, CarShapes.Classes[i]);
             figure.Wear(pictures.Get(new(LiverySheet.Designs[(i + 5) % LiverySheet.Designs.Length], SKColor.Parse(rival.Primary), SKColor.Parse(rival.Secondary), SKColor.Parse(rival.Tertiary), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048), PaintFinish.Gloss);
             figure.Roll(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);
-            camera.FieldOfView = 31;
-            camera.Atmosphere = Atmosphere.Room;
-            var turn = (i >= 7 ? 200 : 38) * MathF.PI / 180;
-            camera.Node.Transform.Position = new(-MathF.Sin(turn) * 8.6f, 2.1f, MathF.Cos(turn) * 8.6f);
-            camera.Node.Transform.LookAt(new(0, 0.5f, 0));
             camera.Focus = default(Vector3);
-            window.Step(1 / 30f);
-            window.Step(1 / 30f);
-            using var picture = camera.Target.Read();
-            if (picture != null) canvas.DrawBitmap(picture, new SKRect(i % 3 * width, i / 3 * height, (i % 3 + 1) * width, (i / 3 + 1) * height), new SKSamplingOptions(SKFilterMode.Linear));
+            for (var k = 0; k < views.Length; k++)
+            {
+                var (light, turn, away, above, view) = views[k];
+                (camera.FieldOfView, camera.Atmosphere) = (view, light);
+                var (sin, cos) = MathF.SinCos(turn * MathF.PI / 180);
+                camera.Node.Transform.Position = new(-sin * away, above, cos * away);
+                camera.Node.Transform.LookAt(new(0, 0.5f, 0));
+                window.Step(1 / 30f);
+                window.Step(1 / 30f);
+                using var picture = camera.Target.Read();
+                if (picture != null) canvas.DrawBitmap(picture, new SKRect(k * width, i * height, (k + 1) * width, (i + 1) * height), new SKSamplingOptions(SKFilterMode.Linear));
+            }
             camera.Target.Dispose();
             root.Destroy();
         }

@@ -141,7 +141,8 @@ internal sealed class CarBody(int level)
     }
 
     /// <summary>Both halves of a skin. Wheel arches cut its lower edge; the look may change from cell to cell.</summary>
-    public void Skin(Loft loft, (float Z, float Radius)[] arches, Action<float, float>? look = null)
+    /// <param name="openBack">A <see cref="Tail"/> closes it.</param>
+    public void Skin(Loft loft, (float Z, float Radius)[] arches, Action<float, float>? look = null, bool openBack = false)
     {
         var cuts = Level switch { 0 => 3, 1 => 2, _ => 1 };
         var rings = loft.Rings(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
@@ -179,7 +180,7 @@ internal sealed class CarBody(int level)
                 }
 
         // Front and back are closed towards the middle.
-        foreach (var (row, turned) in new[] { (0, false), (rings.Count - 1, true) })
+        foreach (var (row, turned) in openBack ? [(0, false)] : new[] { (0, false), (rings.Count - 1, true) })
             for (var column = 0; column + 1 < columns; column++)
             {
                 if (row == 0) look?.Invoke(rings[0], 0.5f);
@@ -237,7 +238,96 @@ internal sealed class CarBody(int level)
             }
     }
 
+    /// <summary>
+    /// Closes the back of a body and bends it round the corners; its looks may change from cell to cell.
+    /// </summary>
+    /// <param name="rows">From below: shares of the height, those under the sill in metres, and how far each stands out.</param>
+    /// <param name="columns">From the middle outward, as shares of the width.</param>
+    public void Tail(Loft loft, (float Share, float Out)[] rows, float[] columns, Action<int, int> look)
+    {
+        var outline = loft.Section(loft.Back, 4);
+        const int shoulder = 8;
+
+        // From afar every other row will do.
+        var step = Level > 1 ? 2 : 1;
+        foreach (var side in new[] { -1f, 1 })
+            for (var row = 0; row + 1 < rows.Length; row += step)
+                for (var column = 0; column + 1 < columns.Length; column++)
+                {
+                    look(row, column);
+                    var next = Math.Min(row + step, rows.Length - 1);
+                    var (a, b, c, d) = (At(row, column), At(row, column + 1), At(next, column + 1), At(next, column));
+                    if (side > 0) Mesh.Quad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+                    else Mesh.Quad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+
+                    Vector3 At(int r, int k)
+                    {
+                        var (share, stands) = rows[r];
+                        var bottom = outline[0].Y;
+                        var flank = Flank(bottom + Math.Clamp(share, 0, 1) * (outline[shoulder].Y - bottom));
+                        var x = columns[k] * flank;
+                        var y = bottom + (share < 0 ? share : share * (Deck(x) - bottom));
+                        var bend = Math.Max(0, (columns[k] - 0.6f) / 0.4f);
+                        return new(x * side, y, loft.Back + stands * (1 - bend * bend));
+                    }
+                }
+        Painted();
+
+        float Flank(float y)
+        {
+            for (var i = 0; i < shoulder; i++)
+                if (y <= outline[i + 1].Y) return float.Lerp(outline[i].X, outline[i + 1].X, Math.Clamp((y - outline[i].Y) / (outline[i + 1].Y - outline[i].Y), 0, 1));
+            return outline[shoulder].X;
+        }
+
+        float Deck(float x)
+        {
+            for (var i = shoulder; i + 1 < outline.Length; i++)
+                if (x >= outline[i + 1].X) return float.Lerp(outline[i].Y, outline[i + 1].Y, Math.Clamp((outline[i].X - x) / (outline[i].X - outline[i + 1].X), 0, 1));
+            return outline[^1].Y;
+        }
+    }
+
     // ---- Parts ----
+
+    /// <summary>A flat face that looks backward.</summary>
+    public CarBody Face(float x, float y, float z, float width, float height, bool both = false)
+    {
+        if (both) Face(-x, y, z, width, height);
+        var (w, h) = (width / 2, height / 2);
+        Mesh.Quad(Point(new(x - w, y - h, z)), Point(new(x + w, y - h, z)), Point(new(x + w, y + h, z)), Point(new(x - w, y + h, z)));
+        return this;
+    }
+
+    /// <summary>Something written, to be read from behind.</summary>
+    public void Write(SKRect words, float y, float z, float width, float height)
+    {
+        Painted(0.5f);
+        var (w, h) = (width / 2, height / 2);
+        Mesh.Quad(At(-w, -h, words.Left, words.Bottom), At(w, -h, words.Right, words.Bottom), At(w, h, words.Right, words.Top), At(-w, h, words.Left, words.Top));
+
+        int At(float x, float up, float u, float v) => Mesh.Point(new(x, y + up, z), new(u, v));
+    }
+
+    /// <summary>A pipe that ends towards the back, dark inside.</summary>
+    public void Exhaust(float x, float y, float z, float radius, bool both = false)
+    {
+        if (Level > 1) return;
+        Metal().Bar(new(x, y, z - 0.16f), new(x, y, z), radius, both);
+        var sides = Level == 0 ? 8 : 4;
+        Own(new(8, 8, 10), gloss: 0.1f);
+        foreach (var side in both ? new[] { -1f, 1 } : [1])
+        {
+            var middle = Point(new(x * side, y, z - 0.02f));
+            for (var i = 0; i < sides; i++) Mesh.Triangle(middle, Rim(i), Rim(i + 1));
+
+            int Rim(int i)
+            {
+                var (sin, cos) = MathF.SinCos(MathF.Tau * i / sides);
+                return Point(new(x * side + cos * radius, y + sin * radius, z - 0.004f));
+            }
+        }
+    }
 
     public CarBody Box(float x, float y, float z, float width, float height, float length, bool both = false)
     {

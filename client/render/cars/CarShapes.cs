@@ -53,6 +53,15 @@ public static class CarShapes
         car.Colour(4, 0.3f).Ball(new(0, y - 0.2f, z + 0.05f), new(0.24f, 0.13f, 0.15f));
     }
 
+    private static readonly SKColor RearLamp = new(214, 26, 26);
+
+    /// <summary>Of a diffuser.</summary>
+    private static void Fins(CarBody car, float y, float z, float half, int count)
+    {
+        if (car.Level > 0) return;
+        for (var i = 0; i < count; i++) car.Own(new(52, 54, 62), gloss: 0.4f).Box(half * (2f * i / (count - 1) - 1), y, z, 0.016f, 0.13f, 0.3f);
+    }
+
     /// <summary>Dark where the tub is open.</summary>
     private static void Cockpit(CarBody car, float z, float column, float front, float back)
     {
@@ -100,23 +109,36 @@ public static class CarShapes
         car.Colour(1).Ball(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), both: true);
         car.Carbon().Bar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, both: true);
         car.Own(new(244, 208, 58)).Box(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
-        car.Lamp(new(210, 24, 24)).Box(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f);
+        car.Lamp(RearLamp).Box(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).Face(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, both: true);
+        car.Exhaust(0, 0.5f, 2.36f, 0.05f);
         car.Own(new(20, 20, 24), gloss: 0.2f).Ball(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
     }
 
     private static void Endurance(CarBody car, bool concept)
     {
         (float, float)[] arches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
-        car.Skin(new(CarTables.Endurance[0]), arches, (z, column) => { if (z < -2.5f && column < 2) car.Carbon(); else car.Painted(); });
+        car.Skin(new(CarTables.Endurance[0]), arches, (z, column) => { if (z < -2.5f && column < 2) car.Carbon(); else car.Painted(); }, openBack: true);
         car.Skin(new(CarTables.Endurance[1]), [], (z, column) =>
         {
             var screen = z < 0.08f && column > 0.3f || column < 1 && z is > -0.3f and < 0.95f;
             if (screen) car.Glass(); else car.Painted();
         });
-        car.Carbon().Box(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).Box(0, 0.07f, 0, 1.72f, 0.05f, 2.3f).Box(0, 0.16f, 2.42f, 1.6f, 0.05f, 0.3f);
+        car.Carbon().Box(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).Box(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
+        // Lamps climb the fenders, between them the body is open over the diffuser.
+        car.Tail(new(CarTables.Endurance[0]), [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)], [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
+        {
+            if (row == 0 || row is 3 or 4 && column < 2) car.Carbon();
+            else if (row == 4 && column == 3 || row is 3 or 4 or 5 && column == 2) car.Lamp(RearLamp);
+            else car.Painted();
+        });
+        Fins(car, 0.15f, 2.34f, 0.62f, 5);
+        if (car.Level < 2)
+        {
+            car.Write(LiverySheet.SponsorPlate, 0.415f, 2.452f, 0.78f, 0.1f);
+            car.Write(LiverySheet.NumberPlate, 0.29f, 2.497f, 0.3f, 0.1f);
+        }
         var lights = new SKColor(250, 250, 255);
         foreach (var i in new[] { 0, 1, 2 }) car.Lamp(lights).Box(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, both: true);
-        car.Lamp(new(214, 26, 26)).Box(0.72f, 0.62f, 2.43f, 0.3f, 0.035f, 0.03f, both: true);
         if (car.Level < 2)
         {
             car.Colour(2).Ball(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), both: true);
@@ -124,6 +146,7 @@ public static class CarShapes
         }
         if (concept) return;
         car.Colour(1).Wing(0.9f, 0.945f, 2.14f, 0.32f, 8, 0.03f);
+        car.Colour(2).Wing(0.89f, 1.0f, 2.4f, 0.12f, 38, 0.016f);
         car.Colour(5).Box(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, both: true);
         car.Carbon().Box(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, both: true);
         car.Painted().Plate(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
@@ -131,7 +154,7 @@ public static class CarShapes
 
     private static void Gt(CarBody car)
     {
-        car.Skin(new(CarTables.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.Carbon(); else car.Painted(); });
+        car.Skin(new(CarTables.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.Carbon(); else car.Painted(); }, openBack: true);
         Cabin(car, new(CarTables.GT[1]), -0.02f, 1.2f, 0.46f, 1.12f);
         car.Carbon().Box(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).Box(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, both: true);
         car.Own(new(12, 12, 15), gloss: 0.3f).Box(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
@@ -143,20 +166,49 @@ public static class CarShapes
         }
         car.Lamp(new(250, 250, 255)).Plate(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
         car.Plate(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
-        car.Lamp(new(214, 26, 26)).Box(0.62f, 0.7f, 2.3f, 0.34f, 0.06f, 0.04f, both: true);
+        // One band of light from corner to corner.
+        car.Tail(new(CarTables.GT[0]), [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f), (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)], [0, 0.6f, 0.9f, 1], (row, column) =>
+        {
+            if (row == 0 || row is 3 or 4 && column < 2) car.Carbon();
+            else if (row == 5 && column < 2 || row == 4 && column == 2) car.Lamp(RearLamp);
+            else car.Painted();
+        });
+        Fins(car, 0.19f, 2.26f, 0.6f, 5);
+        car.Exhaust(0.2f, 0.33f, 2.43f, 0.05f, both: true);
+        if (car.Level < 2)
+        {
+            car.Write(LiverySheet.SponsorPlate, 0.575f, 2.342f, 0.86f, 0.12f);
+            car.Write(LiverySheet.NumberPlate, 0.39f, 2.405f, 0.26f, 0.1f);
+        }
         car.Colour(1).Wing(0.9f, 1.235f, 2.1f, 0.3f, 8, 0.028f);
+        car.Colour(2).Wing(0.89f, 1.285f, 2.36f, 0.1f, 38, 0.016f);
         car.Colour(5).Box(0.9f, 1.2f, 2.25f, 0.02f, 0.2f, 0.36f, both: true);
         car.Carbon().Box(0.34f, 1.06f, 2.2f, 0.03f, 0.34f, 0.16f, both: true);
     }
 
     private static void Stock(CarBody car)
     {
-        car.Skin(new(CarTables.Stock[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)]);
+        car.Skin(new(CarTables.Stock[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], openBack: true);
         Cabin(car, new(CarTables.Stock[1]), -0.05f, 1.1f, 0.5f, 1.1f);
-        car.Carbon().Box(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f).Box(0, 1.02f, 2.4f, 1.62f, 0.16f, 0.03f);
+        car.Carbon().Box(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f);
+        // A heavy bumper, a dark panel with three lamps on each side, and the blade on the edge of the boot.
+        car.Tail(new(CarTables.Stock[0]), [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)], [0, 0.6f, 0.92f, 1], (row, column) =>
+        {
+            if (row == 0 || row is 4 or 5 && column < 2) car.Own(new(20, 21, 26), gloss: 0.6f);
+            else car.Painted();
+        });
+        for (var i = 0; i < 3; i++) car.Lamp(RearLamp).Face(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, both: true);
+        Fins(car, 0.18f, 2.3f, 0.5f, 4);
+        car.Exhaust(0.66f, 0.2f, 2.47f, 0.05f, both: true);
+        if (car.Level < 2)
+        {
+            car.Write(LiverySheet.SponsorPlate, 0.72f, 2.456f, 1.0f, 0.19f);
+            car.Write(LiverySheet.NumberPlate, 0.43f, 2.534f, 0.46f, 0.19f);
+        }
+        car.Colour(1).Plate(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f), new(0, -0.004f, 0.01f));
+        car.Colour(2).Box(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, both: true);
         car.Own(new(12, 12, 15), gloss: 0.3f).Box(0, 0.4f, -2.47f, 0.96f, 0.16f, 0.05f);
         car.Own(new(244, 246, 250)).Box(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, both: true);
-        car.Own(new(190, 26, 30)).Box(0.62f, 0.78f, 2.42f, 0.36f, 0.12f, 0.03f, both: true);
         if (car.Level < 2) car.Colour(0).Ball(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), both: true);
     }
 
@@ -170,7 +222,7 @@ public static class CarShapes
                 ? z > loft.Front + 0.32f && z < lastWindow && MathF.Abs(z - pillar) > 0.05f
                 : z > loft.Front + 0.06f && z < screen || z > roofEnd && z < loft.Back - 0.14f && column > 1.2f;
             if (glass) car.Glass(); else car.Painted();
-        });
+        }, openBack: true);
     }
 
     private static void Electric(CarBody car)
@@ -192,7 +244,9 @@ public static class CarShapes
         Vector3[] halo = [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
         for (var i = 0; i < 3; i++) car.Bar(halo[i], halo[i + 1], 0.028f, both: true);
         car.Carbon().Bar(halo[3], new(0, 0.66f, -0.7f), 0.024f);
+        car.Lamp(RearLamp).Box(0, 0.33f, 2.37f, 0.07f, 0.2f, 0.04f);
         if (car.Level > 1) return;
+        car.Carbon();
         foreach (var z in new[] { -1.52f, 1.5f })
             foreach (var shift in new[] { -0.3f, 0.3f }) car.Bar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + shift), 0.018f, both: true);
         car.Colour(2).Ball(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), both: true);

@@ -41,6 +41,9 @@ public static class LiverySheet
     /// <summary>0 to 2: the livery's colours; 3 helmet, 4 overalls, 5 wing ends.</summary>
     public static Vector2 Swatch(int index) => new((index + 0.5f) / Swatches, 0.93f);
 
+    /// <summary>What stands on the back, over the plain colours: the number dark on white, the sponsor light on dark.</summary>
+    public static readonly SKRect NumberPlate = new(0.01f, 0.806f, 0.2f, 0.874f), SponsorPlate = new(0.22f, 0.806f, 0.72f, 0.874f);
+
     /// <summary>The colours, and in place of their opacity how smooth they are.</summary>
     public static Texture Paint(CarPaint look, string body, int size)
     {
@@ -90,6 +93,20 @@ public static class LiverySheet
         {
             using var fill = new SKPaint { Color = swatches[i] };
             canvas.DrawRect(i * size / (float)Swatches, 0.8f * size, size / (float)Swatches + 1, 0.2f * size, fill);
+        }
+        Plate(NumberPlate, SKColors.White, new(20, 22, 28), $"{look.Number}");
+        Plate(SponsorPlate, new(20, 22, 28), SKColors.White, look.Sponsor);
+
+        void Plate(SKRect place, SKColor colour, SKColor ink, string text)
+        {
+            // Where it is drawn for its smoothness alone, it is as smooth as the paint.
+            using var fill = new SKPaint { Color = decals.Length > 0 ? colour : look.Primary };
+            var box = new SKRect(place.Left * size, place.Top * size, place.Right * size, place.Bottom * size);
+            var ground = box;
+            ground.Inflate(0.006f * size, 0.006f * size);
+            canvas.DrawRect(ground, fill);
+            box.Inflate(-0.004f * size, 0);
+            if (decals.Length > 0) TrackSigns.Write(canvas, text, ink, box);
         }
     }
 

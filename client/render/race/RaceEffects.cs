@@ -57,7 +57,7 @@ public sealed class RaceEffects : Component
             foreach (var side in new[] { -0.68f, 0.68f })
             {
                 if (headlamps) _glows.Add(at - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * air.Lamps), _way);
-                if (headlamps || side > 0) _glows.Add(at + back * 2.45f + right * (headlamps ? side : 0) + new Vector3(0, headlamps ? 0.55f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps), _way);
+                if (headlamps || side > 0) _glows.Add(at + back * 2.45f + right * (headlamps ? side : 0) + new Vector3(0, headlamps ? 0.64f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps), _way);
             }
             if (headlamps) _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps), _way);
         }

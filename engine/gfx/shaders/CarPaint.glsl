@@ -151,10 +151,12 @@ void main()
     float facing = 1.0 - max(-dot(normal, v), 0.0);
     float edge = facing * facing;
     float f = 0.035 + (0.2 + 0.765 * smoothness) * edge * edge * facing;
-    if (surface.y == 1.0) f = 0.35 + 0.6 * f;
+    // Between the corners of a triangle the kind is a hair off.
+    bool isLamp = surface.y > 1.5 && surface.y < 2.5;
+    if (surface.y > 0.5 && surface.y < 1.5) f = 0.35 + 0.6 * f;
     f = mix(f, 0.55 + 0.45 * f, metal);
     vec3 light = skyLight(normal) * surface.x + sunColor * (max(dot(normal, sunDir), 0.0) * lit);
-    light = lampLight + (surface.y == 2.0 ? vec3(0.5 + 7.0 * lamps) : light * _Lit);
+    light = lampLight + (isLamp ? vec3(0.5 + 7.0 * lamps) : light * _Lit);
     // Where the surface turns round within a pixel, at the cockpit's rim, it mirrors a piece of the sky and not one bright spot.
     vec3 right = dFdx(normal), up = dFdy(normal);
     float turns = min(dot(right, right) + dot(up, up), 0.5);
