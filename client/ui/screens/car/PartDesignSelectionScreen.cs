@@ -22,9 +22,14 @@ public class PartDesignSelectionScreen : UIScreen
             tabs.Tab(out gearboxToggle, Texts.Gearbox, "gearbox");
             tabs.Tab(out suspensionToggle, Texts.Suspension, "suspension");
         }).At(24, 88, 464, 40).Node.Add<SurfaceLook>().Kind = Surface.Panel;
-        foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle }) new Placed(tab.Node).Pad(11, 0, 11, 0).Grow();
+        foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle })
+        {
+            new Placed(tab.Node).Pad(11, 0, 11, 0).Grow();
+            // Three words and six signs: in some languages they need all the room there is.
+            tab.Node.Get<HorizontalGroup>()!.Spacing = 5;
+        }
         toggleInfo = new UIPartToggleInfo[(int)PartType.Count];
-        for (var part = PartType.Brakes; part < PartType.Count; part++) new Ui(TabOf(part).Node.FirstBelow<Icon>()!.Node).Add(out toggleInfo[(int)part]).Right(-9, -7, 14, 14);
+        for (var part = PartType.Brakes; part < PartType.Count; part++) new Ui(TabOf(part).Node).Add(out toggleInfo[(int)part]).Size(14, 14);
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
         partToBuild.Changed = ShowMarkers;
         partToBuild.Lay(page);

@@ -21,7 +21,7 @@ public sealed class UIPartToggleInfo : UIElement
             : fitted.Any(part => part.isSpecPart) ? ("", Theme.Bone2)
             : fitted.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Good)
             : fitted.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
-        marker.SetActive(sign.Length > 0);
+        SetActive(sign.Length > 0);
         marker.Name = sign;
         Node.GetAbove<ChoiceFace>()?.Writes(marker, colour, Ui.OnBone(colour));
     }
