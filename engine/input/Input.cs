@@ -150,7 +150,10 @@ internal sealed class InputState(World world)
             case What.Release: Release(next.At); break;
             case What.Wheel: Wheel(next.Amount); break;
             case What.Pinch: Pinch += next.Amount; break;
-            case What.Type: Focus?.Type(next.Text!); break;
+            case What.Type:
+                if (!string.IsNullOrWhiteSpace(next.Text)) FocusLoneField();
+                Focus?.Type(next.Text!);
+                break;
             case What.KeyDown: KeyDown(next.Key); break;
             case What.KeyUp:
                 Keys.Remove(next.Key);
@@ -166,6 +169,7 @@ internal sealed class InputState(World world)
     {
         var repeated = !Keys.Add(key);
         if (!repeated) NewKeys.Add(key);
+        if (key == Key.V && Keys.Contains(Key.Control)) FocusLoneField();
         if (key == Key.Tab && !repeated) FocusNext(Keys.Contains(Key.Shift));
         else if (key == Key.Escape && Focus is TextInput)
         {
@@ -294,6 +298,17 @@ internal sealed class InputState(World world)
         if (Focus != control || control == null) return;
         control.Look.Set(focus: true);
         (control as TextInput)?.FocusChanged(true);
+    }
+
+    /// <summary>Where there is only one field to type in, nobody has to click on it first.</summary>
+    private void FocusLoneField()
+    {
+        if (Focus != null) return;
+        var fields = world.Canvases.Sorted.Where(canvas => canvas.Running && canvas.IsRoot)
+            .SelectMany(canvas => canvas.Node.Below<TextInput>(alsoInactive: false)).Where(field => field.Reacts && world.CanClick(field.Node)).Take(2).ToArray();
+        if (fields.Length != 1) return;
+        SetFocus(fields[0]);
+        fields[0].Key(Key.End);
     }
 
     /// <summary>Tab goes through all that a pointer could reach, from the front to the back, and scrolls there.</summary>

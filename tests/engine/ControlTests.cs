@@ -179,6 +179,7 @@ public class ControlTests : IDisposable
         field.Accept = (_, _, typed) => char.IsLetter(typed) ? char.ToUpperInvariant(typed) : '\0';
         var submitted = "";
         field.Submitted.Add(text => submitted = text);
+        var other = Place<TextInput>(Screen(), 0, 100, 200, 48);
         _world.Type("lost");
         Assert.True(_world.Click(field));
         _world.Type("a1b2cdefgh");
@@ -189,6 +190,12 @@ public class ControlTests : IDisposable
         _world.TapKey(Key.Enter);
         Assert.Equal("BCDEF", submitted);
         Assert.Null(Input.Focus);
+
+        // Alone on its page it needs no click.
+        other.Node.SetActive(false);
+        _world.Type("g");
+        _world.Frame();
+        Assert.Equal("BCDEFG", field.Text);
     }
 
     [Fact]

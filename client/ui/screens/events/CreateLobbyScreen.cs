@@ -69,6 +69,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         stage.Prepare(this);
         lobbyCode.Accept = static (_, _, typed) => char.ToUpperInvariant(typed) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
         lobbyCode.Changed.Add(_ => CheckCode());
+        lobbyCode.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCode.Text, null));
         pasteButton.Clicked.Add(OnPasteButton);
