@@ -61,10 +61,9 @@ public class UILobbyMember : UIElement
     {
         ui.Put("Slot", out _slot).Fill();
         _slot.Painter = Paint;
-        ui.Text(out _number, "", Cut.LiveL, Ink.Faint).At(16, 12, 40, 26);
         ui.Press(out infoButton, slot =>
         {
-            slot.Add(out teamLogo).Fill(8, 34, 2, 70);
+            slot.Add(out teamLogo).Fill(19, 42, 13, 70);
             slot.Text(out displayName, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 42, 10, 4).Shrinks(14);
             slot.Row(row =>
             {
@@ -73,6 +72,8 @@ public class UILobbyMember : UIElement
             }, 6, Align.Centre).AlongFoot(18, 18, 10, 4);
         }).Fill(6, 0);
         displayName.Plain = true;
+        // Before the emblem, which can have a frame or be a picture.
+        ui.Text(out _number, "", Cut.LiveL, Ink.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, Ink.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, Ink.Faint).Fill(6, 30, 0, 66).As(out _computer);
