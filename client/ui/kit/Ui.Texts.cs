@@ -67,6 +67,14 @@ public sealed partial class Ui
     }
     public Placed Icon(string name, float size = 20, Ink ink = Ink.Bone) => Icon(out _, name, size, ink);
 
+    /// <summary>Darkens the foot of a picture, so that a name can be read before light clothes.</summary>
+    public void NameShade(float tall = 104)
+    {
+        Put<Graphic>("Shade", out var shade).AlongFoot(tall);
+        shade.CatchesTouches = false;
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.78f)));
+    }
+
     /// <summary>A country's flag, 30 by 21 or in the same proportions.</summary>
     public Placed Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
 }
@@ -101,7 +109,12 @@ public sealed class ShrinkingText : Component
         (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         _label.Style = _style;
         if (KeepsRoom) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
-        for (var size = _style.Size; _label.Truncated && size > Smallest;) _label.Style = _style with { Size = size -= size > 20 ? 4 : 2 };
+        for (var size = _style.Size; _label.Truncated && size > Smallest;)
+        {
+            size -= size > 20 ? 4 : 2;
+            // Smaller lines stand closer, and one more of them can find room.
+            _label.Style = _style with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_style.LineHeight * size / _style.Size) : _style.LineHeight };
+        }
         if (OrNothing && _label.Truncated) _label.SetActive(false);
     }
 }

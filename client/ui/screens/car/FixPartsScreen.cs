@@ -34,7 +34,7 @@ public class FixPartsScreen : UIScreen
                 adds.Space(20);
                 adds.Icon("spanner", 24, Ink.Soft);
                 adds.Title(out addsReliability);
-            }, 10).At(380, 24, 300, 40);
+            }, 10).At(400, 24, 280, 40);
         }, "Engineer").Foot(24, 16, 692, 88).On(Surface.Panel);
         page.Second(out resetButton, Texts.ResetChoice, "refresh");
         page.Main(out continueButton, Texts.Repair, "");

@@ -166,6 +166,7 @@ public sealed class UITeamDriver : UIElement
                 (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
                 head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(4, 2, Head - 4, Head - 4)).Clipped();
                 driver.portrait.Crop = Crop.Bust;
+                head.NameShade();
                 head.Numeral(out driver.overall).At(24, 10, 140, 84);
                 head.Plate(out driver.carNumber).Fit(true, false).At(24, 98, 80, 24);
                 head.Words(out driver.firstName, "", Ink.Bone).At(24, Head - 78, 200, 23);

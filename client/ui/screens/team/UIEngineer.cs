@@ -40,7 +40,7 @@ public class UIEngineer : Component
                     for (var i = 0; i < stats.Length; i++)
                     {
                         skills.Icon(UIEngineerStatBar.Skills[i].Sign, 14, Ink.Faint);
-                        skills.Small(out stats[i], "", Ink.Bone).Wide(i == UIEngineerStatBar.PitStop ? 36 : 26);
+                        skills.Small(out stats[i], "", Ink.Bone).Wide(i == UIEngineerStatBar.PitStop ? 36 : 20);
                     }
                 }, 5).Tall(18);
             }, 0).Grow();
@@ -60,6 +60,7 @@ public class UIEngineer : Component
         (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Ink4, Theme.Ink4, .35f));
         head.Box(frame => frame.Add(out portrait).Right(30, 2, tall - 4, tall - 4)).Clipped();
         portrait.body.picture.Crop = Crop.Bust;
+        head.NameShade();
         head.Numeral(out ovr).At(24, 10, 140, 84);
         head.Words(role, Ink.Bone).At(24, tall - 100, 280, 23);
         head.Row(name =>
