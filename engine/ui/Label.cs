@@ -55,8 +55,14 @@ public partial class Label : Graphic, IMeasured
         }
     }
 
-    /// <summary>Tags are shown as they stand, line breaks are left out: for everything that players typed.</summary>
+    /// <summary>
+    /// Tags are shown as they stand, line breaks are left out: for names, and for everything that players typed. Where a
+    /// name has no room, its first words become initials before it is cut.
+    /// </summary>
     public bool Plain { get; set { if (field != value) { field = value; Changed(); } } }
+
+    /// <summary>More than a name: a sentence that holds one, or what somebody is typing.</summary>
+    public bool KeepsWords { get; set; }
 
     public bool Wrap { get; set { if (field != value) { field = value; Changed(); } } }
 
@@ -126,7 +132,28 @@ public partial class Label : Graphic, IMeasured
             var room = Math.Max(1, (int)((size.Y + _style.Between + _style.LineHeight * 0.3f) / _style.Step));
             lines = lines == 0 ? room : Math.Min(lines, room);
         }
-        return _block = new TextBlock(_text, _style, Plain, size.X + 0.5f, lines, Wrap);
+        _block = new TextBlock(_text, _style, Plain, size.X + 0.5f, lines, Wrap);
+        if (!Plain || KeepsWords || Wrap || !_block.Truncated || Initials(_text) is not { } name) return _block;
+        _block.Dispose();
+        return _block = new TextBlock(name, _style, true, size.X + 0.5f, lines, false);
+    }
+
+    /// <summary>How much of some room the text takes.</summary>
+    public float WidthIn(float room) => Math.Min(room, MathF.Ceiling(Block(new(room, Node.Rect.Height)).Width));
+
+    /// <summary>"Second Breakfast" as "S. Breakfast"; the short words of "Ana de la Torre" stay. None where that is no shorter.</summary>
+    private static string? Initials(string name)
+    {
+        const int shortest = 4;
+        var words = name.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        var isShorter = false;
+        for (var i = 0; i + 1 < words.Length; i++)
+        {
+            if (words[i].Length < shortest) continue;
+            words[i] = $"{StringInfo.GetNextTextElement(words[i])}.";
+            isShorter = true;
+        }
+        return isShorter ? string.Join(' ', words) : null;
     }
 
     private float Top(float height) => Vertical switch

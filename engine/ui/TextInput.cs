@@ -39,7 +39,7 @@ public sealed class TextInput : Control
         {
             _label = value;
             if (value == null) return;
-            value.Plain = true;
+            value.Plain = value.KeepsWords = true;
             Show();
         }
     }
@@ -160,7 +160,7 @@ public sealed class TextInput : Control
             _caretImage.CatchesTouches = false;
         }
         _caretImage.Color = CaretColor;
-        _caretImage.Node.Rect.LeftCentre(font.MeasureText(_text.AsSpan(_from, _caret - _from)) + 1, 2, _label.Style.Size * 1.2f);
+        _caretImage.Node.Rect.LeftCentre(font.MeasureText(_text.AsSpan(_from, _caret - _from)) - 1, 2, _label.Style.Size * 1.2f);
         _caretImage.Node.SetActive(true);
     }
 

@@ -159,6 +159,20 @@ public class LayoutTests : IDisposable
         Assert.Equal(cut, label.Truncated);
     }
 
+    [Theory]
+    [InlineData(true, false, false)]
+    [InlineData(true, true, true)]
+    [InlineData(false, false, true)]
+    public void The_first_words_of_a_name_become_initials_before_it_is_cut(bool plain, bool keepsWords, bool cut)
+    {
+        var label = new Node("Name", _screen).Add<Label>();
+        label.Text = "S. de la Breakfast";
+        label.Node.Rect.TopLeft(0, 0, label.PreferredWidth, 24);
+        (label.Text, label.Plain, label.KeepsWords) = ("Secondarily de la Breakfast", plain, keepsWords);
+        Assert.Equal(cut, label.Truncated);
+        Assert.Equal("Secondarily de la Breakfast", label.Text);
+    }
+
     [Fact]
     public void Links_are_found_under_the_pointer()
     {

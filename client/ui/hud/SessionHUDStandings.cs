@@ -27,7 +27,7 @@ public class SessionHUDStandings : UIElement
             team.Put("Logo", out teamLogo).Size(36, 36);
             team.Column(names =>
             {
-                names.Name(out teamNameLabel).Shrinks(14);
+                names.Name(out teamNameLabel);
                 names.Small(out teamPointsLabel);
                 names.Small(out teamPointsExhibitionLabel).As(out exhibitionObject).Hidden();
             }, -2).Grow();
@@ -226,7 +226,7 @@ public class SessionHUDTeamEntry : UIElement
         ui.Put("Logo", out teamLogo).AlongLeft(22, 42);
         ui.Column(names =>
         {
-            names.Text(out teamNameLabel, "", Cut.NameS).Shrinks(12);
+            names.Text(out teamNameLabel, "", Cut.NameS);
             names.Small(out driverPositionsLabel, "", Ink.Faint);
         }, -1, Align.Centre).Fill(70, 0, 76);
         teamNameLabel.Plain = true;

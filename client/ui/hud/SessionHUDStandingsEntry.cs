@@ -106,7 +106,7 @@ public class SessionHUDStandingsEntry : UIElement
         ui.Text(out retiredLabel, "", Cut.LiveS, Ink.Faint, Align.End).AlongRight(80, 8).Hidden();
         ui.Row(row =>
         {
-            row.Text(out driverNameLabel, "", Cut.NameS);
+            row.Text(out driverNameLabel, "", Cut.NameS).AtLeast(40);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
             row.Column(mode =>
@@ -119,7 +119,7 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
         }, 6).Fill(46, 0, mFigures = right + 54).As(out mNames);
-        ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, mFigures).Shrinks(11).Hidden();
+        ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, mFigures).Hidden();
         teamNameLabel.Plain = true;
         pointsLabel.Style = Cut.LiveS;
         driverNameLabel.Plain = true;

@@ -80,7 +80,7 @@ public class UISessionDriverWidget : UIElement
         radioPanel = radio.Add<UIDriverPanel>();
         ui.Row(head =>
         {
-            head.Text(out driverNameLabel, "", Cut.NameL).Shrinks(16);
+            head.Text(out driverNameLabel, "", Cut.NameL).AtLeast(60).Shrinks(16);
             head.Icon("pit", 14).As(out goingToPit).Hidden();
             head.Small(out gapLabel, "", Ink.Soft);
             head.Add(out inGarage).Hidden();

@@ -19,11 +19,11 @@ public class TeamStandingsCommentaryWidget : UIElement
             panel.Put("Colour", out positionSlashImage).At(44, 10, 4, 24);
             positionSlashImage.CatchesTouches = false;
             panel.Add(out teamLogo).At(56, 8, 28, 28);
-            panel.Text(out teamLabel, "", Cut.NameS).Along(18, 4, 92, 8).Shrinks(12);
+            panel.Text(out teamLabel, "", Cut.NameS).Along(18, 4, 92, 8);
             panel.Small(out overtakenTeamLabel, "", Ink.Soft).Along(18, 22, 92, 8).Shrinks(11);
         }).On(Surface.Row).As(out mPanel);
         panelAnimator = mPanel.Add<Animator>();
-        teamLabel.Plain = overtakenTeamLabel.Plain = true;
+        teamLabel.Plain = overtakenTeamLabel.Plain = overtakenTeamLabel.KeepsWords = true;
         mPanel.SetActive(false);
     }
 
@@ -116,7 +116,7 @@ public class UIRivalStandings : UIElement
     private void Side(Ui rows, int side) => rows.Row(row =>
     {
         row.Add(out teamLogo[side]).Size(22, 22);
-        row.Text(out teamNameLabel[side], "", Cut.NameS).Grow().Shrinks(11);
+        row.Text(out teamNameLabel[side], "", Cut.NameS).Grow();
         row.Put(side == 0 ? "Own" : "Rival", out SmileyLook smiley).Size(20, 20).As(out var bubble);
         var animator = bubble.Add<Animator>();
         animator.Add("Pop", Motions.Pop);

@@ -73,23 +73,26 @@ public class UICommentaryFeedWidget : UIElement
         {
             line.container.SetActive(line.type == source);
             if (line.type != source) continue;
-            Write(line.textLabel, text);
+            Write(line.container, line.textLabel, text);
             isMarked = true;
         }
         genericContainer.SetActive(!isMarked);
-        Write(genericTextLabel, text);
+        Write(genericContainer, genericTextLabel, text);
         mSign.Name = SignOf(source);
         mDisplayTimer = displayDuration;
         UIGame.Current.PlaySound("commentaryFeed");
         SetActive(true);
     }
 
-    /// <summary>Long lines are set smaller, or they would reach under race control.</summary>
-    private static void Write(Label label, string text)
+    /// <summary>Long lines are broken, or they would reach under race control.</summary>
+    private void Write(Node container, Label label, string text)
     {
-        const float widest = 240;
-        (label.Style, label.Text) = (Cut.Small, text);
-        if (label.PreferredWidth is > widest and var width) label.Style = Cut.Small with { Size = Math.Max(11, Cut.Small.Size * widest / width) };
+        const float widest = 208, lowest = 32;
+        (label.Text, label.Wrap, label.MaxLines) = (text, true, 2);
+        var width = Math.Min(widest, label.PreferredWidth);
+        var height = label.PreferredHeight(width);
+        new Placed(label.Node).Size(width, height);
+        if (container.ActiveSelf) container.Rect.Height = Node.Rect.Height = Math.Max(lowest, height + 10);
     }
 
     private static string SignOf(CommentaryManager.Source source) => source switch

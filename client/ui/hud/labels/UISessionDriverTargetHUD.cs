@@ -228,7 +228,7 @@ public abstract class UISessionInfoAvoidance : UIElement
 
 public class UISessionDriverTargetInfo : UISessionInfoAvoidance
 {
-    private const float FadeSeconds = 1, PlaceWidth = 26, TyreSize = 16, LogoSize = 18, NameAt = 54;
+    private const float FadeSeconds = 1, PlaceWidth = 26, TyreSize = 16, LogoSize = 18, NameAt = 54, LongestName = 120;
 
     public Graphic backing;
     public Label positionLabel, driverNameLabel, gapLabel;
@@ -249,7 +249,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         ui.Text(out positionLabel, "", Cut.LiveS, align: Align.Centre).At(0, 0, PlaceWidth, Height);
         ui.Put("Logo", out teamLogo).At(PlaceWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
         teamLogo.CatchesTouches = false;
-        ui.Text(out driverNameLabel, "", Cut.NameS).At(NameAt, 0, 140, Height);
+        ui.Text(out driverNameLabel, "", Cut.NameS).At(NameAt, 0, LongestName, Height);
         ui.Text(out gapLabel, "", Cut.LiveS, Ink.Soft).At(0, 0, 60, Height);
         ui.Add(out tyres).At(0, (Height - TyreSize) / 2, TyreSize, TyreSize);
         driverNameLabel.Plain = true;
@@ -292,7 +292,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         driverNameLabel.Text = car.NameInRace;
         driverNameLabel.Color = car.IsPlayers ? Theme.OnBone : Theme.Bone;
         gapLabel.Text = gap;
-        Width = NameAt + driverNameLabel.PreferredWidth + 8;
+        Width = NameAt + driverNameLabel.WidthIn(LongestName) + 8;
         if (gap.Length > 0)
         {
             gapLabel.Node.Rect.TopLeft(Width, 0, 60, Height);

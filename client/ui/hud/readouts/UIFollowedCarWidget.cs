@@ -15,14 +15,14 @@ public class UIFollowedCarWidget : UIElement
         card.Put("Logo", out helper.teamProfilePic).At(10, 9, 30, 30);
         card.Row(head =>
         {
-            head.Text(out helper.driverNameLabel, "", Cut.NameM);
+            head.Text(out helper.driverNameLabel, "", Cut.NameM).AtLeast(40);
             Sign(head, Shown.ChequeredFlagIcon, "chequered");
             Sign(head, Shown.DriveTroughtPenaltyIcon, "warning").Color = Theme.Bad;
             Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.Qualities[3].Light;
             helper.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
         }, 6).Along(22, 8, 48, 74);
         card.Text(out helper.gapToLeader, "", Cut.LiveS, Ink.Soft, Align.End).Right(12, 9, 62, 20);
-        card.Small(out helper.teamNameLabel, "", Ink.Soft).Along(18, 29, 48, 84).Shrinks(11);
+        card.Small(out helper.teamNameLabel, "", Ink.Soft).Along(18, 29, 48, 84);
         card.Text(out helper.teamDriverPointsText, "", Cut.Small, Ink.Faint, Align.End).Right(12, 29, 76, 18);
         card.Row(row =>
         {

@@ -254,7 +254,7 @@ public class GroupInviteEntry : UIElement
         ui.Node.Rect.Height = 48;
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
         ui.Press(out button, row => row.Name(out label, Texts.InviteRow).Fill(16, 0, 16)).Fill();
-        label.Plain = true;
+        label.Plain = label.KeepsWords = true;
     }
 }
 

@@ -18,7 +18,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
             row.Icon("check", 20, Ink.Good).As(out joinedIcon);
             row.Icon("close", 20, Ink.Soft).As(out leftIcon);
             row.Name(out title);
-            title.Plain = true;
+            title.Plain = title.KeepsWords = true;
         }, 12, Align.Centre).Pad(24, 0, 24, 0).Fit(true, false).Share(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
     }
 

@@ -42,7 +42,7 @@ public partial class HomeScreen
         }, 8, name: "Week").At(24, 230, 860, 32);
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
         headline.Style = eventName.Style = Cut.Small;
-        headline.Plain = true;
+        headline.Plain = headline.KeepsWords = true;
         page.Entry(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);
         page.Entries(LayOutEntries);

@@ -25,7 +25,7 @@ public class UIRaceRewardsStandings : UIElement
                 words.Words(out mLine, "", Ink.Bone);
             }, 0).Grow();
         }, 16).Foot(36, 336, 484, 64);
-        mHead.Plain = mLine.Plain = true;
+        mHead.Plain = mHead.KeepsWords = mLine.Plain = mLine.KeepsWords = true;
         championshipObjects = [pointsLabel.Node];
         (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
         (XPObjects, MaxObjects, vipObjects, mHeads, mBars) = (new Node[2], new Node[2], new Node[2], new HeadPicture[2], new Bar[2]);
