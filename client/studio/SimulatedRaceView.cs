@@ -45,6 +45,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public System.Numerics.Vector3? AttackZone => null;
     public System.Numerics.Vector3? SafetyCarAt => null;
     public PitLaneView PitLane => Ask(() => PitLaneView.Of(this, race.Race.circuitScene));
+    public PitWall PitWall => field ??= new(this);
 
     private T Ask<T>(Func<T> question)
     {

@@ -33,6 +33,10 @@ public sealed class TyreSet : SimTyreSet
         return Rules.IsRuleActive(RuleType.Pitting) ? Choice[inOption] : Compound.AllWeather;
     }
 
+    /// <summary>What the crew can fit, dry tyres first.</summary>
+    public static IReadOnlyList<Compound> Offer =>
+        [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets }.Select(GetTyreCompound).Distinct()];
+
     /// <summary>For who leaves the choice to the crew.</summary>
     public static TyreOption GetRecommendedTyreOptionRightNow() => GetRecommendedTreadRightNow() switch
     {
@@ -127,6 +131,10 @@ public sealed class TyreSet : SimTyreSet
         var wear = SimMathf.Lerp(tyres.lowRatingDriverSmoothnessTyreWear, tyres.highRatingDriverSmoothnessTyreWear, smoothness);
         return 1 / wear * (1 + traits.GetTraitBonusForCar(TraitBonus.TYRE_WEAR) / 100);
     }
+
+    /// <summary>Seconds a lap. Some engines let their cars drive better on rain tyres.</summary>
+    public static float GetTimeCost(int inCarIndex, Compound inCompound, float inCondition) => GetTimeCost(inCompound, inCondition)
+        * (GetTread(inCompound) == Tread.Slick ? 1 : Math.Max(0, 1 - Game.instance.player.team.GetCar(inCarIndex).traits.GetTraitBonusForCar(TraitBonus.TREADED_TYRE_PERF) / 100));
 
     public float GetMaxDistance(int inCarIndex) => GetMaxDistanceBase() * GetTyreWearModifier(inCarIndex);
     public float GetOptimalTyreDistance(int inCarIndex) => GetMaxDistance(inCarIndex) * GetCondition();

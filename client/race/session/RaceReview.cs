@@ -51,7 +51,7 @@ public sealed class RaceReview(SessionManager session)
         }
         else if (car.IsPlayers)
             lost.IsNeedless = car.IsGoingToPit && race.Flag == RaceFlag.Green && car.CarCondition > NeedsRepair
-                && !race.Rules.IsRuleActive(RuleType.Refuelling) && !PitForecast.IsDue(race, car);
+                && !race.Rules.IsRuleActive(RuleType.Refuelling) && !race.PitWall.Advise(car).IsDue;
 
         var way = car.Lap + car.LapProgress;
         var laps = way - lost.Way;

@@ -71,6 +71,9 @@ public interface IRaceView
 
     PitLaneView PitLane { get; }
 
+    /// <summary>Advises the player's cars.</summary>
+    PitWall PitWall { get; }
+
     /// <summary>None while it stands in its garage.</summary>
     System.Numerics.Vector3? SafetyCarAt { get; }
 }

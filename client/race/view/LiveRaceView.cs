@@ -37,6 +37,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public int? GetLastSafePlace(int lap) => session.raceDirector.eliminationModeDirector.GetLastSafePlace(lap);
 
     public PitLaneView PitLane => session.circuit is { } circuit ? PitLaneView.Of(this, circuit.geometry) : default;
+    public PitWall PitWall => field ??= new(this);
 
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
 
@@ -165,15 +166,13 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public (float Tyres, float Fuel, float Repair) PitSteps => (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact);
         public float RepairedCondition => Data.GetCarConditionRepairedNormalized();
 
-        public IReadOnlyList<Compound> TyreOffer => field ??=
-            [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets }
-                .Select(TyreSet.GetTyreCompound).Distinct()];
+        public IReadOnlyList<Compound> TyreOffer => field ??= TyreSet.Offer;
 
         private static float LapLength => global::GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
 
         public float GetTyreLaps(Compound compound) => TyreSet.CalculateLapRangeOfTyre(car.carID, TyreSet.CreateTyreSet(compound), LapLength);
 
-        public float GetTyreTimeCost(Compound compound, float condition) => TyreSet.GetTimeCost(compound, condition);
+        public float GetTyreTimeCost(Compound compound, float condition) => TyreSet.GetTimeCost(car.carID, compound, condition);
 
         private bool Has(RaceTraitShared.TraitBonus bonus) => car.sessionTraits?.GetBonusEnabled(bonus) == true;
 

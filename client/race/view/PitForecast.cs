@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 /// <summary>The way through the pits beside the track.</summary>
 /// <param name="Cost">Seconds that driving through takes longer than staying on the track, now and without any work.</param>
 /// <param name="Entry">Where the two part, as a share of the lap.</param>
@@ -67,13 +65,11 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
 /// <summary>What a stop costs at this moment, and where it leads.</summary>
 /// <param name="Behind">None for who stays in the lead.</param>
 /// <param name="LastSafe">The last place that may go on after the lap behind the stop, where cars have to leave the race.</param>
-public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafe)
+/// <param name="Queue">How much of the time the car stands behind its team-mate, and who that is.</param>
+public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafe, (float Seconds, ICarView? Mate) Queue)
 {
-    /// <summary>The share of a lap that is better driven on worn-out tyres than saved by one lap less on them.</summary>
-    public const float Stretch = .15f;
-
-    /// <summary>Seconds. Nobody is called in for less.</summary>
-    private const float Clearly = 1;
+    /// <summary>Laps. So far the others can plan.</summary>
+    private const int Foreseen = 3;
 
     /// <summary>Seconds that a car behind slower ones loses on top. Stops that win back less than that lost places when they were tried.</summary>
     private const float Traffic = 3;
@@ -85,7 +81,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     public static PitForecast Of(IRaceView race, ICarView car, float? work = null)
     {
         var lane = race.PitLane;
-        var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + WaitForCrew(race, car);
+        var queue = WaitForCrew(race, car);
+        var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + queue.Seconds;
         var comesOut = car.GapToLeader + seconds + LostOnTheWay(car, lane);
         var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
@@ -96,16 +93,16 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
             position++;
             if (gap > last) (behind, last) = (other, gap);
         }
-        return new(seconds, position, behind, race.GetLastSafePlace((int)(car.Lap + car.LapProgress + lane.WayIn(car)) + 1));
+        return new(seconds, position, behind, race.GetLastSafePlace((int)(car.Lap + car.LapProgress + lane.WayIn(car)) + 1), queue);
     }
 
     /// <summary>Whoever comes in right behind his team-mate stands until the crew is free.</summary>
-    private static float WaitForCrew(IRaceView race, ICarView car)
+    private static (float Seconds, ICarView? Mate) WaitForCrew(IRaceView race, ICarView car)
     {
         foreach (var mate in race.Cars)
             if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true, IsInPitLane: false } && mate.GapToLeader < car.GapToLeader)
-                return Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - (car.GapToLeader - mate.GapToLeader));
-        return 0;
+                return (Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - (car.GapToLeader - mate.GapToLeader)), mate);
+        return default;
     }
 
     /// <summary>Whoever has to stop at the end of this lap comes in as well; who has passed the way in has stayed out.</summary>
@@ -122,17 +119,6 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
 
     private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
 
-    /// <summary>One of the player's cars loses more by driving on than by stopping at the end of this lap.</summary>
-    public static bool IsDue(IRaceView race, ICarView car)
-    {
-        // Several displays ask in every frame, and it takes a plan for the whole race.
-        ref var known = ref Due.GetOrCreateValue(car).Value;
-        if (Clock.Time >= known.Until) known = (Clock.Time + .25, TyrePlan.StopWins(race, car) > Clearly);
-        return known.IsDue;
-    }
-
-    private static readonly ConditionalWeakTable<ICarView, StrongBox<(double Until, bool IsDue)>> Due = [];
-
     /// <summary>The tyres don't last the next lap. Of the last one they may miss as much as costs less than the stop.</summary>
     private static bool WearsOut(IRaceView race, PitLaneView lane, ICarView car)
     {
@@ -148,22 +134,26 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>The next lap already needs others, and they win back the time of the stop in the laps that can be foreseen.</summary>
     private static bool HasWrongTyres(IRaceView race, PitLaneView lane, ICarView car)
     {
-        var tread = TyreSet.GetTread(car.Tyres);
-        return UIPitOptionsWidget.LapsAfterStop(race, car) > 0 && WeatherGraph.AfterStop(race, car, laps: 1).Best != tread
-            && WeatherGraph.AfterStop(race, car).LossOf(tread) > CostOf(lane, car) + Traffic;
+        var (tread, laps) = (TyreSet.GetTread(car.Tyres), Math.Min(Foreseen, PitAdvice.LapsAfterStop(race, car)));
+        return laps > 0 && PitAdvice.TreadsAfterStop(race, car, 1).Best != tread
+            && PitAdvice.TreadsAfterStop(race, car, laps).LossOf(tread) > CostOf(lane, car) + Traffic;
     }
 
     /// <summary>In the words of the pit wall.</summary>
     public string Say()
     {
         StringVariableParser.intValue1 = (int)MathF.Round(Seconds);
-        if (Behind == null) return Localisation.Localise(Texts.RadioStopLead);
-        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (GameUtility.OrdinalString(Position), Behind.NameInRace);
-        if (Position > LastSafe)
-        {
-            StringVariableParser.intValue2 = LastSafe.Value;
-            return Localisation.Localise(Texts.RadioStopKnockout);
-        }
-        return Localisation.Localise(Texts.RadioStopCost);
+        var words = Localisation.Localise(Behind == null ? Texts.RadioStopLead : SayPlace());
+        if (Queue is not { Mate: { } mate, Seconds: > 1 }) return words;
+        (StringVariableParser.intValue1, StringVariableParser.stringValue1) = ((int)MathF.Round(Queue.Seconds), mate.LastName);
+        return $"{words} {Localisation.Localise(Texts.RadioCrewBusy)}";
+    }
+
+    private string SayPlace()
+    {
+        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (GameUtility.OrdinalString(Position), Behind!.NameInRace);
+        if (!(Position > LastSafe)) return Texts.RadioStopCost;
+        StringVariableParser.intValue2 = LastSafe.Value;
+        return Texts.RadioStopKnockout;
     }
 }

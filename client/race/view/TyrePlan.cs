@@ -1,79 +1,157 @@
 /// <summary>
-/// The tyres with which the rest of a race takes the least time, as far as wear, water and stops decide it. What the game recommends
-/// comes from here; traffic, fuel and what the others do are left to the player.
+/// The tyres with which a race, or the rest of it, takes the least time, as far as the grid, wear, water and stops decide it. Whatever the
+/// game recommends comes from here; traffic, fuel and what the others do are left to the player.
 /// </summary>
-public static class TyrePlan
+public sealed class TyrePlan
 {
-    /// <summary>For whoever stops at the next chance.</summary>
-    public static Compound AfterStop(IRaceView race, ICarView car) => Rest(race, car, out _)[0].First;
+    /// <summary>In so many places a lap is looked at: on one and the same lap tyres get slow, and tracks wet.</summary>
+    private const int Samples = 4;
 
-    /// <summary>Seconds by which a stop at the next chance beats every later one, and none at all; below zero where it can wait.</summary>
-    public static float StopWins(IRaceView race, ICarView car)
-    {
-        var (own, lane, tread) = (car.Orders!, race.PitLane, TyreSet.GetTread(car.Tyres));
-        if (UIPitOptionsWidget.LapsAfterStop(race, car) <= 0) return float.MinValue;
-        var rest = Rest(race, car, out var water);
-        var (wear, work) = (own.GetWearPerLap(car.DrivingStyle), own.ExpectPitTime(tyres: true, repair: false));
-        var left = car.TyreCondition / wear - WayToLine(car);
-        var (later, stint) = (float.MaxValue, 0f);
-        for (var lap = 0; lap < water.Length; lap++)
-        {
-            stint += LapCost(car.Tyres, own.GetTyreTimeCost, left - lap, 1 / wear) + TreadCosts.On(water[lap])[tread];
-            later = Math.Min(later, stint + (lap + 1 < water.Length ? lane.UsualCost + work + rest[lap + 1].Seconds : 0));
-        }
-        return later - lane.CostFor(car) - work - rest[0].Seconds;
-    }
+    /// <summary>Of the seconds that tyres and water cost by design, cars lose so much: measured, as the next two.</summary>
+    private const float Felt = .83f;
 
-    private static (float Seconds, Compound First)[] Rest(IRaceView race, ICarView car, out float[] water)
-    {
-        var own = car.Orders!;
-        water = new float[Math.Max(1, UIPitOptionsWidget.LapsAfterStop(race, car))];
-        for (var lap = 0; lap < water.Length; lap++) water[lap] = WaterAfterStop(race, car, lap);
-        return Rest(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, water, race.PitLane.UsualCost + own.ExpectPitTime(tyres: true, repair: false));
-    }
+    /// <summary>On finished tyres it is little at first, and then so many times as much on a whole lap.</summary>
+    private const float FeltOnFinished = 1.7f;
 
-    /// <summary>Laps to the end of the one with the next chance to stop.</summary>
-    private static float WayToLine(ICarView car) => 1 - car.LapProgress + (car.Orders?.HasPassedPits == true ? 1 : 0);
+    /// <summary>Seconds for a point of qualifying power: whoever starts further back has a longer way.</summary>
+    private const float WorthOfPower = .19f;
 
-    /// <summary>On the track, so many laps after the next chance to stop.</summary>
-    public static float WaterAfterStop(IRaceView race, ICarView car, int laps)
-    {
-        // What counts is the middle of a lap: the stop comes at the end of one.
-        return race.GetTrackWaterAt(Math.Min(1, race.Progress + (WayToLine(car) + .5f + laps) / Math.Max(1, race.LapCount)));
-    }
+    private readonly IReadOnlyList<Compound> _offer;
+    private readonly Func<Compound, float, float> _timeCost;
+    private readonly PitLaneView _lane;
+    private readonly float _stop;
+
+    /// <summary>What the treads lose, by lap, by whether it begins in the pits, and whether it ends there: on that way they lose nothing.</summary>
+    private readonly TreadCosts[,,] _water;
+
+    /// <summary>By lap and set: what the race still costs whoever begins this lap on a new one, and how long it stays on.</summary>
+    private readonly (float Seconds, int Laps)[,] _stints;
+
+    /// <summary>By lap, the set to begin it on.</summary>
+    private readonly int[] _best;
 
     /// <param name="offer">The earlier ones win where it makes no difference.</param>
+    /// <param name="lapsOf">How many a new set lasts.</param>
     /// <param name="timeCost">Seconds a lap on a set of which so much is left, 0 to 1.</param>
-    /// <param name="water">On each lap that is still to drive.</param>
-    /// <param name="stop">Seconds.</param>
-    /// <returns>The set to begin with.</returns>
-    public static Compound Find(IReadOnlyList<Compound> offer, Func<Compound, float> lapsOf, Func<Compound, float, float> timeCost, float[] water, float stop) =>
-        Rest(offer, lapsOf, timeCost, water, stop)[0].First;
-
-    /// <summary>What the race still costs whoever begins a lap on a new set, and which one that is.</summary>
-    private static (float Seconds, Compound First)[] Rest(IReadOnlyList<Compound> offer, Func<Compound, float> lapsOf, Func<Compound, float, float> timeCost, float[] water, float stop)
+    /// <param name="laps">To drive.</param>
+    /// <param name="waterAt">After so many of them.</param>
+    /// <param name="work">Seconds that the crew needs for new tyres.</param>
+    /// <param name="power">What a set is worth in qualifying, where that is still to come. Otherwise the first one is fitted in the pits.</param>
+    public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> lapsOf, Func<Compound, float, float> timeCost, int laps, Func<float, float> waterAt,
+        PitLaneView lane, float work, Func<Compound, int>? power = null)
     {
-        var treads = Array.ConvertAll(water, TreadCosts.On);
-        var wear = offer.Select(set => Math.Max(.1f, lapsOf(set)) is var lasts ? water.Select((_, age) => LapCost(set, timeCost, lasts - age, lasts)).ToArray() : []).ToArray();
-        var rest = new (float Seconds, Compound First)[water.Length];
-        for (var first = water.Length - 1; first >= 0; first--)
+        (_offer, _timeCost, _lane, _stop) = (offer, timeCost, lane, lane.UsualCost + work);
+        (_water, _stints, _best, IsDry) = (new TreadCosts[laps, 2, 2], new (float, int)[laps, offer.Count], new int[laps], true);
+        for (var lap = 0; lap < laps; lap++)
         {
-            rest[first].Seconds = float.MaxValue;
+            foreach (var (from, to) in new[] { (0, 0), (0, 1), (1, 0), (1, 1) })
+                _water[lap, from, to] = WaterOn(waterAt, lap + from * lane.Exit, lap + (to == 1 ? lane.Entry : 1));
+            IsDry &= _water[lap, 0, 0].Best == Tread.Slick;
+        }
+
+        var wear = offer.Select(set => Wear(set, lapsOf(set), 0, lane.Exit)).ToArray();
+        for (var first = laps - 1; first >= 0; first--)
+        {
             for (var set = 0; set < offer.Count; set++)
             {
-                var stint = 0f;
-                for (var lap = first; lap < water.Length; lap++)
+                _stints[first, set] = Keep(offer[set], wear[set], first, fromPits: true);
+                if (first == 0 && power != null)
                 {
-                    stint += wear[set][lap - first] + treads[lap][TyreSet.GetTread(offer[set])];
-                    var seconds = stint + (lap + 1 < water.Length ? stop + rest[lap + 1].Seconds : 0);
-                    if (seconds < rest[first].Seconds) rest[first] = (seconds, offer[set]);
+                    _stints[0, set] = Keep(offer[set], Wear(offer[set], lapsOf(offer[set]), 0, 0), 0, fromPits: false);
+                    _stints[0, set].Seconds -= power(offer[set]) * WorthOfPower;
                 }
+                if (_stints[first, set].Seconds < SecondsFrom(first)) _best[first] = set;
             }
         }
-        return rest;
     }
 
-    /// <summary>Seconds on a lap that begins with so many laps left of all that the set does.</summary>
-    private static float LapCost(Compound set, Func<Compound, float, float> timeCost, float left, float lasts) =>
-        timeCost(set, Math.Clamp((left - .5f) / lasts, 0, 1)) + Math.Clamp(1 - left, 0, 1) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
+    /// <summary>On no lap another tread is better.</summary>
+    public bool IsDry { get; }
+
+    /// <summary>The set to begin with.</summary>
+    public Compound First => FirstFrom(0);
+
+    public Compound FirstFrom(int lap) => _offer[_best[lap]];
+
+    public float SecondsFrom(int lap) => _stints[lap, _best[lap]].Seconds;
+
+    /// <summary>Seconds by which it is slower to begin with this set.</summary>
+    public float LossOf(Compound first) => StintOn(first).Seconds - SecondsFrom(0);
+
+    /// <returns>How many stops follow, and after how many laps the first of them.</returns>
+    public (int Count, int FirstAfter) StopsAfter(Compound first)
+    {
+        var (count, firstAfter) = (0, StintOn(first).Laps);
+        for (var lap = firstAfter; lap < _best.Length; lap += _stints[lap, _best[lap]].Laps) count++;
+        return (count, firstAfter);
+    }
+
+    private (float Seconds, int Laps) StintOn(Compound first)
+    {
+        for (var set = 0; set < _offer.Count; set++)
+            if (_offer[set] == first) return _stints[0, set];
+        throw new ArgumentException($"{first} is not offered.", nameof(first));
+    }
+
+    /// <summary>What the race costs from the way into the pits on, for who drives past it, and how many laps more the fitted set then stays on.</summary>
+    /// <param name="lasts">Laps, when it was new.</param>
+    /// <param name="left">At the end of this lap.</param>
+    public (float Seconds, int Laps) StayOut(Compound fitted, float lasts, float left)
+    {
+        var (stint, way) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0, fromPits: false), 1 - _lane.Entry);
+        return (stint.Seconds + WearCost(fitted, lasts, lasts - left - way, way) + Felt * way * _water[0, 0, 0][TyreSet.GetTread(fitted)], stint.Laps);
+    }
+
+    /// <summary>Leaves a set on as long as that is best.</summary>
+    private (float Seconds, int Laps) Keep(Compound set, float[,] wear, int first, bool fromPits)
+    {
+        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _best.Length);
+        for (var lap = first; lap < laps; lap++)
+        {
+            var seconds = stint + (lap + 1 < laps ? Lap(toPits: 1) + _stop + SecondsFrom(lap + 1) : Lap(toPits: 0));
+            if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
+            stint += Lap(toPits: 0);
+
+            float Lap(int toPits) => wear[lap - first, toPits] + Felt * _water[lap, fromPits && lap == first ? 1 : 0, toPits][tread];
+        }
+        return best;
+    }
+
+    /// <summary>Seconds, by the age of a set in laps, and by whether the lap ends in the pits.</summary>
+    /// <param name="from">Where on its first lap it begins to wear.</param>
+    private float[,] Wear(Compound set, float lasts, float used, float from)
+    {
+        var costs = new float[_best.Length, 2];
+        for (var age = 0; age < _best.Length; age++)
+        {
+            (costs[age, 0], costs[age, 1]) = (WearCost(set, lasts, used, 1 - from), WearCost(set, lasts, used, _lane.Entry - from));
+            (used, from) = (used + 1 - from, 0);
+        }
+        return costs;
+    }
+
+    /// <summary>Seconds on a part of a lap.</summary>
+    private float WearCost(Compound set, float lasts, float used, float way)
+    {
+        var (sum, finished) = (0f, Math.Clamp(used + way - lasts, 0, way));
+        for (var i = 0; i < Samples; i++) sum += _timeCost(set, Math.Clamp(1 - (used + (i + .5f) / Samples * way) / lasts, 0, 1));
+        return Felt * way * sum / Samples + FeltOnFinished * finished * finished * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
+    }
+
+    /// <summary>What the treads lose on this way, counted in laps.</summary>
+    public static TreadCosts WaterOn(Func<float, float> waterAt, float from, float to)
+    {
+        var costs = default(TreadCosts);
+        for (var i = 0; i < Samples; i++) costs += TreadCosts.On(waterAt(from + (i + .5f) / Samples * (to - from)));
+        return costs * ((to - from) / Samples);
+    }
+
+    /// <summary>In the words of the pit wall.</summary>
+    /// <param name="lapsBefore">How many are over when it begins.</param>
+    public static string Say((int Count, int FirstAfter) stops, int lapsBefore = 0)
+    {
+        var lap = lapsBefore + stops.FirstAfter;
+        (StringVariableParser.intValue1, StringVariableParser.intValue2) = stops.Count == 1 ? (lap, 0) : (stops.Count, lap);
+        return Localisation.Localise(stops.Count switch { 0 => Texts.PlanToFlag, 1 => Texts.PlanOneStop, _ => Texts.PlanStops });
+    }
 }

@@ -163,11 +163,11 @@ public sealed class RadioMessagesManager
         }
 
         // Behind the way in there is a whole lap left to think.
-        if (own.Orders?.HasPassedPits != false || !PitForecast.IsDue(session.view, own)) return;
+        if (own.Orders?.HasPassedPits != false || session.view.PitWall.Advise(own) is not { IsDue: true } advised) return;
 
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
         if (mAdvised[car] == session.lap) return;
-        var needed = GetRecommendedTyreTread(own);
+        var needed = TyreSet.GetTread(advised.Tyres);
         if (TyreAdvice(TyreSet.GetTread(own.Tyres), needed) is { } advice)
         {
             mAdvised[car] = session.lap;
@@ -211,7 +211,7 @@ public sealed class RadioMessagesManager
     /// <summary>The change is still to come: nobody slips yet, or drives in the dry.</summary>
     private static string? TellNextLapsTyres(IRaceView race, Tread needed)
     {
-        if (WeatherGraph.BestTread(race.TrackWater) == needed) return null;
+        if (TreadCosts.On(race.TrackWater).Best == needed) return null;
         if (needed == Tread.Slick) return Localisation.Localise(Texts.RadioNextLapsSlicks);
         StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(needed == Tread.HeavyTread ? TyreSet.Compound.Wet : TyreSet.Compound.Intermediate));
         return Localisation.Localise(Texts.RadioNextLapsTyres);
@@ -269,7 +269,7 @@ public sealed class RadioMessagesManager
     }
 
     /// <summary>The same that the pit panel recommends.</summary>
-    public static Tread GetRecommendedTyreTread(ICarView own) => TyreSet.GetTread(TyrePlan.AfterStop(Game.instance.sessionManager.view, own));
+    public static Tread GetRecommendedTyreTread(ICarView own) => TyreSet.GetTread(Game.instance.sessionManager.view.PitWall.Advise(own).Tyres);
 
     public static Category GetMessageCategory(Source source) => source switch
     {

@@ -30,6 +30,7 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     public float LossOf(TyreSet.Tread tread) => this[tread] - this[Best];
 
     public static TreadCosts operator +(TreadCosts a, TreadCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);
+    public static TreadCosts operator *(TreadCosts costs, float by) => new(costs.Slick * by, costs.Light * by, costs.Heavy * by);
 
     /// <summary>By how much the best one is ahead.</summary>
     private float Lead => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,

@@ -46,15 +46,18 @@ public sealed class DisplayPartsTests : InterfaceTest
 
     /// <summary>A soft set lasts two laps, a medium one three, a hard one four; a stop costs 25 s.</summary>
     [Theory]
-    [InlineData("000", Compound.Medium)]
-    [InlineData("00055", Compound.Medium)]     // Soft tyres would need a stop before the rain, and another one in it.
-    [InlineData("000055", Compound.Hard)]
-    [InlineData("0055", Compound.Soft)]
-    [InlineData("5555", Compound.Intermediate)]
-    [InlineData("0002", Compound.Hard)]        // A shower on the last lap is not worth a stop.
-    public void The_recommended_tyres_last_until_the_next_stop_is_due_anyway(string water, Compound expected) => Assert.Equal(expected, TyrePlan.Find(
-        [Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
-        (set, _) => .4f * (set - Compound.Soft), [.. water.Select(lap => (lap - '0') / 10f)], stop: 25));
+    [InlineData("000", Compound.Medium, 0, 3)]
+    [InlineData("00055", Compound.Medium, 1, 3)]     // Soft tyres would need a stop before the rain, and another one in it.
+    [InlineData("000055", Compound.Hard, 1, 4)]
+    [InlineData("0055", Compound.Soft, 1, 2)]
+    [InlineData("5555", Compound.Intermediate, 0, 4)]
+    [InlineData("0002", Compound.Hard, 0, 4)]        // A shower on the last lap is not worth a stop.
+    public void The_recommended_tyres_last_until_the_next_stop_is_due_anyway(string water, Compound expected, int stops, int firstAfter)
+    {
+        var plan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
+            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, Entry: 1, Exit: 0, UsualCost: 25, SlowFor: 0), work: 0);
+        Assert.Equal((expected, (stops, firstAfter)), (plan.First, plan.StopsAfter(plan.First)));
+    }
 
     [Theory]
     [InlineData(0, .5f, 0, Change.None)]

@@ -132,22 +132,51 @@ public sealed class ManagedRaceTests
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => said.Add((id, source));
         run.Until(() => RaceRun.Session.isSessionActive);
         var car = RaceRun.View.PlayersCars().First(own => own.CarOfTeam == 0);
-        Assert.False(PitForecast.IsDue(RaceRun.View, car));
+        Assert.False(RaceRun.View.PitWall.Advise(car).IsDue);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         var (panel, dries) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
         run.Until(() =>
         {
             // It dries so soon that other tyres are best for the race, but those for the next lap aren't called wrong.
             panel.UpdateTyreOptions(car);
-            var next = VLTShared.TreadCosts.On(TyrePlan.WaterAfterStop(RaceRun.View, car, 0)).Best;
+            var next = PitAdvice.TreadsAfterStop(RaceRun.View, car, 1).Best;
             dries |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
             Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.suitsTheTrack));
             return car is { Stops: > 0, IsInPitLane: false };
         });
         Assert.True(dries);
         run.Until(() => said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets)) || said.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
-        Assert.True(PitForecast.IsDue(RaceRun.View, car));
+        Assert.True(RaceRun.View.PitWall.Advise(car).IsDue);
         Assert.DoesNotContain(said, word => word.Car == 1 && word.Source.ToString().StartsWith("WrongTyres", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void Strip_panel_and_button_say_what_the_pit_wall_thinks()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(10, Laps: 9, Weather: QuickRaceWeather.Rain));
+        run.Until(() => RaceRun.Session.isSessionActive);
+        var (waits, warned) = (0, 0);
+        run.ToPodium(() =>
+        {
+            if (UIManager.instance.currentScreen is not SessionHUD display) return;
+            foreach (var car in RaceRun.View.PlayersCars().ToArray())
+            {
+                if (car is not { IsOut: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
+                var (advice, panel) = (RaceRun.View.PitWall.Advise(car), display.sessionDriverWidgets[car.CarOfTeam].pitWidget.tyreWidget);
+                panel.UpdateTyreOptions(car);
+                Assert.Equal(advice.CanWait ? null : advice.Tyres, panel.chosen);
+                Assert.Equal(advice.CanWait, panel.currentTyre.isRecommendedObject.ActiveSelf);
+                if (advice.CanWait) waits++;
+
+                // The first car does as it is told, the other one stays out.
+                if (car.CarOfTeam == 0 && advice.IsDue) car.Orders!.Pit(advice.Tyres, false, null);
+                if (!display.newWeatherWidget.driverWarnings[car.CarOfTeam].ActiveSelf) continue;
+                warned++;
+                Assert.True(advice.Wins > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
+            }
+        });
+        Assert.True(waits > 0 && warned > 0, $"{waits} {warned}");
     }
 
     [Fact]
@@ -171,7 +200,9 @@ public sealed class ManagedRaceTests
         var alone = PitForecast.Of(RaceRun.View, second).Seconds;
         first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.Until(() => first.IsGoingToPit);
-        Assert.True(PitForecast.Of(RaceRun.View, second).Seconds > alone + 2, "The other one is told before he comes in.");
+        var queued = PitForecast.Of(RaceRun.View, second);
+        Assert.True(queued.Seconds > alone + 2, "The other one is told before he comes in.");
+        Assert.Contains($"The crew serves {first.LastName} first", queued.Say());
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.Until(() => cars.All(car => car is { Stops: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.Frame();

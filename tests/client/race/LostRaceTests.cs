@@ -49,7 +49,7 @@ public class LostRaceTests
         App.instance.RestartGame(false, true);
         run.Until(() => Game.IsActiveAndComplete() && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen } && RaceRun.Game.player.playerChampionshipData.currentSeriesID == 5);
         run.CareerRace();
-        run.ToPodium(() => Lead(car => !PitForecast.IsDue(RaceRun.View, car) ? null : RadioMessagesManager.GetRecommendedTyreTread(car) switch
+        run.ToPodium(() => Lead(car => !RaceRun.View.PitWall.Advise(car).IsDue ? null : RadioMessagesManager.GetRecommendedTyreTread(car) switch
         {
             VLTShared.TyreSet.Tread.HeavyTread => Compound.Wet,
             VLTShared.TyreSet.Tread.LightTread => Compound.Intermediate,

@@ -92,13 +92,10 @@ public class UIPitOptionsWidget : UIElement
         UpdateLapsRemainingLabel();
     }
 
-    /// <summary>What is still to drive on a new set: the stop comes at the end of a lap.</summary>
-    public static int LapsAfterStop(IRaceView race, ICarView car) => race.LapCount - car.Lap - (car.Orders?.HasPassedPits == true ? 2 : 1);
-
     /// <summary>With new tyres, when the next stop is due; without, how long the race still is.</summary>
     public void UpdateLapsRemainingLabel()
     {
-        if (mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
+        if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
         var left = race.LapCount - car.Lap;
         lapsRemainingContainer.SetActive(tyreWidget.chosen == null && !RaceDisplay.IsTutorial);
         lastsUntilContainer.SetActive(tyreWidget.chosen != null && !RaceDisplay.IsTutorial);
@@ -108,20 +105,11 @@ public class UIPitOptionsWidget : UIElement
             else lapsRemainingLabel.Say(Texts.LapsLeft, left);
             return;
         }
-        var laps = (int)MathF.Round(own.GetTyreLaps(compound));
-
-        // Tyres that last to the flag are of no use there if it rains by then. For the last lap alone nobody stops.
-        var change = WeatherGraph.LapOfChange(race, TyreSet.GetTread(compound));
-        var reachesFlag = laps >= LapsAfterStop(race, car) && change >= race.LapCount;
-        raceEndContainer.SetActive(reachesFlag);
-        lapsUntilLabel.SetActive(!reachesFlag);
-        if (reachesFlag) return;
-        var last = Math.Min(Math.Min(laps + race.Lap, race.LapCount), Math.Max(change - 1, race.Lap + 1));
-        // The one that is being planned ends this lap.
-        var first = Math.Max(race.Lap + 1, last - 2);
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (first, last);
-        if (first < last) lapsUntilLabel.Text = Localisation.Localise(Texts.NextStopBetweenLaps);
-        else lapsUntilLabel.Say(Texts.PlanOneStop, last);
+        var advice = race.PitWall.Advise(car);
+        var stops = advice.AfterStop.StopsAfter(compound);
+        raceEndContainer.SetActive(stops.Count == 0);
+        lapsUntilLabel.SetActive(stops.Count > 0);
+        if (stops.Count > 0) lapsUntilLabel.Text = TyrePlan.Say(stops, advice.Chance);
     }
 
     protected override void OnFrame()
@@ -139,7 +127,8 @@ public class UIPitOptionsWidget : UIElement
     {
         if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
         mNextForecast = .5f;
-        forecastLabel.Text = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap)
+        forecastLabel.Text = !confirmPitButton.Interactable && race.PitWall.Advise(car) is { CanWait: true } advice ? advice.SayWait()
+            : own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap)
             : PitForecast.Of(race, car, own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On)).Say();
     }
 
@@ -189,12 +178,14 @@ public class UITyreSelectionWidget : UIPitOption
 
     public void Setup(ICarView car) => UpdateTyreOptions(car);
 
-    /// <summary>What suits the track is on: a fresh set of it is what most stops are for.</summary>
+    /// <summary>What the pit wall recommends is on: a fresh set, or the fitted one as long as the stop can wait.</summary>
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
-        var recommended = TyrePlan.AfterStop(race, car);
-        var water = WeatherGraph.AfterStop(race, car, laps: 1);
+        var advice = race.PitWall.Advise(car);
+        var water = PitAdvice.TreadsAfterStop(race, car, laps: 1);
+        // The lesson about stops is about stopping.
+        Compound? recommended = advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
         UITyreEntry? best = null;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
@@ -206,7 +197,8 @@ public class UITyreSelectionWidget : UIPitOption
             if (entry.compound == recommended) best = entry;
         }
         foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
-        currentTyre.SetupFitted(car, Suits(car.Tyres));
+        currentTyre.SetupFitted(car, best == null || Suits(car.Tyres));
+        currentTyre.isRecommendedObject.SetActive(best == null);
         (best ?? currentTyre).toggle.SetQuietly(true);
         chosen = best?.compound;
 
@@ -322,7 +314,7 @@ public class UITyreEntry : UIElement
         lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : mCondition / Math.Max(car.Orders!.GetWearPerLap(car.DrivingStyle), .001f);
         var most = (int)lasts;
         var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive(most >= (mWornBy == null ? UIPitOptionsWidget.LapsAfterStop(race, car) : race.LapCount - car.Lap));
+        raceEndContainer.SetActive(most >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
         if (mWornBy != null || most < RaceDisplay.Few || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
         else estimatedLapsText.Text = $"{Math.Max(1, most - 2)}-{most} {Localisation.Localise(Texts.Laps)}";
     }

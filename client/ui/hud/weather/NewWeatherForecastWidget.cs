@@ -18,23 +18,6 @@ internal static class WeatherGraph
     /// <summary>The tread that loses least on so much water.</summary>
     public static Tread BestTread(float water) => TreadCosts.On(water).Best;
 
-    /// <summary>The first lap of the race after this one on which another tread is better; behind the last one if there is none.</summary>
-    public static int LapOfChange(IRaceView race, Tread tread)
-    {
-        var lap = race.Lap + 1;
-        while (lap <= race.LapCount && BestTread(race.GetTrackWaterAt((lap - .5f) / race.LapCount)) == tread) lap++;
-        return lap;
-    }
-
-    /// <summary>What the treads lose in the laps that a set will drive which is fitted at the next chance, as far as they can be planned.</summary>
-    public static TreadCosts AfterStop(IRaceView race, ICarView car, int laps = LapsAhead)
-    {
-        var costs = default(TreadCosts);
-        for (var lap = 0; lap < Math.Clamp(UIPitOptionsWidget.LapsAfterStop(race, car), 1, laps); lap++)
-            costs += TreadCosts.On(TyrePlan.WaterAfterStop(race, car, lap));
-        return costs;
-    }
-
     /// <summary>Each tread's colour as far as the water suits it.</summary>
     public static SKColor Blend(float water)
     {
@@ -105,9 +88,6 @@ public class NewWeatherForecastWidget : UIElement
     /// <summary>Where on the graph this moment stands, from its left edge.</summary>
     public float needleOffset = 60;
 
-    private readonly record struct LapTyreData(Tread tread, float waterLevel);
-
-    private LapTyreData[] mLapTyreData = [];
     private ICarView[] mPlayerVehicles = [];
     private readonly Compound[] mPreviousCompounds = new Compound[2];
     private Graphic mNeedle = null!;
@@ -163,20 +143,9 @@ public class NewWeatherForecastWidget : UIElement
             lapForecasts[i].SetActive(i < race.LapCount);
             if (i < race.LapCount) lapForecasts[i].Setup(race, i);
         }
-        PrecalculateTyreCosts(race);
         Show(mHasOpened);
-        UpdateWrongTyres(Math.Max(0, race.Lap - 1));
+        UpdateWrongTyres();
         SetRecommendedTyre(race);
-    }
-
-    private void PrecalculateTyreCosts(IRaceView race)
-    {
-        mLapTyreData = new LapTyreData[race.LapCount];
-        for (var i = 0; i < mLapTyreData.Length; i++)
-        {
-            var water = race.GetTrackWaterAt(i / (float)Math.Max(1, race.LapCount - 1));
-            mLapTyreData[i] = new(WeatherGraph.BestTread(water), water);
-        }
     }
 
     /// <summary>Seconds a lap that a set loses on so much water to the one made for it.</summary>
@@ -202,20 +171,20 @@ public class NewWeatherForecastWidget : UIElement
     private void UpdateShowWeatherWidget(IRaceView race)
     {
         if (mHasOpened || RaceDisplay.IsTutorial) return;
-        for (var lap = race.Lap; lap < Math.Min(race.Lap + WeatherGraph.LapsAhead, race.LapCount); lap++) mHasOpened |= mLapTyreData[lap].waterLevel > .001f;
+        for (var lap = race.Lap; lap < Math.Min(race.Lap + WeatherGraph.LapsAhead, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
         if (mHasOpened) Show(true);
     }
 
     /// <summary>Each frame, open or not.</summary>
     public void UpdateWeather()
     {
-        if (RaceDisplay.Race is not { } race || mLapTyreData.Length != race.LapCount) return;
+        if (RaceDisplay.Race is not { } race || lapForecasts.Count < race.LapCount) return;
         UpdateShowWeatherWidget(race);
         for (var i = 0; i < mPlayerVehicles.Length; i++)
         {
             if (mPlayerVehicles[i].Tyres == mPreviousCompounds[i]) continue;
             mPreviousCompounds[i] = mPlayerVehicles[i].Tyres;
-            UpdateWrongTyres(Math.Max(0, race.Lap - 1));
+            UpdateWrongTyres();
         }
         if (mWay < 1)
         {
@@ -228,7 +197,7 @@ public class NewWeatherForecastWidget : UIElement
         var lapIndex = Math.Max(race.Lap - 1, 0);
         var sector = GetSectorFromNormalized(race.Progress * race.LapCount - lapIndex, WeatherGraph.SectorsPerLap);
         if (sector != mPreviousSector || lapIndex != mPreviousLap) UpdateWeatherGraph(race, lapIndex, sector);
-        else if (waterWarning.ActiveSelf) UpdateWrongTyres(lapIndex);
+        else if (waterWarning.ActiveSelf) UpdateWrongTyres();
     }
 
     public static int GetSectorFromNormalized(float lapProgress, int sectorCount)
@@ -250,15 +219,15 @@ public class NewWeatherForecastWidget : UIElement
         (mFrom, mTo, mWay) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / room, 0, 1), 0);
         mNeedle.Node.Rect.AlongLeft(2, 8 + at - mTo * room, 2, 14);
         SetRecommendedTyre(race);
-        UpdateWrongTyres(lapIndex);
+        UpdateWrongTyres();
     }
 
-    private void UpdateWrongTyres(int lapIndex)
+    private void UpdateWrongTyres()
     {
         var wrong = false;
         for (var i = 0; i < driverWarnings.Length; i++)
         {
-            var isWrong = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i], lapIndex);
+            var isWrong = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i]);
             driverWarnings[i].SetActive(isWrong);
             if (isWrong) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceDisplay.Race!.TrackWater), true);
             wrong |= isWrong;
@@ -269,9 +238,8 @@ public class NewWeatherForecastWidget : UIElement
         Show(true);
     }
 
-    /// <summary>Others are better, in this lap and at this moment, and it can be felt already.</summary>
-    private bool IsOnWrongTyres(ICarView car, int lapIndex) => lapIndex < mLapTyreData.Length && car is { IsOut: false, HasFinished: false }
-        && RaceDisplay.Race!.Flag != RaceFlag.Chequered && RaceDisplay.Race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
-        && TyreSet.GetTread(car.Tyres) is var tread && tread != mLapTyreData[lapIndex].tread && tread != WeatherGraph.BestTread(RaceDisplay.Race.TrackWater)
-        && GetCompoundTimeCost(car.Tyres, RaceDisplay.Race!.TrackWater) > .1f;
+    /// <summary>The pit wall wants another tread, and it can be felt already.</summary>
+    private static bool IsOnWrongTyres(ICarView car) => car is { IsOut: false, HasFinished: false }
+        && RaceDisplay.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
+        && GetCompoundTimeCost(car.Tyres, race.TrackWater) > .1f && race.PitWall.Advise(car).NeedsOtherTread(car);
 }

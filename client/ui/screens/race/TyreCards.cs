@@ -1,6 +1,9 @@
 /// <summary>What a compound can do today on one of the player's cars.</summary>
 public class UITyreEntryFrontend : UIElement
 {
+    /// <summary>Seconds in the whole race.</summary>
+    private const float Harmless = 5;
+
     public Label tyreSetName, planText, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreSign tyreRenderColor;
     public Segments speedSlider;
@@ -8,6 +11,8 @@ public class UITyreEntryFrontend : UIElement
     public Node[] warningObject, statBoost;
     private Compound mCompound = Compound.Soft;
     private int mVehicleIndex = -1;
+    private TyrePlan? mPlan;
+    private Compound? mRecommended;
     private SkiaSharp.SKColor mDefaultStatColor;
 
     public Compound compound => mCompound;
@@ -61,7 +66,8 @@ public class UITyreEntryFrontend : UIElement
 
     public void Setup(int inVehicleIndex, Compound inCompound)
     {
-        (mVehicleIndex, mCompound) = (inVehicleIndex, inCompound);
+        (mVehicleIndex, mCompound, mPlan) = (inVehicleIndex, inCompound, FirstTyres.Plan(inVehicleIndex));
+        mRecommended = FirstTyres.ForWeather(mPlan);
         tyreRenderColor.Compound = (int)inCompound;
         var boost = Game.instance.sessionManager.GetTyreQualifyingBoost(inCompound);
         qualifyingPower.Text = boost < 0 ? $"{boost}" : $"+{boost}";
@@ -74,15 +80,10 @@ public class UITyreEntryFrontend : UIElement
         SetBonusStat();
     }
 
-    public bool IsRecommendedCompound() => ForWeather(mVehicleIndex) == mCompound;
+    public bool IsRecommendedCompound() => mRecommended == mCompound;
 
-    /// <summary>Whether its tread is the one that loses least over the coming laps.</summary>
-    public bool IsWeatherAppropriate() => TyrePerformanceUtility.GetTreadWithLeastTimeCost() == mCompound switch
-    {
-        Compound.Intermediate => Tread.LightTread,
-        Compound.Wet => Tread.HeavyTread,
-        _ => Tread.Slick,
-    };
+    /// <summary>It is driven in the wet, or begins dry, without losing much by it.</summary>
+    public bool IsWeatherAppropriate() => mPlan == null || TyreSet.GetTread(mPlan.First) == TyreSet.GetTread(mCompound) || mPlan.LossOf(mCompound) < Harmless;
 
     public void SetCompoundDetails()
     {
@@ -98,26 +99,8 @@ public class UITyreEntryFrontend : UIElement
     public void SetLapRange()
     {
         estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
-        planText.SetActive(UITyreScreenTyreWidget.MayStop);
-        SayPlan(planText, Stint(mVehicleIndex, mCompound), LongestStint(mVehicleIndex, mCompound), Game.instance.sessionManager.lapCount);
-    }
-
-    /// <summary>What the tyres that can follow last at best.</summary>
-    private static int LongestStint(int car, Compound first) => TyreSet.GetTread(first) != Tread.Slick ? Stint(car, first)
-        : new[] { TyreOption.First, TyreOption.Second, TyreOption.Third }.Max(option => Stint(car, TyreSet.GetTyreCompound(option)));
-
-    /// <summary>What starting on tyres that last so long means for the race, when the longest-lasting ones follow.</summary>
-    public static void SayPlan(Label label, int lasts, int longest, int race)
-    {
-        lasts = Math.Max(1, lasts);
-        var stops = (int)MathF.Ceiling(Math.Max(0, race - lasts) / (float)Math.Max(1, longest));
-        if (stops == 0) label.Say(Texts.PlanToFlag);
-        else if (stops == 1) label.Say(Texts.PlanOneStop, lasts);
-        else
-        {
-            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (stops, lasts);
-            label.Text = Localisation.Localise(Texts.PlanStops);
-        }
+        planText.SetActive(mPlan != null);
+        if (mPlan != null) planText.Text = TyrePlan.Say(mPlan.StopsAfter(mCompound));
     }
 
     /// <summary>The strategy on the car may make this compound quicker or let it last.</summary>
@@ -133,41 +116,12 @@ public class UITyreEntryFrontend : UIElement
 
     private static int WaterNow => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    private static int Laps(int car, Compound compound) => (int)MathF.Floor(Range(car, compound));
-
-    /// <summary>The laps to plan with.</summary>
-    private static int Stint(int car, Compound compound) => (int)MathF.Floor(Range(car, compound) + PitForecast.Stretch);
-
-    private static float Range(int car, Compound compound) =>
-        TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
-
-    /// <summary>What the weather decides. None on a dry day, where each compound has its race, and in races without stops.</summary>
-    public static Compound? ForWeather(int car)
-    {
-        if (!UITyreScreenTyreWidget.MayStop) return null;
-        switch (TyrePerformanceUtility.GetTreadWithLeastTimeCost())
-        {
-            case Tread.LightTread: return Compound.Intermediate;
-            case Tread.HeavyTread: return Compound.Wet;
-        }
-
-        // When rain comes later, the right dry tyres save the stop before it.
-        var session = Game.instance.sessionManager;
-        var water = new float[Math.Max(1, session.lapCount)];
-        for (var lap = 0; lap < water.Length; lap++) water[lap] = session.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime((lap + .5f) / water.Length);
-        if (Array.TrueForAll(water, level => TreadCosts.On(level).Best == Tread.Slick)) return null;
-        Compound[] dry = [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third }.Select(TyreSet.GetTyreCompound).Distinct()];
-        var stop = session.circuit == null ? VLTShared.GameStatsConstants.pitStopAverageTimeLossBase
-            : session.view.PitLane.UsualCost + StopCost.Expect(Game.instance.player.team.raceTeam.GetPitTime(car), changesTyres: true, repairs: false, traits: null);
-        var first = TyrePlan.Find([.. dry, Compound.Intermediate, Compound.Wet], compound => Range(car, compound), TyreSet.GetTimeCost, water, stop);
-        return TyreSet.GetTread(first) == Tread.Slick ? first : null;
-    }
-
     public static string LapRange(int car, Compound compound)
     {
         // "1 to 2 laps" beside "a stop around lap 3" would be no answer.
-        var laps = Laps(car, compound);
-        if (laps < RaceDisplay.Few) return RaceDisplay.Laps(Range(car, compound));
+        var lasts = FirstTyres.LapsOf(car, compound);
+        var laps = (int)lasts;
+        if (laps < RaceDisplay.Few) return RaceDisplay.Laps(lasts);
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
         return Localisation.Localise(Texts.LapsFromTo);
     }

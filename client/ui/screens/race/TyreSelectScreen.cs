@@ -127,15 +127,14 @@ public class UITyreScreenTyreWidget : UIElement
         driver.Setup(inDriver);
         driver.head.Show(Game.instance.player.team, inDriver);
         var taught = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
-        mRecommendedCompound = taught ?? UITyreEntryFrontend.ForWeather(inCarId);
+        mRecommendedCompound = taught ?? FirstTyres.ForWeather(FirstTyres.Plan(inCarId));
         SetTyre(taught ?? GetRecommendedTyre(inCarId));
         ShowOnlyTyre(false);
         changeTyresButton.SetActive(MayStop);
     }
 
-    /// <summary>Who never stops gets tyres for everything, others what the weather asks for, or else the softest.</summary>
-    public static Compound GetRecommendedTyre(int inCarId) =>
-        !MayStop ? Compound.AllWeather : UITyreEntryFrontend.ForWeather(inCarId) ?? TyreSet.GetTyreCompound(TyreOption.First);
+    /// <summary>Who never stops gets tyres for everything.</summary>
+    public static Compound GetRecommendedTyre(int inCarId) => FirstTyres.Plan(inCarId)?.First ?? Compound.AllWeather;
 
     public void SetTyre(Compound inCompound)
     {

@@ -1,0 +1,23 @@
+/// <summary>The plan for the whole race of one of the player's cars, before it stands on the grid.</summary>
+public static class FirstTyres
+{
+    /// <summary>None in races without stops.</summary>
+    public static TyrePlan? Plan(int car)
+    {
+        var session = Game.instance.sessionManager;
+        if (!session.raceRules.IsRuleActive(RuleType.Pitting)) return null;
+        var (weather, laps, usual) = (session.eventDetails.weather, session.lapCount, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
+        // Of a circuit that isn't loaded yet nobody knows the pits.
+        var (lane, work) = session.circuit == null ? (new PitLaneView(usual, Entry: 1, Exit: 0, usual, SlowFor: 0), 0)
+            : (session.view.PitLane, StopCost.Expect(Game.instance.player.team.raceTeam.GetPitTime(car), changesTyres: true, repairs: false, traits: null));
+        return new(TyreSet.Offer, compound => LapsOf(car, compound), (compound, condition) => TyreSet.GetTimeCost(car, compound, condition), laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
+            lane, work, session.GetTyreQualifyingBoost);
+    }
+
+    /// <summary>What the weather decides. None on a dry day, where each compound has its race.</summary>
+    public static Compound? ForWeather(TyrePlan? plan) => plan is { IsDry: false } ? plan.First : null;
+
+    /// <summary>How many laps a new set lasts.</summary>
+    public static float LapsOf(int car, Compound compound) =>
+        TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
+}
