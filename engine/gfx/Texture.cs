@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Raylib_cs;
 using SkiaSharp;
 
@@ -72,7 +73,8 @@ public class Texture : Sprite, IDisposable
         }
     }
 
-    private (byte[] Data, int Count)? _levels;
+    /// <summary>How many sizes of the picture follow each other where its pixels lie.</summary>
+    private int _levels = 1;
 
     /// <summary>
     /// Makes the smaller copies here, for pictures that another core paints while the game runs: the graphics card would make them in the
@@ -87,8 +89,9 @@ public class Texture : Sprite, IDisposable
             (size, count) = (size + w * h * 4, count + 1);
             if (w == 1 && h == 1) break;
         }
-        var data = new byte[size];
-        for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_pixels.GetPixels() + y * _pixels.RowBytes, width * 4).CopyTo(data.AsSpan(y * width * 4));
+        // Beside the runtime's memory, which would keep so much for long after the card has it.
+        var data = (byte*)NativeMemory.Alloc((nuint)size);
+        for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_pixels.GetPixels() + y * _pixels.RowBytes, width * 4).CopyTo(new(data + y * width * 4, width * 4));
         var from = 0;
         while (width > 1 || height > 1)
         {
@@ -104,21 +107,18 @@ public class Texture : Sprite, IDisposable
                 }
             (from, width, height) = (to, wide, high);
         }
-        _levels = (data, count);
+        var all = new SKBitmap();
+        all.InstallPixels(_pixels.Info, (nint)data, PixelWidth * 4, static (pixels, _) => NativeMemory.Free((void*)pixels));
+        _pixels.Dispose();
+        (_pixels, _levels) = (all, count);
         return this;
     }
 
     private unsafe void Upload(SKBitmap pixels)
     {
-        if (_levels is { } levels)
-            fixed (byte* data = levels.Data) GlId = Rlgl.LoadTexture(data, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, levels.Count);
-        else
-        {
-            GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
-            var count = 1;
-            if (Mipmaps) Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &count);
-        }
-        _levels = null;
+        var count = _levels;
+        GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, count);
+        if (Mipmaps && count == 1) Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &count);
         Filter(Mipmaps, Repeats);
         World.Current.OnCard.AddPicture(Size);
         pixels.Dispose();
