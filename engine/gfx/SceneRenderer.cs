@@ -198,7 +198,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private void Render(World world, Camera camera, RenderTexture target)
     {
         _air = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
-        (_skyTexture, _skyScale, _skyWay) = _skies.For(_air, _noise);
+        (_skyTexture, _skyScale, _skyWay) = _skies.For(_air, _noise, camera.Rehearses);
         var view = camera.View(smooth: true);
         var projection = camera.Projection();
         var (eye, ahead) = (camera.Eye, camera.Ahead);
@@ -211,7 +211,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var keywords = new List<string>(world.GlobalKeywords);
         if (_lightColors[0] != default) keywords.Add("POINT_LIGHTS");
         if (_air.Wetness > 0.01f) keywords.Add("WET");
-        if (world.MaterialGlobals.GetFloat("_Map") > 0) keywords.Add("MAPPED");
+        var isMap = world.MaterialGlobals.GetFloat("_Map") > 0;
+        if (isMap) keywords.Add("MAPPED");
 
         // 1. Sun shadows
         var shadows = camera.Shadows && Quality.Thrift < 4 && _air.Shadows > 0.02f && _air.Sun != default && Nearness(camera) > 0;
@@ -225,9 +226,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _keywords = string.Join(' ', keywords);
         _shadedKeywords = $"{_keywords} SHADOWED";
 
-        // 2. What stands on its head in wet ground
+        // 2. What stands on its head in wet ground; a map shows none of it
         var mirror = _emptyMirror;
-        if ((_air.Wetness > 0.01f || _air.Studio || _air.Mirrors) && camera.MirrorHeight is { } floor && Nearness(camera) > 0)
+        if (!isMap && (_air.Wetness > 0.01f || _air.Studio || _air.Mirrors) && camera.MirrorHeight is { } floor && Nearness(camera) > 0)
             mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
 
         // 3. The picture

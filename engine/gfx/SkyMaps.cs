@@ -9,7 +9,7 @@ namespace Engine;
 /// </summary>
 internal sealed class SkyMaps(Mesh screen) : IDisposable
 {
-    private const int Size = 1024, Strips = 4;
+    private const int Size = 1024, Strips = 4, Kept = 900;
 
     /// <summary>
     /// Clouds move without being drawn anew: the dome reads the picture from where they were. Now and then a new picture
@@ -31,7 +31,8 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
 
     private static float Scale(Atmosphere air) => air.Studio ? 12 : 3;
 
-    public (uint Texture, float Scale, float Way) For(Atmosphere air, Texture noise)
+    /// <param name="rehearses">The sky is drawn for its shader, and nobody will look at it.</param>
+    public (uint Texture, float Scale, float Way) For(Atmosphere air, Texture noise, bool rehearses)
     {
         _clock++;
         var way = air.Studio ? 0 : (float)(World.Current.Clock.Time % 36000) * Wind * air.CloudSpeed;
@@ -62,7 +63,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             }
             Draw(next, noise);
         }
-        nearest.Used = _clock;
+        nearest.Used = rehearses ? Math.Max(nearest.Used, _clock - Kept + 20) : _clock;
         Forget();
         return (nearest.Picture.Id, Scale(nearest.Air), way - nearest.Way);
     }
@@ -70,10 +71,9 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     /// <summary>Skies of weathers and places that are long gone.</summary>
     private void Forget()
     {
-        const int kept = 900;
         for (var i = _maps.Count - 1; i >= 0; i--)
         {
-            if (_maps[i] is not { Strip: Strips } map || _clock - map.Used < kept) continue;
+            if (_maps[i] is not { Strip: Strips } map || _clock - map.Used < Kept) continue;
             map.Picture.Dispose();
             _maps.RemoveAt(i);
         }
