@@ -144,8 +144,8 @@ public sealed partial class CircuitScene
     }
 
     /// <summary>
-    /// Draws the grid with a car once in the sun, in light and in heavy rain and under mere clouds, unseen, so that each finds
-    /// its shaders ready.
+    /// Draws the grid with a car once in the sun and under mere clouds, and where this race will get wet in light and in heavy rain, unseen,
+    /// so that each finds its shaders ready.
     /// </summary>
     partial void RehearseWeather()
     {
@@ -167,7 +167,8 @@ public sealed partial class CircuitScene
         car.Node.Transform.Position = track.Along(4, 0);
         camera.Node.Transform.Position = track.Along(14, 0, 5);
         camera.Node.Transform.LookAt(track.Along(-20, 0));
-        foreach (var (weather, water) in new[] { (0, 0), (0.4f, 0.4f), (1, 1), (1, 0) })
+        var getsWet = !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
+        foreach (var (weather, water) in getsWet ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)] : new[] { (0f, 0f), (1, 0) })
             // In the reach of the sun's shadows, beyond it, and on the map.
             foreach (var (isShaded, map) in new[] { (true, 0f), (false, 0), (false, 1) })
             {
