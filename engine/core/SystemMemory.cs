@@ -23,6 +23,7 @@ public static class SystemMemory
         // The runtime, too, keeps what it has freed unless it is told that nothing else follows.
         GC.Collect(2, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.WaitForPendingFinalizers();
+        if (World.Exists) World.Current.ForgetPictures();
         Ask(static () => Trim(0));
     }
 

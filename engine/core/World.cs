@@ -125,6 +125,14 @@ public sealed partial class World : IDisposable
     /// <summary>Somebody can see 3D pictures; without, nothing needs to be built for the eye alone.</summary>
     public bool HasWindow => Renderer != null;
     internal GRContext? Graphics;
+
+    /// <summary>What was drawn only for places that have been left.</summary>
+    internal void ForgetPictures()
+    {
+        Renderer?.Forget();
+        Graphics?.PurgeUnlockedResources(scratchResourcesOnly: false);
+    }
+
     internal readonly Stage Stage = new();
     internal readonly MaterialValues MaterialGlobals = new();
     internal readonly SortedSet<string> GlobalKeywords = new(StringComparer.Ordinal);

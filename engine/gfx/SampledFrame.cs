@@ -32,9 +32,8 @@ internal sealed class SampledFrame : IDisposable
     public void TakeFrom(RenderTexture picture, SKRectI part) => Gl.Copy(picture.Frame, _frame, part, Gl.ColorBit | Gl.DepthBit);
 
     /// <summary>After each picture of the window: what no camera has wanted for some seconds is given back.</summary>
-    public void Rest()
+    public void Rest(int patience = 200)
     {
-        const int patience = 200;
         if (_frame == 0 || ++_idle <= patience) return;
         Dispose();
         _width = 0;

@@ -198,7 +198,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private void Render(World world, Camera camera, RenderTexture target)
     {
         _air = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
-        (_skyTexture, _skyScale, _skyWay) = _skies.For(_air, _noise, camera.Rehearses);
+        (_skyTexture, _skyScale, _skyWay) = _skies.For(_air, _noise);
         var view = camera.View(smooth: true);
         var projection = camera.Projection();
         var (eye, ahead) = (camera.Eye, camera.Ahead);
@@ -371,6 +371,12 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             _lightPlaces[found] = new(light.Node.Transform.Position, 1 / Math.Max(1e-5f, light.Range * light.Range));
             _lightColors[found++] = new(light.Color * light.Intensity, 1);
         }
+    }
+
+    public void Forget()
+    {
+        _sampled.Rest(patience: 2);
+        _skies.Forget(unused: 30);
     }
 
     public void Dispose()

@@ -9,7 +9,7 @@ namespace Engine;
 /// </summary>
 internal sealed class SkyMaps(Mesh screen) : IDisposable
 {
-    private const int Size = 1024, Strips = 4, Kept = 900;
+    private const int Size = 1024, Strips = 4;
 
     /// <summary>
     /// Clouds move without being drawn anew: the dome reads the picture from where they were. Now and then a new picture
@@ -31,8 +31,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
 
     private static float Scale(Atmosphere air) => air.Studio ? 12 : 3;
 
-    /// <param name="rehearses">The sky is drawn for its shader, and nobody will look at it.</param>
-    public (uint Texture, float Scale, float Way) For(Atmosphere air, Texture noise, bool rehearses)
+    public (uint Texture, float Scale, float Way) For(Atmosphere air, Texture noise)
     {
         _clock++;
         var way = air.Studio ? 0 : (float)(World.Current.Clock.Time % 36000) * Wind * air.CloudSpeed;
@@ -63,17 +62,18 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             }
             Draw(next, noise);
         }
-        nearest.Used = rehearses ? Math.Max(nearest.Used, _clock - Kept + 20) : _clock;
-        Forget();
+        nearest.Used = _clock;
+        Forget(unused: 900);
         return (nearest.Picture.Id, Scale(nearest.Air), way - nearest.Way);
     }
 
     /// <summary>Skies of weathers and places that are long gone.</summary>
-    private void Forget()
+    /// <param name="unused">Pictures since they were last seen.</param>
+    public void Forget(int unused)
     {
         for (var i = _maps.Count - 1; i >= 0; i--)
         {
-            if (_maps[i] is not { Strip: Strips } map || _clock - map.Used < Kept) continue;
+            if (_maps[i] is not { Strip: Strips } map || _clock - map.Used < unused) continue;
             map.Picture.Dispose();
             _maps.RemoveAt(i);
         }

@@ -375,4 +375,7 @@ internal interface ISceneRenderer : IDisposable
 
     /// <summary>One camera into its own target.</summary>
     void Draw(World world, Camera camera);
+
+    /// <summary>Lets go of what the last pictures did without.</summary>
+    void Forget();
 }
