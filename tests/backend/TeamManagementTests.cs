@@ -251,7 +251,7 @@ public class TeamManagementTests
         career.Refused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // there are tokens to sell
         career.Arrange(call => call.Player[CurrencyType.Tokens] = 9);
         career.Call(server => server.Driver_RenewContract(About("DC18")));
-        career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.WasFree());
         Assert.Equal(0, career.Money);
         Assert.Equal(14, career.Driver("DC18").ContractRaceCount);
     }

@@ -126,6 +126,7 @@ public sealed class FirstStepsTests : IDisposable
             return step.ID == build;
         }, 1_500);
         Assert.Equal([firstPart, workshop, build], shown);
+        Assert.True(DriverContracts.IsFirstSigning);
     }
 
     /// <summary>"Somebody wants to drive for you" came when he had driven for the team for a while.</summary>
@@ -148,6 +149,7 @@ public sealed class FirstStepsTests : IDisposable
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
         Assert.True(game.World.Until(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (build or firstSigning), 900), StartedGame.Screen);
         Assert.NotEqual(firstSigning, Game.instance.tutorialManager.currentTutorial?.ID);
+        Assert.False(DriverContracts.IsFirstSigning);
     }
 
     [Theory]

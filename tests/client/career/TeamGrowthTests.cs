@@ -1,4 +1,5 @@
 using Career;
+using Engine;
 using Tests.Interface;
 using VLTShared;
 using Notification = PopupNotificationQueue.NotificationType;
@@ -107,6 +108,8 @@ public class TeamGrowthTests : InterfaceTest
         var reason = Localisation.With(Texts.TalksAgainInRaces, 3);
         Assert.Equal(reason, drivers.drivers[1].wontSignDetailsText.Text);
         drivers.Hide();
+        Go(UIScreenType.MyTeamScreen);
+        Assert.Equal(Localisation.Localise(Texts.ContractTalks), ((MyTeamScreen)Manager.currentScreen!).renewButton.Node.FirstBelow<Label>()!.Text);
 
         renewal.Show(null);
         Assert.Equal(reason, renewal.driverEntries[1].driver.wontSignDetailsText.Text);

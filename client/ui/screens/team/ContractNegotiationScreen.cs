@@ -207,12 +207,13 @@ public class ContractNegotiationScreen : UIScreen
         if (instant) offer.Show(rating, mDriver.signsFrom);
         else
         {
-            mDealPointLerp.SetValueNoAnimation(100);
+            // Whoever signs anything never has a mark that would have to come down first.
+            mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
             mOfferLerp.SetValueNoAnimation(0);
             mDealPointLerp.SetValue(mDriver.signsFrom, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
             mOfferLerp.SetValue(rating, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
             mUpdating = true;
-            offer.Show(0, 100);
+            offer.Show(0, mDealPointLerp.value);
             AudioManager.instance.screenTransition.Play();
         }
 
