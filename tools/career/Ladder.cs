@@ -25,7 +25,7 @@ public static class Ladder
     /// </summary>
     private static readonly (int Middle, int Half)[] Fields =
     [
-        (196, 3), (202, 3), (210, 4), (213, 4), (217, 4), (228, 7), (239, 7), (245, 7), (250, 7), (270, 13), (287, 13),
+        (196, 3), (202, 3), (208, 4), (211, 4), (215, 4), (228, 7), (239, 7), (245, 7), (250, 7), (270, 13), (287, 13),
         (298, 13), (308, 13), (318, 8), (329, 8), (340, 8), (351, 8), (367, 10), (380, 10), (392, 10), (403, 10),
     ];
 
@@ -42,7 +42,7 @@ public static class Ladder
     /// Measured in whole careers, so that the target is reached in three races of four. Where the grid is turned round, the strong
     /// have everybody to pass.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-6, 0), (-7, -11), (-6, -7), (-6, 1), (-3, 6), (-3, 6), (-3, 0)];
+    private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-5, 0), (-6, -10), (-6, -7), (-6, 1), (-3, 6), (-3, 6), (-3, 0)];
 
     public const int TrialRules = 1, EarlyReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7, EarlyRules = 8;
 
