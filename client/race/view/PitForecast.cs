@@ -8,10 +8,13 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     /// <summary>Of crews that nobody here can ask.</summary>
     private const float UsualWork = 3.3f;
 
+    /// <summary>Seconds. Pits that pass by slow corners look cheaper than they are: nowhere cars lost less.</summary>
+    private const float Least = 6;
+
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
     {
         var (track, limit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
-        var usual = StopCost.OfLane(circuit, limit);
+        var usual = Math.Max(Least, StopCost.OfLane(circuit, limit));
         var lane = new PitLaneView(usual, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usual, 0);
         if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding) || MeanSpeed(race) is not (> 0 and var now)) return lane;
 
@@ -65,8 +68,8 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
 /// <summary>What a stop costs at this moment, and where it leads.</summary>
 /// <param name="Behind">None for who stays in the lead.</param>
 /// <param name="LastSafe">The last place that may go on after the lap behind the stop, where cars have to leave the race.</param>
-/// <param name="Queue">How much of the time the car stands behind its team-mate, and who that is.</param>
-public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafe, (float Seconds, ICarView? Mate) Queue)
+/// <param name="Queue">So many of the seconds it stands behind its team-mate.</param>
+public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafe, float Queue)
 {
     /// <summary>Laps. So far the others can plan.</summary>
     private const int Foreseen = 3;
@@ -82,7 +85,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         var lane = race.PitLane;
         var queue = WaitForCrew(race, car);
-        var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + queue.Seconds;
+        var seconds = lane.CostFor(car) + (work ?? PitLaneView.WorkOn(car)) + queue;
         var comesOut = car.GapToLeader + seconds + LostOnTheWay(car, lane);
         var (position, behind, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
@@ -97,12 +100,12 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     }
 
     /// <summary>Whoever comes in right behind his team-mate stands until the crew is free.</summary>
-    private static (float Seconds, ICarView? Mate) WaitForCrew(IRaceView race, ICarView car)
+    private static float WaitForCrew(IRaceView race, ICarView car)
     {
         foreach (var mate in race.Cars)
             if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true, IsInPitLane: false } && mate.GapToLeader < car.GapToLeader)
-                return (Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - (car.GapToLeader - mate.GapToLeader)), mate);
-        return default;
+                return Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - (car.GapToLeader - mate.GapToLeader));
+        return 0;
     }
 
     /// <summary>Whoever has to stop at the end of this lap comes in as well; who has passed the way in has stayed out.</summary>
@@ -144,8 +147,8 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         StringVariableParser.intValue1 = (int)MathF.Round(Seconds);
         var words = Localisation.Localise(Behind == null ? Texts.RadioStopLead : SayPlace());
-        if (Queue is not { Mate: { } mate, Seconds: > 1 }) return words;
-        (StringVariableParser.intValue1, StringVariableParser.stringValue1) = ((int)MathF.Round(Queue.Seconds), mate.LastName);
+        if (Queue < 1) return words;
+        StringVariableParser.intValue1 = (int)MathF.Round(Queue);
         return $"{words} {Localisation.Localise(Texts.RadioCrewBusy)}";
     }
 

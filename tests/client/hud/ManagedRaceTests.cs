@@ -202,7 +202,7 @@ public sealed class ManagedRaceTests
         run.Until(() => first.IsGoingToPit);
         var queued = PitForecast.Of(RaceRun.View, second);
         Assert.True(queued.Seconds > alone + 2, "The other one is told before he comes in.");
-        Assert.Contains($"The crew serves {first.LastName} first", queued.Say());
+        Assert.Contains("The crew is busy", queued.Say());
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.Until(() => cars.All(car => car is { Stops: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.Frame();

@@ -45,9 +45,9 @@ public class UIPitOptionsWidget : UIElement
                 }).As(out lastsUntilContainer);
             }).Tall(44).Grow();
         }, 8).AlongFoot(44, 66, 10, 10);
-        ui.Small(out forecastLabel, "", Ink.Bone).AlongFoot(20, 114, 14, 14).Shrinks(11);
+        ui.Small(out forecastLabel, "", Ink.Bone).AlongFoot(34, 110, 14, 14);
         ui.Main(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongFoot(48, 10, 10, 6);
-        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
+        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, forecastLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 
     public void OnStart(UIDriverPanelManager panels)
