@@ -7,14 +7,14 @@ public sealed class TyrePlan
     /// <summary>In so many places a lap is looked at: on one and the same lap tyres get slow, and tracks wet.</summary>
     private const int Samples = 4;
 
-    /// <summary>Of the seconds that tyres and water cost by design, cars lose so much: measured, as the next two.</summary>
+    /// <summary>Of the seconds that tyres and water cost by design, cars lose so much: measured, as the next one.</summary>
     private const float Felt = .83f;
 
     /// <summary>On finished tyres it is little at first, and then so many times as much on a whole lap.</summary>
     private const float FeltOnFinished = 1.7f;
 
-    /// <summary>Seconds for a point of qualifying power: whoever starts further back has a longer way.</summary>
-    private const float WorthOfPower = .19f;
+    /// <summary>Seconds for a point of qualifying power: whoever starts further back has a longer way, which is .19 s, and others before him.</summary>
+    private const float WorthOfPower = .3f;
 
     private readonly IReadOnlyList<Compound> _offer;
     private readonly Func<Compound, float, float> _timeCost;
