@@ -322,8 +322,12 @@ public sealed class MatchTests : IDisposable
             return late.At == MatchGuest.Stage.Racing;
         }, 60);
         Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, guest.Heard.Keys);
-        guest.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * guest.Team) });
-        Until(() => guest.Heard.ContainsKey(MessageType.MATCH_order_Acknowledgement), 5);
+        Until(() =>
+        {
+            // The flood may swallow a packet. Games repeat their orders, too.
+            guest.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * guest.Team) });
+            return guest.Heard.ContainsKey(MessageType.MATCH_order_Acknowledgement);
+        }, 5);
         Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Home));
     }
 
