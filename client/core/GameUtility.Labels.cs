@@ -1,5 +1,4 @@
 using System.Text;
-using SkiaSharp;
 
 /// <summary>Writes texts and numbers into labels. Labels compare, so an unchanged refresh writes nothing.</summary>
 public static partial class GameUtility

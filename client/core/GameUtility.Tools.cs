@@ -1,8 +1,5 @@
 using System.ComponentModel;
-using System.Globalization;
-using System.Numerics;
 using System.Reflection;
-using System.Text.RegularExpressions;
 
 /// <summary>Chance, ranges, units, texts and assets: small tools that many features share.</summary>
 public static partial class GameUtility
