@@ -315,7 +315,7 @@ public class UITyreEntry : UIElement
         var most = (int)lasts;
         var race = RaceDisplay.Race!;
         raceEndContainer.SetActive(most >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
-        if (mWornBy != null || most < RaceDisplay.Few || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
+        if (mWornBy != null || raceEndContainer.ActiveSelf || car.Orders!.TyreOffer.Min(car.Orders.GetTyreLaps) < RaceDisplay.Few) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
         else estimatedLapsText.Text = $"{Math.Max(1, most - 2)}-{most} {Localisation.Localise(Texts.Laps)}";
     }
 }

@@ -118,10 +118,10 @@ public class UITyreEntryFrontend : UIElement
 
     public static string LapRange(int car, Compound compound)
     {
-        // "1 to 2 laps" beside "a stop around lap 3" would be no answer.
+        // "1 to 2 laps" beside "a stop around lap 3" would be no answer, and "3 to 5 laps" beside "3.9 laps" would seem less.
         var lasts = FirstTyres.LapsOf(car, compound);
+        if (TyreSet.Offer.Min(tyres => FirstTyres.LapsOf(car, tyres)) < RaceDisplay.Few) return RaceDisplay.Laps(lasts);
         var laps = (int)lasts;
-        if (laps < RaceDisplay.Few) return RaceDisplay.Laps(lasts);
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
         return Localisation.Localise(Texts.LapsFromTo);
     }
