@@ -236,7 +236,8 @@ public sealed class UIMaterialNeed : UIElement
     {
         var (game, type) = (Game.instance, (PartType)(material % (int)PartType.Count));
         var next = (game.partsManager.GetBuilderData(type)?.Level ?? 0) + 1;
-        var cost = Workshop.IsOpen(type) ? game.partsManager.balanceData?.GetPartBalanceData(type, next)?.DevItemCost.ElementAtOrDefault(material) ?? 0 : 0;
+        var cost = Workshop.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } better && Workshop.IsUnlocked(better)
+            ? better.DevItemCost.ElementAtOrDefault(material) : 0;
         var amount = Math.Max(gained, PostRaceRewards.GetPostRaceRewards()?.DC?.DevCurrency.DevItems.ElementAtOrDefault(material) ?? 0);
         mDepartment.SetActive(cost > 0);
         progress.SetActive(cost > 0);
