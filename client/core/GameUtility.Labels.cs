@@ -69,8 +69,6 @@ public static partial class GameUtility
     public static void SetOptionalTextIntValueWithSignPercentage(Label? field, long value) =>
         Write(field, value, AppendSignedPercentage);
 
-    public static void SetOptionalTextCurrency(Label? field, long value) => Write(field, value, GetCurrencyString);
-
     // Times, positions and dates
 
     public static void FormatTimeSpan(TimeSpan duration, Label? field) => Write(field, duration, static (text, of) => FormatTimeSpan(of, text));

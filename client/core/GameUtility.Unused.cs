@@ -105,6 +105,8 @@ public static partial class GameUtility
             (false, false) => Texts.CostPerRace,
         });
 
+    public static void SetOptionalTextCurrency(Label? field, long value) => Write(field, value, GetCurrencyString);
+
     public static void SetOptionalTextIntValue(
         IReadOnlyList<Label?>? fields, long value, string icon, NumberMode mode = NumberMode.None) =>
         Write(fields, (value, icon, mode), static (text, of) => AppendNumber(text.Append(of.icon).Append(' '), of.value, of.mode));
