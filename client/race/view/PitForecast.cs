@@ -100,7 +100,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     }
 
     /// <summary>Whoever comes in right behind his team-mate stands until the crew is free.</summary>
-    private static float WaitForCrew(IRaceView race, ICarView car)
+    public static float WaitForCrew(IRaceView race, ICarView car)
     {
         foreach (var mate in race.Cars)
             if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true, IsInPitLane: false } && mate.GapToLeader < car.GapToLeader)

@@ -59,7 +59,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         // The stop comes at the end of a lap: behind the last one there is nothing left to win.
         if (laps <= 0) return new(float.MinValue, chance, plan, null);
         var stay = plan.StayOut(car.Tyres, 1 / wear, car.TyreCondition / wear - WayToLine(car));
-        return new(stay.Seconds - lane.CostFor(car) - work - plan.SecondsFrom(0), chance, plan, stay.Laps < laps ? (chance + stay.Laps, plan.FirstFrom(stay.Laps)) : null);
+        return new(stay.Seconds - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0), chance, plan, stay.Laps < laps ? (chance + stay.Laps, plan.FirstFrom(stay.Laps)) : null);
     }
 
     /// <summary>What is still to drive on a new set.</summary>
