@@ -53,7 +53,7 @@ public sealed class RadioMessagesManager
     private readonly bool[] mMessageSentDriver1 = new bool[entries.Count], mMessageSentDriver2 = new bool[entries.Count];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
-    private readonly int[] mCalledIn = new int[playerDriverCount], mStops = new int[playerDriverCount], mAdvised = new int[playerDriverCount];
+    private readonly int[] mCalledIn = new int[playerDriverCount], mCalledOnLap = new int[playerDriverCount], mStops = new int[playerDriverCount], mAdvised = new int[playerDriverCount];
     private readonly float[] mSinceFlag = new float[playerDriverCount];
     private readonly bool[] mHasQueued = new bool[playerDriverCount];
     private readonly Dictionary<Source, string> mLastWords = [];
@@ -71,6 +71,7 @@ public sealed class RadioMessagesManager
         Array.Clear(mStandingsPositionCache);
         Array.Clear(mNextWearMessage);
         Array.Clear(mCalledIn);
+        Array.Clear(mCalledOnLap);
         Array.Clear(mStops);
         Array.Clear(mAdvised);
         Array.Clear(mSinceFlag);
@@ -94,8 +95,8 @@ public sealed class RadioMessagesManager
         if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } lessons && !lessons.IsInTutorialQueue(unchecked((int)tutorialStepId), StepsAhead))
         {
             var swapped = false;
-            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, change, ref swapped);
             WatchFlag(session);
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, change, ref swapped);
         }
         StringVariableParser.ClearReferences();
     }
@@ -163,12 +164,18 @@ public sealed class RadioMessagesManager
         }
 
         // Behind the way in there is a whole lap left to think.
-        if (own.Orders?.HasPassedPits != false || session.view.PitWall.Advise(own) is not { IsDue: true } advised) return;
+        if (own.Orders?.HasPassedPits != false) return;
+        if (session.view.PitWall.Advise(own) is not { IsDue: true } advised)
+        {
+            // Whoever was called in and has no reason to come any more needs another call when he has.
+            if (mCalledOnLap[car] != session.lap) mCalledIn[car] = 0;
+            return;
+        }
 
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
         if (mAdvised[car] == session.lap) return;
         var needed = TyreSet.GetTread(advised.Tyres);
-        if (TyreAdvice(TyreSet.GetTread(own.Tyres), needed) is { } advice)
+        if (TyreAdvice(TyreSet.GetTread(own.Tyres), needed) is { } advice && !MessagesSent(car)[(int)advice])
         {
             mAdvised[car] = session.lap;
             ExecuteMessage(advice, car, TellNextLapsTyres(session.view, needed));
@@ -185,12 +192,18 @@ public sealed class RadioMessagesManager
     private void CallIn(SessionManager session, ICarView own)
     {
         var car = own.CarOfTeam;
-        if (mCalledIn[car] == own.Stops + 1 || session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil
-            || mBlockMessages || Clock.Time < mNextWearMessage[car]) return;
-        mCalledIn[car] = own.Stops + 1;
+        if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || Clock.Time < mNextWearMessage[car]) return;
+
+        // Tyres that hold for another lap don't have to go, it is the slow field that makes their stop cheap. The one that they need comes later.
+        var lane = session.view.PitLane;
+        var isChance = own.LapProgress + own.TyreLaps > 2 && lane.CostFor(own) < lane.UsualCost;
+        if (isChance ? mCalledOnLap[car] == session.lap : mCalledIn[car] == own.Stops + 1) return;
+        mCalledOnLap[car] = session.lap;
+        if (!isChance) mCalledIn[car] = own.Stops + 1;
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
-        var words = Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
-        OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words + Judge(Source.TyreWearProblemsLow, car));
+        var source = !isChance ? Source.TyreWearProblemsLow : session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma;
+        var words = Localisation.Localise(isChance ? ChooseWords(source) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, words + Judge(source, car));
     }
 
     private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
@@ -241,6 +254,7 @@ public sealed class RadioMessagesManager
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => lane.CostFor(own) < lane.UsualCost && own.Lap + own.LapProgress + own.TyreLaps < race.LapCount)
             .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car }) return;
+        mCalledOnLap[car] = session.lap;
         if (flag == SessionManager.Flag.SafetyCar) ExecuteMessage(Source.SafetyCarDilemma, car);
         if (flag == SessionManager.Flag.VirtualSafetyCar) ExecuteMessage(Source.VSCDilemma, car);
     }
