@@ -129,7 +129,7 @@ public class UIPitOptionsWidget : UIElement
         mNextForecast = .5f;
         forecastLabel.Text = !confirmPitButton.Interactable && race.PitWall.Advise(car) is { CanWait: true } advice ? advice.SayWait()
             : own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap)
-            : PitForecast.Of(race, car, own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On)).Say();
+            : PitForecast.Of(race, car, confirmPitButton.Interactable ? own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null).Say();
     }
 
     /// <summary>Sends one order, when there is anything to do.</summary>
@@ -153,6 +153,8 @@ public class UITyreSelectionWidget : UIPitOption
     public UITyreEntry currentTyre;
     public UITyreEntry[] tyreWidgets = [];
     private bool mCheckForTyeChanges;
+    private ICarView? mCar;
+    private Compound? mRecommended;
 
     /// <summary>Seconds a lap. Treads that lose less to the best one are as good as it.</summary>
     private const float Noticed = 2;
@@ -182,10 +184,9 @@ public class UITyreSelectionWidget : UIPitOption
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
-        var advice = race.PitWall.Advise(car);
         var water = PitAdvice.TreadsAfterStop(race, car, laps: 1);
-        // The lesson about stops is about stopping.
-        Compound? recommended = advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
+        var recommended = Recommend(race, car);
+        (mCar, mRecommended) = (car, recommended);
         UITyreEntry? best = null;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
@@ -196,14 +197,31 @@ public class UITyreSelectionWidget : UIPitOption
             entry.toggle.SetQuietly(false);
             if (entry.compound == recommended) best = entry;
         }
-        foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
         currentTyre.SetupFitted(car, best == null || Suits(car.Tyres));
-        currentTyre.isRecommendedObject.SetActive(best == null);
+        MarkRecommended();
         (best ?? currentTyre).toggle.SetQuietly(true);
         chosen = best?.compound;
 
         // By the lap behind the stop: what is wrong there can still be right for the whole race, and no worse for who thinks otherwise.
         bool Suits(Compound set) => water.LossOf(TyreSet.GetTread(set)) < Noticed;
+    }
+
+    /// <summary>The lesson about stops is about stopping.</summary>
+    private static Compound? Recommend(IRaceView race, ICarView car) => race.PitWall.Advise(car) is var advice && advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
+
+    private void MarkRecommended()
+    {
+        var best = Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.compound == mRecommended);
+        foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
+        currentTyre.isRecommendedObject.SetActive(best == null);
+    }
+
+    /// <summary>A safety car can change the pit wall's mind while somebody still thinks. What he has chosen stays chosen.</summary>
+    protected override void OnFrame()
+    {
+        if (mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race || Recommend(race, car) is var now && now == mRecommended) return;
+        mRecommended = now;
+        MarkRecommended();
     }
 
     private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
