@@ -57,7 +57,7 @@ public class UISessionDriverActionsWidget : UIElement
         var locked = pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Its button says so all the way to the pits.
-        var due = !locked && race.PitWall.Advise(car).IsDue && race.Flag != RaceFlag.Chequered;
+        var due = !locked && !car.IsInPitLane && race.PitWall.Advise(car).IsDue && race.Flag != RaceFlag.Chequered;
         mCalmFor = due ? 0 : mCalmFor + Clock.Delta;
         if (due || mCalmFor > CalmsDownAfter || locked || car.IsInPitLane) ShowUrgency(due);
     }

@@ -239,7 +239,7 @@ public class NewWeatherForecastWidget : UIElement
     }
 
     /// <summary>The pit wall wants another tread, and it can be felt already.</summary>
-    private static bool IsOnWrongTyres(ICarView car) => car is { IsOut: false, HasFinished: false }
+    private static bool IsOnWrongTyres(ICarView car) => car is { IsOut: false, HasFinished: false, IsInPitLane: false }
         && RaceDisplay.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
         && GetCompoundTimeCost(car.Tyres, race.TrackWater) > .1f && race.PitWall.Advise(car).NeedsOtherTread(car);
 }
