@@ -49,7 +49,7 @@ public static class RaceDisplay
     /// <param name="perLap">Laps' worth of fuel.</param>
     public static string FuelKey(float perLap) => perLap > 1.02f ? Texts.FuelSpends : perLap < .98f ? Texts.FuelSaves : Texts.FuelEven;
 
-    public const int Few = 5;
+    private const int Few = 5;
 
     /// <summary>Few laps are told with a place behind the point, or a short race would only know "0 laps" and "1 lap".</summary>
     public static string Laps(float laps)

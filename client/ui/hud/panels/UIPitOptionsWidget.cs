@@ -330,11 +330,9 @@ public class UITyreEntry : UIElement
     {
         // Of the fitted set the console says the same.
         lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : mCondition / Math.Max(car.Orders!.GetWearPerLap(car.DrivingStyle), .001f);
-        var most = (int)lasts;
         var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive(most >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
-        if (mWornBy != null || raceEndContainer.ActiveSelf || car.Orders!.TyreOffer.Min(car.Orders.GetTyreLaps) < RaceDisplay.Few) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
-        else estimatedLapsText.Text = $"{Math.Max(1, most - 2)}-{most} {Localisation.Localise(Texts.Laps)}";
+        raceEndContainer.SetActive((int)lasts >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
+        RaceDisplay.SayLaps(estimatedLapsText, lasts);
     }
 }
 

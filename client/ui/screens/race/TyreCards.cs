@@ -116,15 +116,8 @@ public class UITyreEntryFrontend : UIElement
 
     private static int WaterNow => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    public static string LapRange(int car, Compound compound)
-    {
-        // "1 to 2 laps" beside "a stop around lap 3" would be no answer, and "3 to 5 laps" beside "3.9 laps" would seem less.
-        var lasts = FirstTyres.LapsOf(car, compound);
-        if (TyreSet.Offer.Min(tyres => FirstTyres.LapsOf(car, tyres)) < RaceDisplay.Few) return RaceDisplay.Laps(lasts);
-        var laps = (int)lasts;
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
-        return Localisation.Localise(Texts.LapsFromTo);
-    }
+    /// <summary>A span of laps beside another tyre's or car's exact ones would seem less, and no answer to when the stop comes.</summary>
+    public static string LapRange(int car, Compound compound) => RaceDisplay.Laps(FirstTyres.LapsOf(car, compound));
 }
 
 /// <summary>A compound to choose.</summary>
