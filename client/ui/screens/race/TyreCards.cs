@@ -13,6 +13,7 @@ public class UITyreEntryFrontend : UIElement
     private int mVehicleIndex = -1;
     private TyrePlan? mPlan;
     private Compound? mRecommended;
+    private Label _recommended = null!;
     private SkiaSharp.SKColor mDefaultStatColor;
 
     public Compound compound => mCompound;
@@ -30,7 +31,7 @@ public class UITyreEntryFrontend : UIElement
                 name.Plate(out _, Texts.WrongWeatherTyre, Theme.Bad).Fit(true, false).As(out var warning);
                 (warningObject, statBoost) = ([warning], [helps]);
             }, 12).Tall(40);
-            column.Name(Texts.Recommended, Ink.Good).As(out isRecommendedObject);
+            column.Name(out _recommended, "", Ink.Good).As(out isRecommendedObject);
             column.Row(row =>
             {
                 row.Column(fact =>
@@ -74,6 +75,9 @@ public class UITyreEntryFrontend : UIElement
         tyreSetName.Say(TyreSet.GetNameKey(inCompound));
         tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
         isRecommendedObject.SetActive(IsRecommendedCompound());
+        // The plan looks further ahead than the forecast above it: on a dry day it would give no reason.
+        var weather = Game.instance.sessionManager.eventDetails.weather;
+        _recommended.Say(weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
         GameUtility.SetActive(warningObject, !IsWeatherAppropriate() && TyreSet.GetTread(mCompound) == Tread.Slick);
         SetCompoundDetails();
         SetLapRange();
