@@ -22,6 +22,8 @@ public sealed class MultiplayerSetupManager : MatchStage
         {
             clientMessageType = asks, sendMessageIntervalSeconds = interval, timeoutMaxTimeSec = limit, serverMessageTypes = answers,
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnTimeoutHandler,
+            // The race waits for nobody, but whoever's line comes back finds it where it is.
+            timeoutMessageMaxCounter = 0,
         };
     }
 

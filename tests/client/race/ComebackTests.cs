@@ -96,6 +96,20 @@ public sealed class ComebackTests : IDisposable
         Assert.Empty(_notes);
     }
 
+    [Fact]
+    public void A_line_that_breaks_before_the_start_leads_on_into_the_race()
+    {
+        using var game = Start();
+        Enter(game, Moment.ChoosingTyres);
+        var (silent, end) = (_matches, _clock.GetUtcNow().AddSeconds(16));
+        _matches = null;
+        Until(game, () => _clock.GetUtcNow() >= end);
+        _matches = silent;
+        var wasHome = false;
+        Until(game, () => (wasHome |= IsHome()) || Is(Moment.Racing));
+        Assert.False(wasHome);
+    }
+
     [Theory]
     [InlineData(Moment.Queueing)]
     [InlineData(Moment.Loading)]
