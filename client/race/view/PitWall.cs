@@ -65,6 +65,9 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     /// <summary>What is still to drive on a new set.</summary>
     public static int LapsAfterStop(IRaceView race, ICarView car) => race.LapCount - car.Lap - (car.Orders?.HasPassedPits == true ? 2 : 1);
 
+    /// <summary>On the last lap, past the way into the pits.</summary>
+    public static bool HasNoStopLeft(IRaceView race, ICarView car) => LapsAfterStop(race, car) < 0;
+
     /// <summary>What the treads lose on so many laps behind the next chance to stop.</summary>
     public static TreadCosts TreadsAfterStop(IRaceView race, ICarView car, int laps) => TyrePlan.WaterOn(lap => WaterAfterStop(race, car, lap), 0, laps);
 

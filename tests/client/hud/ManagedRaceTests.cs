@@ -156,12 +156,18 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(10, Laps: 9, Weather: QuickRaceWeather.Rain));
         run.Until(() => RaceRun.Session.isSessionActive);
-        var (waits, warned) = (0, 0);
+        var (waits, warned, late) = (0, 0, 0);
         run.ToPodium(() =>
         {
             if (UIManager.instance.currentScreen is not SessionHUD display) return;
             foreach (var car in RaceRun.View.PlayersCars().ToArray())
             {
+                // No lap is left at whose end he could come in.
+                if (car is { IsOut: false, HasFinished: false, LapProgress: > .98f } && car.Lap == RaceRun.View.LapCount - 1)
+                {
+                    late++;
+                    Assert.False(display.sessionDriverWidgets[car.CarOfTeam].driverActions.pitStrategyButton.Interactable);
+                }
                 if (car is not { IsOut: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceRun.View.PitWall.Advise(car), display.sessionDriverWidgets[car.CarOfTeam].pitWidget.tyreWidget);
                 panel.UpdateTyreOptions(car);
@@ -176,7 +182,7 @@ public sealed class ManagedRaceTests
                 Assert.True(advice.Wins > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
             }
         });
-        Assert.True(waits > 0 && warned > 0, $"{waits} {warned}");
+        Assert.True(waits > 0 && warned > 0 && late > 0, $"{waits} {warned} {late}");
     }
 
     [Fact]

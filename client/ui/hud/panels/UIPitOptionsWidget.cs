@@ -114,7 +114,7 @@ public class UIPitOptionsWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (mVehicle is { HasFinished: true } or { IsOut: true } or { IsInPitLane: true }) Hide();
+        if (mVehicle is { HasFinished: true } or { IsOut: true } or { IsInPitLane: true } || mVehicle is { } car && RaceDisplay.Race is { } race && PitAdvice.HasNoStopLeft(race, car)) Hide();
         else
         {
             UpdateLapsRemainingLabel();
