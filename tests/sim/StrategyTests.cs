@@ -14,6 +14,18 @@ public class StrategyTests
     }
 
     [Fact]
+    public void Whoever_has_chosen_no_tyres_starts_on_those_that_his_crew_has_planned_with()
+    {
+        using var race = new TestRace(players: 10);
+        foreach (var car in race.Cars)
+        {
+            // Again, as for somebody who comes back on the grid.
+            car.strategy.SetPlayerStartingTyres();
+            Assert.Same(car.strategy.pitPlan.stints[0].tyre, car.setup.tyreSet);
+        }
+    }
+
+    [Fact]
     public void A_pit_order_does_what_it_says_and_nothing_else_calls_a_player_in()
     {
         using var race = OnLapTwo(out var car, new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling" });

@@ -51,6 +51,7 @@ public class AIPitPlan
         mTyreDesignData = DesignData.instance.tyreData;
         mCurrentLap = 0;
         mCurrentStintID = 0;
+        mStints.Clear();
         mTrackLength = car.race.circuitScene.GetTrackPath().data.length;
 
         if (rules.IsRuleActive(RaceRules.RuleType.Pitting))

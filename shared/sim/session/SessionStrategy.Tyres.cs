@@ -61,35 +61,18 @@ public partial class SessionStrategy
     public static TyreSet.Tread GetRecommendedTreadRightNow(RacingVehicle inVehicle) =>
         inVehicle.strategy.pitPlan.GetBestTreadForLaps(inVehicle.strategy.mSession.lap, 3);
 
-    public static TyreOption GetRecommendedTyreOptionRightNow(RacingVehicle inVehicle) =>
-        GetRecommendedTreadRightNow(inVehicle) switch
-        {
-            TyreSet.Tread.HeavyTread => TyreOption.Wets,
-            TyreSet.Tread.LightTread => TyreOption.Intermediates,
-            _ => TyreOption.First,
-        };
-
     public void SetAITyresToStartOn()
     {
         mPitPlan.Start(mVehicle);
         FitAtOnce(mPitPlan.GetStartingStintTyres());
     }
 
+    /// <summary>For whoever has chosen none, the crew chooses as those of computer teams do.</summary>
     public void SetPlayerStartingTyres()
     {
         mPitPlan.Start(mVehicle);
-
-        var option = TyreOption.First;
-        if (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting))
-        {
-            option = mVehicle.player.GetTeam().GetStartingOptionForCarId(mVehicle.carID);
-            if (option == TyreOption.AutoPick)
-            {
-                option = GetRecommendedTyreOptionRightNow(mVehicle);
-                Debug.Log($"AutoPick Mode Detected for Player - {mVehicle.player.playerID} - Tyre Option - {option}");
-            }
-        }
-        FitAtOnce(GetNewTyre(option));
+        var option = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) ? mVehicle.player.GetTeam().GetStartingOptionForCarId(mVehicle.carID) : TyreOption.First;
+        FitAtOnce(option == TyreOption.AutoPick ? mPitPlan.GetStartingStintTyres() : GetNewTyre(option));
     }
 
     private void FitAtOnce(TyreSet inTyres)
