@@ -78,6 +78,9 @@ public partial class Label : Graphic, IMeasured
     /// <summary>Part of the text did not fit and is cut off.</summary>
     public bool Truncated => Block(Node.Rect.Size).Truncated;
 
+    /// <summary>A word is wider than the box and goes on in the next line.</summary>
+    public bool BreaksWords => Block(Node.Rect.Size).BreaksWords;
+
     /// <summary>The text as it is read, without tags.</summary>
     public string VisibleText => Plain ? _text : TextBlock.Strip(_text);
 
@@ -199,6 +202,7 @@ public partial class Label : Graphic, IMeasured
         public float Width { get; private set; }
         public float Height => _style.LineHeight + Math.Max(0, _lineWidths.Count - 1) * _style.Step;
         public bool Truncated { get; private set; }
+        public bool BreaksWords { get; private set; }
 
         public TextBlock(string text, TextStyle style, bool plain, float width, int maxLines, bool wrap)
         {
@@ -361,6 +365,7 @@ public partial class Label : Graphic, IMeasured
                         text = text.TrimStart(' ');
                         continue;
                     }
+                    BreaksWords |= fits < text.Length && text[fits] != ' ' && text[fits - 1] != ' ';
                     var part = text[..fits];
                     text = text[fits..];
                     if (text.Length > 0) part = part.TrimEnd(' ');
@@ -388,7 +393,7 @@ public partial class Label : Graphic, IMeasured
 
         private readonly Dictionary<int, (string Text, Run Run)> _texts = [];
 
-        /// <summary>How many characters fit, up to a space; a word wider than a whole line is broken.</summary>
+        /// <summary>How many characters fit, up to a space; a word wider than a whole line is set narrower, or broken.</summary>
         private static int Fitting(ReadOnlySpan<char> text, SKFont font, Kerning kerning, float width, bool atStart)
         {
             if (font.MeasureText(text) + kerning.Of(text, font.Size) <= width) return text.Length;
@@ -400,6 +405,8 @@ public partial class Label : Graphic, IMeasured
                 best = i;
             }
             if (best > 0 || !atStart) return best;
+            var word = text.IndexOf(' ') is > 0 and var end ? end : text.Length;
+            if ((font.MeasureText(text[..word]) + kerning.Of(text[..word], font.Size)) * Narrowest <= width) return word;
             return Math.Clamp(font.BreakText(text, width), 1, text.Length);
         }
 

@@ -173,6 +173,19 @@ public class LayoutTests : IDisposable
         Assert.Equal("Secondarily de la Breakfast", label.Text);
     }
 
+    [Theory]
+    [InlineData(.95f, false)]
+    [InlineData(.5f, true)]
+    public void A_word_is_set_narrower_before_it_is_broken(float room, bool broken)
+    {
+        var label = new Node("Order", _screen).Add<Label>();
+        label.Text = "Overtaking";
+        label.Node.Rect.TopLeft(0, 0, label.PreferredWidth * room, 80);
+        label.Wrap = true;
+        Assert.Equal(broken, label.BreaksWords);
+        Assert.False(label.Truncated);
+    }
+
     [Fact]
     public void Links_are_found_under_the_pointer()
     {

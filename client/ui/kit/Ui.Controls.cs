@@ -45,7 +45,8 @@ public sealed partial class Ui
         face.Kind = ButtonKind.Normal;
         var inside = new Ui(placed.Node);
         inside.Icon(out var sign, icon, 24).Along(24, 24, 0, 0).Write(face, sign, Theme.Bone);
-        inside.Text(out var label, text, Cut.NameS, align: Align.Centre).AlongFoot(18, 24, 2, 2).Write(face, label, Theme.Bone).Shrinks(10);
+        inside.Text(out var label, text, Cut.NameS, align: Align.Centre).AlongFoot(36, 11, 2, 2).Write(face, label, Theme.Bone).Shrinks(10);
+        (label.Wrap, label.Vertical) = (true, Align.Centre);
         return placed.Size(64, 96);
     }
 

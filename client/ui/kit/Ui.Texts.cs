@@ -109,7 +109,7 @@ public sealed class ShrinkingText : Component
         (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         _label.Style = _style;
         if (KeepsRoom) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
-        for (var size = _style.Size; _label.Truncated && size > Smallest;)
+        for (var size = _style.Size; (_label.Truncated || _label.BreaksWords) && size > Smallest;)
         {
             size -= size > 20 ? 4 : 2;
             // Smaller lines stand closer, and one more of them can find room.
