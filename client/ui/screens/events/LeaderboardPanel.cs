@@ -93,7 +93,7 @@ public class LeaderboardEntry : UIElement
                 for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, Ink.Good).As(out races_completed[i]);
             }, 2, Align.End).Right(96, 0, 60, 48).As(out races);
         }).Fill();
-        teamName.Plain = motto.Plain = true;
+        teamName.Plain = motto.Plain = motto.KeepsWords = true;
         button.Clicked.Wire(() =>
         {
             if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament, row.Card.Picture);
