@@ -243,6 +243,7 @@ public sealed class RadioMessagesManager
 
     /// <summary>
     /// One of the two hears it: of those that reach the pits while it lasts, and need a stop before the end, the one whose tyres are older.
+    /// Who has been called in this very moment was told what a stop costs now.
     /// </summary>
     private void WatchFlag(SessionManager session)
     {
@@ -252,7 +253,8 @@ public sealed class RadioMessagesManager
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
         var (race, lane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
-            .Where(own => lane.CostFor(own) < lane.UsualCost && own.Lap + own.LapProgress + own.TyreLaps < race.LapCount)
+            .Where(own => lane.CostFor(own) < lane.UsualCost && own.Lap + own.LapProgress + own.TyreLaps < race.LapCount
+                && Clock.Time + WearMessageInterval > mNextWearMessage[own.CarOfTeam])
             .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car }) return;
         mCalledOnLap[car] = session.lap;
         if (flag == SessionManager.Flag.SafetyCar) ExecuteMessage(Source.SafetyCarDilemma, car);

@@ -105,6 +105,20 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void Whoever_is_called_in_because_the_field_is_slow_hears_it_once()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.PlayersCars().All(car => car is { Lap: 1, LapProgress: > .45f and < .75f }));
+        var said = new List<(int Car, RadioMessagesManager.Source Source)>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => said.Add((id, source));
+        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
+        run.Until(() => said.Count > 0);
+        Assert.Contains(said, message => message.Source == RadioMessagesManager.Source.TyreWearProblemsLow);
+        Assert.Distinct(said.Select(message => message.Car));
+    }
+
+    [Fact]
     public void A_car_that_is_called_in_too_late_for_this_lap_says_so()
     {
         using var run = new RaceRun(seed: 3);
