@@ -144,11 +144,15 @@ public partial class Label : Graphic, IMeasured
     /// <summary>How much of some room the text takes.</summary>
     public float WidthIn(float room) => Math.Min(room, MathF.Ceiling(Block(new(room, Node.Rect.Height)).Width));
 
-    /// <summary>"Second Breakfast" as "S. Breakfast"; the short words of "Ana de la Torre" stay. None where that is no shorter.</summary>
+    /// <summary>
+    /// "Second Breakfast" as "S. Breakfast"; the short words of "Ana de la Torre" stay. None where that is no shorter, or where nobody would
+    /// know "Granite GP" by what is left.
+    /// </summary>
     private static string? Initials(string name)
     {
         const int shortest = 4;
         var words = name.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+        if (words.Length == 0 || words[^1].Length < shortest && !words[^1].Any(char.IsLower)) return null;
         var isShorter = false;
         for (var i = 0; i + 1 < words.Length; i++)
         {

@@ -160,17 +160,19 @@ public class LayoutTests : IDisposable
     }
 
     [Theory]
-    [InlineData(true, false, false)]
-    [InlineData(true, true, true)]
-    [InlineData(false, false, true)]
-    public void The_first_words_of_a_name_become_initials_before_it_is_cut(bool plain, bool keepsWords, bool cut)
+    [InlineData("Secondarily de la Breakfast", "S. de la Breakfast", true, false, false)]
+    [InlineData("Secondarily de la Breakfast", "S. de la Breakfast", true, true, true)]
+    [InlineData("Secondarily de la Breakfast", "S. de la Breakfast", false, false, true)]
+    [InlineData("Charlotte Li", "C. Li", true, false, false)]
+    [InlineData("Granite GP", "G. GP", true, false, true)]
+    public void The_first_words_of_a_name_become_initials_before_it_is_cut(string name, string room, bool plain, bool keepsWords, bool cut)
     {
         var label = new Node("Name", _screen).Add<Label>();
-        label.Text = "S. de la Breakfast";
+        label.Text = room;
         label.Node.Rect.TopLeft(0, 0, label.PreferredWidth, 24);
-        (label.Text, label.Plain, label.KeepsWords) = ("Secondarily de la Breakfast", plain, keepsWords);
+        (label.Text, label.Plain, label.KeepsWords) = (name, plain, keepsWords);
         Assert.Equal(cut, label.Truncated);
-        Assert.Equal("Secondarily de la Breakfast", label.Text);
+        Assert.Equal(name, label.Text);
     }
 
     [Theory]
