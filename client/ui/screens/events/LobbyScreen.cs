@@ -65,12 +65,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         UpdateWidgets();
     }
 
-    /// <summary>Whoever is back out of a race that was called off hears so here, not when he is home again some day.</summary>
+    /// <summary>Whoever is back out of a race that was called off, or has ended without him, hears so here, not when he is home again some day.</summary>
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mLobbyManager != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false })
-            Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
+        if (mLobbyManager == null || UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false }) return;
+        var news = Game.instance.popupNotificationQueue;
+        news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
+        if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
     }
 
     /// <returns>Whether the player is in a room at all.</returns>
