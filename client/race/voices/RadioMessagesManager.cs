@@ -95,8 +95,8 @@ public sealed class RadioMessagesManager
         if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } lessons && !lessons.IsInTutorialQueue(unchecked((int)tutorialStepId), StepsAhead))
         {
             var swapped = false;
-            WatchFlag(session);
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, change, ref swapped);
+            WatchFlag(session);
         }
         StringVariableParser.ClearReferences();
     }
@@ -201,9 +201,9 @@ public sealed class RadioMessagesManager
         mCalledOnLap[car] = session.lap;
         if (!isChance) mCalledIn[car] = own.Stops + 1;
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
-        var source = !isChance ? Source.TyreWearProblemsLow : session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma;
-        var words = Localisation.Localise(isChance ? ChooseWords(source) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
-        OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, words + Judge(source, car));
+        var reason = !isChance ? Source.TyreWearProblemsLow : session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma;
+        var words = Localisation.Localise(isChance ? ChooseWords(reason) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+        OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words + Judge(reason, car));
     }
 
     private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
