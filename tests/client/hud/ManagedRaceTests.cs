@@ -200,6 +200,24 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void Whoever_lets_a_cheap_stop_pass_is_called_in_again_before_the_tyres_are_gone()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.PlayersCars().All(car => car is { Lap: 1, LapProgress: > .3f and < .75f }));
+        var called = new List<int>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
+        {
+            if (source == RadioMessagesManager.Source.TyreWearProblemsLow) called.Add(id);
+        };
+        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
+        run.Until(() => called.Count > 0);
+        var car = RaceRun.View.PlayersCars().ElementAt(called[0]);
+        run.Until(() => called.Count(id => id == car.CarOfTeam) > 1);
+        Assert.True(car is { Stops: 0, TyreCondition: > 0 });
+    }
+
+    [Fact]
     public void Who_queues_behind_his_team_mate_says_so()
     {
         using var run = new RaceRun(seed: 3);
