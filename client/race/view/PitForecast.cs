@@ -8,13 +8,10 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     /// <summary>Of crews that nobody here can ask.</summary>
     private const float UsualWork = 3.3f;
 
-    /// <summary>Seconds. Pits that pass by slow corners look cheaper than they are: nowhere cars lost less.</summary>
-    private const float Least = 6;
-
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
     {
         var (track, limit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
-        var usual = Math.Max(Least, StopCost.OfLane(circuit, limit));
+        var usual = StopCost.OfLane(circuit, limit);
         var lane = new PitLaneView(usual, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usual, 0);
         if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding) || MeanSpeed(race) is not (> 0 and var now)) return lane;
 

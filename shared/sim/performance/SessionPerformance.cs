@@ -339,5 +339,5 @@ public class SessionPerformance
 
     // In slower corners half of the speed depends on the field's best car, so a slow engine costs less there.
     private static float HalfBestTopSpeed(CarStats inStats) =>
-        0.5f * SimContext.Current.BestCarStats.topSpeed + 0.5f * inStats.topSpeed;
+        0.5f * GameUtility.MilesPerHourToMetersPerSecond(DesignData.instance.carStatsData.topSpeedMph) + 0.5f * inStats.topSpeed;
 }

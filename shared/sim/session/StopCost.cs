@@ -9,45 +9,112 @@ namespace VLTShared;
 /// </summary>
 public static class StopCost
 {
-    private static readonly CarStats UsualCar = new()
-    {
-        topSpeed = 340 * VehicleConstants.kMilesPerHourToMetersPerSecond, acceleration = 12, braking = 30,
-        lowSpeedCorners = 1, mediumSpeedCorners = 1, highSpeedCorners = 1,
-    };
+    /// <summary>Seconds a lap by which a usual car is slower than the best one could be, with the fuel, wear and skills of a race.</summary>
+    private const float UsualTimeCost = 21;
 
-    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds)>> Lanes = [];
+    /// <summary>Seconds lost by halting at the crew's feet, beside those that it takes to gather speed again.</summary>
+    private const float Halting = 0.9f;
 
-    /// <summary>Seconds that driving through takes longer than staying on the track.</summary>
+    /// <summary>Cars are slow enough for a corner so many gates before it.</summary>
+    private const int SlowBefore = 2;
+
+    /// <summary>Of their brakes cars use so much in a corner that they have reached too fast.</summary>
+    private const float BrakingInCorner = 0.2f;
+
+    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> Lanes = [];
+
+    /// <summary>Seconds that a stop takes longer than staying on the track, without the work.</summary>
     /// <param name="fieldSpeed">What the others drive where all are held back, in metres a second; none at race speed.</param>
     public static float OfLane(CircuitScene circuit, float speedLimit, float? fieldSpeed = null)
     {
         var limit = Math.Max(1, speedLimit);
-        if (fieldSpeed is > 0 and var speed)
-        {
-            var lane = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
-            return Math.Max(0, lane / limit - PathUtility.GetDistanceBetweenGates(
-                circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID) / speed);
-        }
-
         // Asked for in every frame, and it changes only with the circuit and its rules.
         ref var known = ref Lanes.GetOrCreateValue(circuit).Value;
-        if (known.Limit != limit) known = (limit, Math.Max(0, DriveThrough(circuit, limit)));
-        return known.Seconds;
+        if (known.Limit != limit) known = CompareWays(circuit, limit);
+        if (fieldSpeed is not (> 0 and var speed)) return known.Seconds;
+
+        var lane = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
+        return Math.Max(0, lane / limit + known.Halt - PathUtility.GetDistanceBetweenGates(
+            circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID) / speed);
     }
 
-    /// <summary>As cars drive it: they brake late on the way in, and keep to the limit until halfway out.</summary>
-    private static float DriveThrough(CircuitScene circuit, float limit)
+    /// <summary>Both ways as a usual car drives them, until it is back at the entry: whoever comes out is still slower for a while.</summary>
+    private static (float Limit, float Seconds, float Halt) CompareWays(CircuitScene circuit, float limit)
     {
-        var track = circuit.GetTrackPath().data;
-        var (entry, exit) = (track.gates[circuit.pitlaneEntryTrackPathID], track.gates[circuit.pitlaneExitTrackPathID]);
-        var way = new SimulationLapTimeModel.StraightZoneData();
-        way.SetupStraightZoneData(SimulationLapTimeModel.EstimateSpeedIntoGate(entry, track, UsualCar), limit, circuit.pitlaneEntryPath.data.length, UsualCar);
-        var seconds = way.GetTotalStraightTime().TotalSeconds;
+        var (track, wayOut) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
+        var (entry, exit) = (circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
+        var car = FindUsualCar(circuit);
+        PathData.Gate[] lap = [.. track.gates.Skip(entry), .. track.gates.Take(entry)];
+        var laps = Road([.. lap, .. lap], car);
+        var arriving = Drive(laps[..lap.Length], car, car.topSpeed).Speed;
+        var staying = Drive(laps[lap.Length..], car, arriving).Seconds;
 
-        var halfExit = circuit.pitlaneExitPath.data.length / 2;
-        way.SetupStraightZoneData(limit, halfExit, UsualCar);
-        seconds += (circuit.pitlanePath.data.length + halfExit) / limit + way.GetTotalStraightTime().TotalSeconds;
-        return (float)(seconds - SimulationLapTimeModel.CalculateTimeBetweenGates(entry, exit, circuit, UsualCar, false).TotalSeconds);
+        List<Stretch> lane = [.. Road(circuit.pitlaneEntryPath.data.gates, car), new(circuit.pitlanePath.data.length, limit, car.braking)];
+        var way = 0f;
+        foreach (var stretch in Road(wayOut.gates, car))
+        {
+            // The limit holds until halfway out.
+            lane.Add(way < wayOut.length / 2 ? stretch with { Limit = Math.Min(limit, stretch.Limit) } : stretch);
+            way += stretch.Length;
+        }
+        var through = Drive(lane, car, arriving);
+        // Only back on the track a car looks out for the next corner.
+        var rest = Drive(Road(lap[PathUtility.WrapIndex(exit - entry, lap.Length)..], car), car, through.Speed).Seconds;
+        var halt = Halting + limit / (2 * car.acceleration);
+        return (limit, Math.Max(0, through.Seconds + halt + rest - staying), halt);
+    }
+
+    private static CarStats FindUsualCar(CircuitScene circuit)
+    {
+        var (best, usual) = (DesignData.instance.carStatsData, new CarStats());
+        PerformanceDirector.CalculatePerformancScalarForTimeImpact(new()
+        {
+            topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph), acceleration = best.acceleration, braking = best.braking,
+            lowSpeedCorners = 0.5f, mediumSpeedCorners = 0.5f, highSpeedCorners = 0.5f,
+        }, circuit, UsualTimeCost, usual, out _, out _);
+        return usual;
+    }
+
+    /// <summary>A piece of road, how fast it may be driven, and how hard cars brake there that come too fast.</summary>
+    private readonly record struct Stretch(float Length, float Limit, float Braking);
+
+    private static List<Stretch> Road(IReadOnlyList<PathData.Gate> gates, CarStats car)
+    {
+        var (road, limit, braking) = (new List<Stretch>(), car.topSpeed, car.braking);
+        for (var i = 0; i < gates.Count; i++)
+        {
+            if (gates[i].gateType == PathData.GateType.AccelerationZone) (limit, braking) = (car.topSpeed, car.braking);
+            if (CornerAfter(1) != null) braking = car.braking * BrakingInCorner;
+            if (CornerAfter(SlowBefore) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
+            road.Add(new(gates[i].distance, limit, braking));
+
+            PathData.Corner? CornerAfter(int steps) =>
+                gates[Math.Min(i + steps, gates.Count - 1)] is { gateType: PathData.GateType.BrakingZone } gate ? gate.corner : null;
+        }
+        return road;
+    }
+
+    /// <returns>With the speed at the end.</returns>
+    private static (float Seconds, float Speed) Drive(List<Stretch> road, CarStats car, float speed)
+    {
+        var speeds = new float[road.Count + 1];
+        speeds[0] = speed;
+        for (var i = 0; i < road.Count; i++)
+            speeds[i + 1] = Math.Min(Math.Min(road[i].Limit, road[Math.Min(i + 1, road.Count - 1)].Limit), Reach(speeds[i], car.acceleration, road[i]));
+        for (var i = road.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], Reach(speeds[i + 1], car.braking, road[i]));
+
+        // Who begins too fast for what comes takes as long as his brakes need.
+        speeds[0] = speed;
+        var seconds = 0f;
+        for (var i = 0; i < road.Count; i++)
+        {
+            speeds[i + 1] = Math.Max(speeds[i + 1], Reach(speeds[i], -road[i].Braking, road[i]));
+            seconds += 2 * road[i].Length / (speeds[i] + speeds[i + 1]);
+        }
+        return (seconds, speeds[^1]);
+
+        static float Reach(float speed, float rate, Stretch way) =>
+            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(way.Length, rate, speed, float.MaxValue, 0);
     }
 
     /// <param name="crewTime">Seconds that the team's crew needs for four tyres.</param>

@@ -415,7 +415,7 @@ public partial class PathData
             gate.racingLineEnd = next.racingLineStart;
             gate.endDistance = next.startDistance;
             gate.distance = gate.endDistance - gate.startDistance;
-            if (gate.distance < 0) gate.distance += length;
+            if (gate.distance < 0) gate.distance += racing.length;
             CalculateRacingLineAngle(gate);
         }
     }
