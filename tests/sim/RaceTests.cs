@@ -104,8 +104,14 @@ public class RaceTests
     {
         using var race = new TestRace();
         race.RunUntil(() => race.Car(0).timer.lap == 1 && race.Car(0).pathController.GetPreviousGate()!.id > 60);
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        for (var frame = 0; frame < 100; frame++) race.Race.RunFrame();
-        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 4096);
+        // The runtime may take some in between, but whatever the field takes again and again shows each time. An object a frame would be more.
+        Assert.InRange(Enumerable.Range(0, 4).Min(_ => Drive(frames: 35)), 0, 400);
+
+        long Drive(int frames)
+        {
+            var before = GC.GetAllocatedBytesForCurrentThread();
+            while (frames-- > 0) race.Race.RunFrame();
+            return GC.GetAllocatedBytesForCurrentThread() - before;
+        }
     }
 }
