@@ -88,7 +88,7 @@ public sealed class MultiplayerSetupManager : MatchStage
 
     /// <summary>For whoever was away while they were chosen the crew takes those that the page recommends.</summary>
     private static short TyresOf(int car) => (short)(Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not (int)TyreOption.AutoPick and var chosen
-        ? chosen : (int)TyreSet.GetTyreOption(UITyreScreenTyreWidget.GetRecommendedTyre(car)));
+        ? chosen : (int)TyreSet.GetTyreOption(FirstTyres.Recommend(car)));
 
     private bool SendPing() => Network.SendMessage(MessageType.PING_Extended,
         Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup, new MSG_PING_Setup { stage = setupStage }));

@@ -14,6 +14,9 @@ public static class FirstTyres
             lane, work, session.GetTyreQualifyingBoost);
     }
 
+    /// <summary>For who leaves the choice to the crew. Who never stops gets tyres for everything.</summary>
+    public static Compound Recommend(int car) => Plan(car)?.First ?? Compound.AllWeather;
+
     /// <summary>What the weather decides. None on a dry day, where each compound has its race.</summary>
     public static Compound? ForWeather(TyrePlan? plan) => plan is { IsDry: false } ? plan.First : null;
 

@@ -170,7 +170,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         private static float LapLength => global::GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
 
-        public float GetTyreLaps(Compound compound) => TyreSet.CalculateLapRangeOfTyre(car.carID, TyreSet.CreateTyreSet(compound), LapLength);
+        public float GetTyreLaps(Compound compound) => FirstTyres.LapsOf(car.carID, compound);
 
         public float GetTyreTimeCost(Compound compound, float condition) => TyreSet.GetTimeCost(car.carID, compound, condition);
 

@@ -165,7 +165,7 @@ public sealed class RadioMessagesManager
 
         // Behind the way in there is a whole lap left to think.
         if (own.Orders?.HasPassedPits != false) return;
-        if (session.view.PitWall.Advise(own) is not { IsDue: true } advised)
+        if (!session.view.PitWall.Advise(own).IsDue)
         {
             // Whoever was called in and has no reason to come any more needs another call when he has.
             if (mCalledOnLap[car] != session.lap) mCalledIn[car] = 0;
@@ -174,7 +174,7 @@ public sealed class RadioMessagesManager
 
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
         if (mAdvised[car] == session.lap) return;
-        var needed = TyreSet.GetTread(advised.Tyres);
+        var needed = GetRecommendedTyreTread(own);
         if (TyreAdvice(TyreSet.GetTread(own.Tyres), needed) is { } advice && !MessagesSent(car)[(int)advice])
         {
             mAdvised[car] = session.lap;

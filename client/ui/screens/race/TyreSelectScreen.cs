@@ -133,8 +133,7 @@ public class UITyreScreenTyreWidget : UIElement
         changeTyresButton.SetActive(MayStop);
     }
 
-    /// <summary>Who never stops gets tyres for everything.</summary>
-    public static Compound GetRecommendedTyre(int inCarId) => FirstTyres.Plan(inCarId)?.First ?? Compound.AllWeather;
+    public static Compound GetRecommendedTyre(int inCarId) => FirstTyres.Recommend(inCarId);
 
     public void SetTyre(Compound inCompound)
     {
