@@ -12,6 +12,9 @@ public static class LevelColours
         var step = Math.Min((int)(Math.Clamp(float.IsNaN(value) ? 0 : value, 0, 1) * steps), steps);
         return BestFirst[Math.Max(0, steps - 1 - step)];
     }
+
+    /// <summary>Of a person's skill: nobody is told apart below 40.</summary>
+    public static SKColor OfSkill(int value) => Of((value - 40) / 60f);
 }
 
 /// <summary>One figure as a number and a bar that moves to it. Arrows say whether traits raise or lower it.</summary>
@@ -75,6 +78,9 @@ public class UIFrontendStatBar : UIElement
         mLastValue = whole;
         statValue.Text = $"{(showSign && whole >= 0 ? "+" : "")}{whole}{(isPercentage ? "%" : "")}";
     }
+
+    /// <summary>Number and bar say alike how good it is.</summary>
+    protected void Colour(SKColor colour) => (statValue.Color, slider.Color) = (colour, colour);
 
     /// <summary>What has just been added or taken, beside the number and on the bar.</summary>
     public void ShowChange(int change)
@@ -162,6 +168,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         _icon.Name = Icons[(int)stat];
         statTitle.Say(Names[(int)stat]);
         Setup(value, 0, 100);
+        Colour(LevelColours.OfSkill(value));
     }
 }
 
@@ -173,6 +180,7 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
     {
         statTitle.Say(Texts.Overall);
         Setup(Math.Min(driver.GetOverallStat(), 100), 0, 100);
+        Colour(LevelColours.OfSkill(driver.GetOverallStat()));
         ShowChange(driver.GetOverallStat() - driver.data.GetOverallStat());
     }
 }
@@ -205,6 +213,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
     {
         Text = skill == PitStop ? WorthOf(engineer, skill) : "";
         Setup(ValueOf(engineer, skill), 0, Career.Engineer.MAX_STAT);
+        Colour(LevelColours.Of(ValueOf(engineer, skill) / Career.Engineer.MAX_STAT));
         if (other == null) return;
         ShowChange(ValueOf(engineer, skill) - ValueOf(other, skill));
         Compare(changeLabel, engineer, other, skill);

@@ -108,18 +108,13 @@ public class DriverLevelUpDialogBox : UIDialogBox
     {
         pointsToSpend.Say(mPointsToSpend - mSpentPoints == 1 ? Texts.SkillPointLeft : Texts.SkillPointsLeft, mPointsToSpend - mSpentPoints);
         var open = mSpentPoints < mPointsToSpend;
-        var room = false;
         for (var i = 0; i < Skills; i++)
         {
-            var takes = driverStats[i].HasRoom(mUpgradeDeltas[i]);
             driverStats[i].SetDelta(mUpgradeDeltas[i], true);
-            driverStats[i].SetUpgradeButtonInteractable(open && takes);
-            room |= takes;
+            driverStats[i].SetUpgradeButtonInteractable(open && driverStats[i].HasRoom(mUpgradeDeltas[i]));
         }
         resetButton.Interactable = mSpentPoints > 0;
-
-        // Somebody who is perfect already can still take his level.
-        upgradeButton.SetInteractable(!open || !room);
+        upgradeButton.SetInteractable(!open);
     }
 
     private void OnUpgradeButton()

@@ -15,7 +15,7 @@ public class UICardInfoDriverStat : UIElement
     public Node[] canUpgradeObjects;
     public Button upgradeButton;
 
-    private int mStat, mStatValue, mBrought, mBonus, mLastShown;
+    private int mStat, mStatValue, mBrought, mLastShown;
 
     protected override void Layout(Ui ui)
     {
@@ -57,10 +57,9 @@ public class UICardInfoDriverStat : UIElement
         Begin(driver_stat, brought, brought);
     }
 
-    /// <summary>What counts beside the training, such as a trait; like everywhere it is part of the figure.</summary>
+    /// <summary>What counts beside the training, such as a trait.</summary>
     private void ShowBonus(int bonus)
     {
-        mBonus = bonus;
         bonusText.SetActive(bonus != 0);
         bonusText.ShowGain(bonus);
         bonusText.Say(Texts.SkillBonus, 0, bonusText.Text);
@@ -88,7 +87,8 @@ public class UICardInfoDriverStat : UIElement
         var shown = mStatValue + delta;
         if (shown == mLastShown) return;
         mLastShown = shown;
-        GameUtility.SetOptionalTextIntValue(stat, shown + mBonus);
+        GameUtility.SetOptionalTextIntValue(stat, shown);
+        stat.Color = upgradeFill.Colour = LevelColours.OfSkill(shown);
     }
 
     public bool HasRoom(int delta) => mStatValue + delta < Most;
@@ -123,6 +123,7 @@ public class UpgradeFill : UIElement
     /// <summary>Pieces that are shown.</summary>
     public int divides { get; private set; } = MostDivides;
     public float FillAmount { get; private set; }
+    public SKColor Colour { get; set; } = Theme.Bone;
 
     protected override void Layout(Ui ui)
     {
@@ -131,7 +132,7 @@ public class UpgradeFill : UIElement
         fill.CatchesTouches = false;
         fill.Painter = (canvas, rect) =>
         {
-            BarArt.Paint(canvas, rect, FillAmount, Theme.Bone, mGained, Theme.Amber);
+            BarArt.Paint(canvas, rect, FillAmount, Colour, mGained, Theme.Amber);
             if (divides < 2) return;
             using var gap = new SKPaint { Color = Theme.Ink2, StrokeWidth = 1.2f, IsAntialias = true };
             for (var i = 1; i < divides; i++)

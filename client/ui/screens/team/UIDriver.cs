@@ -20,7 +20,7 @@ public class UIDriver : Component
     public UIEditDeckDriverStatBar[] driverStats = [];
     public Bar[] xpSlider = [];
     public Segments contractSlider;
-    public Node contractObject, temporaryTraitContainer, respecContainer, wontSignObject, wontSignExpiredObject;
+    public Node contractObject, temporaryTraitContainer, respecContainer, freeRespecObject, wontSignObject, wontSignExpiredObject;
     public Node[] levelUpObjects = [], maxLevelObjects = [], progressObjects = [], outOfContractObjects = [], renewObjects = [];
     public Button levelUpButton, respecButton;
     public Button[] renegotiateButton = [];
@@ -70,7 +70,7 @@ public class UIDriver : Component
         var car = team.GetCar(inDriver);
         SetupCommon(inDriver.data, DriverFaces.Of(inDriver));
 
-        ShowCarNumber(car == null ? "" : Localisation.Localise(car.carIndex == 0 ? Texts.Car1 : Texts.Car2));
+        ShowCarNumber(car == null ? "" : car.carIndex == 0 ? "01" : "02");
         for (var i = 0; i < driverStats.Length; i++)
         {
             var stat = (DriverStats)i;
@@ -83,6 +83,7 @@ public class UIDriver : Component
         var canLevelUp = ShowContract(inDriver, team, car);
         ShowTraits(inDriver);
         GameUtility.SetActive(respecContainer, inDriver.level > 0);
+        GameUtility.SetActive(freeRespecObject, inDriver.IsFreeRespec());
         // The way to a new contract takes its place.
         if (!canLevelUp) GameUtility.SetActive(levelUpButton, false);
         GameUtility.SetInteractable(levelUpButton, canLevelUp);
@@ -248,12 +249,12 @@ public class UIDriver : Component
 
 public static class DriverFaces
 {
-    /// <summary>A card's face: what he is worth now, in his team's colours.</summary>
+    /// <summary>A card's face: what he can do now, in his team's colours. Its quality is the one he came with.</summary>
     public static DriverFace Of(DriverInventoryItem driver)
     {
         var face = DriverFace.Of(driver.data, driver.level + 1);
         var stats = Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat)).ToArray();
-        face = face with { Rating = driver.GetOverallStat(), Quality = driver.quality, Stats = stats };
+        face = face with { Rating = driver.GetOverallStat(), Stats = stats };
         return driver.parentTeam is { isPlayersTeam: true } && UICharacterPortraitBody.PlayersColours() is { } colours
             ? face with { Portrait = face.Portrait with { Primary = colours.Primary, Secondary = colours.Secondary, Tertiary = colours.Tertiary } }
             : face;
@@ -269,22 +270,19 @@ public class UIDriverContractDetails : UIElement
     {
         var column = ui.Node.Add<VerticalGroup>();
         column.Stretch = true;
-        ui.Fact(out renewalFee, Texts.RenewContract).Grow();
+        ui.Fact(out renewalFee, Texts.SigningCost).Grow();
         ui.Line();
         ui.Fact(out staffSupport, Texts.StaffSupport).Grow();
         ui.Line();
         ui.Fact(out carQuality, Texts.Car).Grow();
     }
 
-    /// <summary>Without a contract the car is like the other and costs nothing.</summary>
+    /// <summary>What was agreed. Without a contract the car is like the other and he costs nothing.</summary>
     public void Setup(DriverInventoryItem driver)
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
         carQuality.Text = ContractLooks.CarQuality(details.CarQuality);
-        // Whoever wants to talk again signs for no price, and some for none at all.
-        if (driver.parentTeam is { isPlayersTeam: true } && driver.WillDriverNotSign()) renewalFee.Text = "–";
-        else if (!driver.willRenewContract) renewalFee.Say(Texts.NewTerms);
-        else renewalFee.Text = $"{UIConstants.CASH_ICON} {(long)driver.contractRenewalCost * UIConstants.MONEY_MULTIPLIER:N0}";
+        renewalFee.Text = ContractLooks.Money(details.Cost);
         GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
     }
 }
@@ -294,7 +292,7 @@ public class UIDriverContractLine : UIDriverContractDetails
 {
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        Term(row, Texts.RenewContract, out renewalFee);
+        Term(row, Texts.SigningCost, out renewalFee);
         Term(row, Texts.StaffSupport, out staffSupport);
         Term(row, Texts.Car, out carQuality);
     }, 16).Fill();
