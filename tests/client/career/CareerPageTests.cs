@@ -146,16 +146,29 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void Whoever_gets_what_he_asks_for_signs()
+    public void A_refusal_costs_patience_shows_how_near_the_offer_came_and_asks_for_another_one()
     {
-        var (content, length) = (Game.instance.titleDataManager.career, Game.instance.titleDataManager.balanceDataTable.defaultDriverContractLengthIndex);
-        Assert.All(content.Cards.Drivers, driver =>
-        {
-            var card = Game.instance.inventoryManager.GetDriverCard(driver.ID)?.state ?? new();
-            var (asks, terms) = (ContractLooks.Demands(driver), DriverRules.GetContractTerms(content, driver.ID, card));
-            var pay = Array.FindIndex(terms.Costs, cost => DriverRules.GetSigningCost(content, driver.ID, card, cost) == asks.Cost);
-            Assert.True(DriverRules.RateOffer(driver.ID, 1, pay, Array.IndexOf(terms.Staff, asks.Staff), length) >= terms.DealPoint);
-        });
+        var driver = Free();
+        ContractNegotiationScreen.OpenWithDriver(driver);
+        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen && driver.dealPoint > 0));
+        var (page, answer, patience) = ((ContractNegotiationScreen)Manager.currentScreen!, Dialogs.GetDialog<ContractNegotiationDialogBox>()!, driver.patience);
+        Assert.Equal((0, 0), (page.costSelection.index, page.staffSelection.index));
+
+        page.OnContinueButton();
+        Assert.True(Until(() => answer.continueButton!.Interactable));
+        answer.OnContinueButton();
+        Assert.Equal(patience - 1, driver.patience);
+        Assert.InRange(driver.dealOfferValue, 1, driver.dealPoint - 1);
+        Assert.False(page.offerButton.Interactable);
+        page.costSelection.selection.IncrementValue();
+        Assert.True(page.offerButton.Interactable);
+    }
+
+    [Fact]
+    public void A_team_without_people_to_spare_can_win_every_driver()
+    {
+        var content = Game.instance.titleDataManager.career;
+        Assert.All(content.Cards.Drivers, driver => Assert.True(DriverRules.RateOffer(driver.ID, 1, 4, 0, 0) >= DriverRules.GetContractTerms(content, driver.ID, new()).DealPoint));
     }
 
     [Theory]

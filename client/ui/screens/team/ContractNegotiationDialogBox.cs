@@ -122,7 +122,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     {
         if (mDriver is not { } card) return;
         var (state, rejected) = (mState, mOnOfferRejected);
-        (mDriver, mOnOfferRejected) = (null, null);
+        (mDriver, mOnOfferRejected, continueButtonInteractable) = (null, null, false);
         if (state == State.Accepted && Game.instance.player.team.GetCarIndex(card) is { } car)
         {
             TalkingToPlayfabDialogBox.ShowModal();
@@ -130,16 +130,22 @@ public class ContractNegotiationDialogBox : UIDialogBox
             {
                 TalkingToPlayfabDialogBox.HideModal();
                 DriverDetailsScreen.OpenWithDriver(card);
-                TeamNews.About(SourceEnum.Source.DriverRenegotiatedSuccess, card);
-            }, rejected);
+                TeamNews.About(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
+            }, () =>
+            {
+                Hide();
+                rejected?.Invoke();
+            });
+            return;
         }
-        else if (state == State.Accepted) ReplaceStaffScreen.OpenWithDriver(card);
+        if (state == State.Accepted) ReplaceStaffScreen.OpenWithDriver(card);
         else if (state == State.NoDeal)
         {
             UIManager.instance.OnBackButton();
             // Whoever talks to him again begins afresh.
             card.UpdateContractData(new() { DealPoint = 0, DealOffer = [] });
-            TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card);
+            TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
+            return;
         }
         else rejected?.Invoke();
         Hide();

@@ -14,10 +14,9 @@ public class ContractNegotiationScreen : UIScreen
     public Node carStatusObject, finalOffer;
     public Segments patience;
     public OfferGauge offer;
-    public UIDriverDemands demands;
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
-    public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, taste;
+    public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, taste, lastTerms;
     private Node mRoomOfOther = null!;
     private Label mAboutOffer = null!;
 
@@ -62,11 +61,8 @@ public class ContractNegotiationScreen : UIScreen
         {
             answer.Heading(out mAboutOffer);
             answer.Add(out offer).Tall(62);
-            answer.Column(asks =>
-            {
-                asks.Words(Texts.AsksAbout);
-                asks.Row(row => (demands = row.Node.Add<UIDriverDemands>()).LayFigures(row), 20);
-            }, 0, Align.Centre).Grow();
+            answer.Space(8);
+            answer.Body(out lastTerms, "", Ink.Bone).Grow();
             answer.Row(row =>
             {
                 row.Icon("chat", 18, Ink.Faint);
@@ -131,7 +127,7 @@ public class ContractNegotiationScreen : UIScreen
         mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
         mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
 
-        taste.Say(ContractLooks.Taste(mDriver));
+        taste.Say(ContractLooks.Taste(mDriver.itemId));
         SetupWidgets();
         SetupDriver(false);
         SetupAnimIntroText(mDriver.dealOffer.Count == 0 || mDriver.dealOfferValue == 0);
@@ -151,7 +147,7 @@ public class ContractNegotiationScreen : UIScreen
         var table = Game.instance.titleDataManager.balanceDataTable;
         carSelection.Setup(EqualCars, SetContinueButtonActiveOnValueChange);
         lengthSelection.Setup(table.driverContractRaces, ContractLooks.Races, OnContractLengthChanged);
-        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractLooks.Cost(mDriver, cost))], ContractLooks.Money, OnCostChanged);
+        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractLooks.Cost(mDriver, cost))], ContractLooks.Money, SetContinueButtonActiveOnValueChange);
         staffSelection.Setup(mContractBalanceData.Staff, ContractLooks.Staff, OnStaffChanged);
     }
 
@@ -162,23 +158,13 @@ public class ContractNegotiationScreen : UIScreen
     {
         SetContinueButtonActiveOnValueChange();
         SetContractCostTitle();
-        TickDemands();
-    }
-
-    private void OnCostChanged()
-    {
-        SetContinueButtonActiveOnValueChange();
-        TickDemands();
     }
 
     private void OnStaffChanged()
     {
         SetContinueButtonActiveOnValueChange();
-        TickDemands();
         UpdateStaffWarnings();
     }
-
-    private void TickDemands() => demands.Tick(costSelection.currentValue, staffSelection.currentValue, lengthSelection.currentValue);
 
     private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
 
@@ -203,7 +189,6 @@ public class ContractNegotiationScreen : UIScreen
         finalOffer.SetActive(mDriver.patience == 1);
         var rating = mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
         mAboutOffer.Say(rating > 0 ? Texts.YourLastOffer : Texts.NoOfferYet);
-        demands.Setup(mDriver.data);
         if (instant) offer.Show(rating, mDriver.signsFrom);
         else
         {
@@ -217,18 +202,32 @@ public class ContractNegotiationScreen : UIScreen
             AudioManager.instance.screenTransition.Play();
         }
 
-        // The first offer starts from what he asks for: less is the player's to try.
-        var (before, asked) = (mDriver.dealOffer.Count > 3, ContractLooks.Asked(mDriver.data));
-        lengthSelection.SetToIndex(mDriver.dealOfferContractLength);
-        costSelection.SetToIndex(before ? mDriver.dealOfferContractCost : asked.Pay);
-        staffSelection.SetToIndex(before ? mDriver.dealOfferContractStaff : asked.Staff);
+        var last = LastOffer();
+        lengthSelection.SetToIndex(last.Length);
+        costSelection.SetToIndex(last.Cost);
+        staffSelection.SetToIndex(last.Staff);
         var promisesCar = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
         carStatusObject.SetActive(promisesCar);
-        carSelection.SetToIndex(promisesCar && before ? mDriver.dealOfferCarQuality : EqualCars);
+        carSelection.SetToIndex(promisesCar ? last.CarQuality : EqualCars);
+        if (rating > 0) lastTerms.Text = Terms;
+        else lastTerms.Say(DriverContracts.IsFirstSigning ? "" : Texts.TalksHowTo);
         SetContractCostTitle();
         UpdateStaffWarnings();
-        TickDemands();
     }
+
+    /// <summary>Where the player goes on from: what he offered last, or what is agreed now. With somebody new he begins at the least.</summary>
+    private DriverContracts.Options LastOffer()
+    {
+        if (mDriver.dealOffer.Count > 3) return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
+        var table = Game.instance.titleDataManager.balanceDataTable;
+        return mCarIndex != null && mDriver.contractDetails is { } now
+            ? new((int)now.CarQuality, Nearest(mContractBalanceData.Costs, now.Cost), Nearest(mContractBalanceData.Staff, now.Staff), Nearest(table.driverContractRaces, mDriver.contractLength))
+            : new(EqualCars, 0, 0, table.defaultDriverContractLengthIndex);
+
+        static int Nearest(IEnumerable<int> values, int wanted) => values.Index().MinBy(value => Math.Abs(value.Item - wanted)).Index;
+    }
+
+    private string Terms => $"{ContractLooks.Money(costSelection.currentValue)}   {ContractLooks.Staff(staffSelection.currentValue)}   {ContractLooks.Races(lengthSelection.currentValue)}";
 
     public override void OnUpdate()
     {
@@ -262,7 +261,7 @@ public class ContractNegotiationScreen : UIScreen
     private void OfferContract()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
-        dialog.Show(mDriver, $"{ContractLooks.Money(costSelection.currentValue)}   {ContractLooks.Staff(staffSelection.currentValue)}   {ContractLooks.Races(lengthSelection.currentValue)}", RejectedOffer);
+        dialog.Show(mDriver, Terms, RejectedOffer);
         offerButton.Interactable = false;
         DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.FailedOffer);
     }
@@ -288,7 +287,7 @@ public static class ContractLooks
     public static ContractBalanceData Row(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.career, driver.itemId, driver.state);
 
     /// <summary>What weighs most with him.</summary>
-    public static string Taste(DriverInventoryItem driver) => DriverRules.GetTaste(driver.itemId) switch
+    public static string Taste(string driver) => DriverRules.GetTaste(driver) switch
     {
         DriverTaste.Pay => Texts.DriverWantsPay,
         DriverTaste.Staff => Texts.DriverWantsStaff,
@@ -306,25 +305,6 @@ public static class ContractLooks
 
     /// <summary>Some drivers are easier on the purse.</summary>
     public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost);
-
-    private static DriverCardState CardOf(DriverBalanceData driver) => Game.instance.inventoryManager.GetDriverCard(driver.ID)?.state ?? new();
-
-    /// <summary>For the middle of what he can be offered he signs for the usual time; only the best want more. Both are places in their lists.</summary>
-    public static (int Pay, int Staff) Asked(DriverBalanceData driver)
-    {
-        var terms = DriverRules.GetContractTerms(Title.career, driver.ID, CardOf(driver));
-        var (pay, staff) = (terms.Costs.Length / 2, terms.Staff.Length / 2);
-        var length = Title.balanceDataTable.defaultDriverContractLengthIndex;
-        while (pay < terms.Costs.Length - 1 && DriverRules.RateOffer(driver.ID, (int)GameEnums.CarQuality.Equal, pay, staff, length) < terms.DealPoint) pay++;
-        return (pay, staff);
-    }
-
-    public static (int Cost, int Staff, int Races) Demands(DriverBalanceData driver)
-    {
-        var (card, (pay, staff)) = (CardOf(driver), Asked(driver));
-        var terms = DriverRules.GetContractTerms(Title.career, driver.ID, card);
-        return (DriverRules.GetSigningCost(Title.career, driver.ID, card, terms.Costs[pay]), terms.Staff[staff], Title.balanceDataTable.GetDefaultDriverContractLength());
-    }
 
     public static int TotalPatience(DriverInventoryItem driver) =>
         Row(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
@@ -370,49 +350,6 @@ public class UIContractScreenCarQuality : UIContractScreenSelection
     {
         Setup([0, 1, 2], static quality => ContractLooks.CarQuality((GameEnums.CarQuality)quality), onChange);
         SetToIndex(startingIndex);
-    }
-}
-
-/// <summary>What a driver asks for.</summary>
-public class UIDriverDemands : UIElement
-{
-    private static readonly string[] Names = [Texts.SigningCost, Texts.TermStaff, Texts.TermLength];
-
-    public readonly Label[] values = new Label[3];
-    private (int Cost, int Staff, int Races) mAsks;
-
-    public void LayRows(Ui rows)
-    {
-        rows.Heading(Texts.WouldSignFor);
-        for (var i = 0; i < Names.Length; i++)
-        {
-            if (i > 0) rows.Line();
-            var demand = i;
-            rows.Row(row =>
-            {
-                row.Words(Names[demand]).Grow();
-                row.Name(out values[demand]);
-            }, 12).Grow();
-        }
-    }
-
-    /// <summary>Where something else matters more.</summary>
-    public void LayFigures(Ui row)
-    {
-        for (var i = 0; i < values.Length; i++) row.Name(out values[i]);
-    }
-
-    public void Setup(DriverBalanceData driver)
-    {
-        mAsks = ContractLooks.Demands(driver);
-        (values[0].Text, values[1].Text, values[2].Text) = (ContractLooks.Money(mAsks.Cost), ContractLooks.Staff(mAsks.Staff), ContractLooks.Races(mAsks.Races));
-    }
-
-    /// <summary>Lights up what the player's terms already meet.</summary>
-    public void Tick(int cost, int staff, int races)
-    {
-        foreach (var (enough, i) in new[] { (cost >= mAsks.Cost, 0), (staff >= mAsks.Staff, 1), (races <= mAsks.Races, 2) })
-            values[i].Color = enough ? Theme.Good : Theme.Bone;
     }
 }
 

@@ -10,11 +10,10 @@ public class DriverDetailsScreen : UIScreen
 
     public UIDriver driver;
     public Node yourDriverPanel, approachDriverPanel, lockedDriverPanel;
-    public Button changeStrategyButton, hireButton, levelUpButton, newTermsButton, respecButton;
+    public Button changeStrategyButton, compareButton, hireButton, levelUpButton, newTermsButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
     public Label cooldownTimeRemaining, patienceText, taste, lockedUntilSeries, gain, comparedWith;
-    public UIDriverDemands demands;
     public Segments patience;
     public ClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -114,17 +113,23 @@ public class DriverDetailsScreen : UIScreen
             }, 0).Grow().As(out yourDriverPanel);
             upper.Column(approach =>
             {
-                approach.Column(rows => (demands = rows.Node.Add<UIDriverDemands>()).LayRows(rows), 0).Grow();
+                approach.Heading(Texts.ContractTalks).Tall(30);
+                approach.Space(8);
                 approach.Row(wish =>
                 {
                     wish.Icon("chat", 18, Ink.Faint);
                     wish.Words(out taste, "", Ink.Bone).Grow();
                 }).Tall(32);
-                approach.Row(patient =>
+                approach.Space();
+                approach.Column(patient =>
                 {
-                    patient.Words(out patienceText).Grow();
-                    patient.Segments(out patience, 4, true);
-                }).Tall(26).As(out _talks);
+                    patient.Line();
+                    patient.Row(left =>
+                    {
+                        left.Words(out patienceText).Grow();
+                        left.Segments(out patience, 4, true);
+                    }).Tall(42);
+                }, 0).Fit().As(out _talks);
                 approach.Row(wait =>
                 {
                     wait.Icon("clock", 18, Ink.Faint);
@@ -160,7 +165,10 @@ public class DriverDetailsScreen : UIScreen
         });
 
         page.Second(out changeStrategyButton, Texts.Strategy);
+        page.Second(out compareButton, Texts.Compare);
         page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
+        new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).Loose().Right(-8, -14, 60, 24).As(out driver.freeRespecObject);
+        free.Color = Theme.Ink2;
         page.Second(out newTermsButton, Texts.NewTerms);
         page.Priced(out skipButton);
         page.Priced(out UIMainPurchaseButton renew).As(out var renewal);
@@ -177,6 +185,7 @@ public class DriverDetailsScreen : UIScreen
         base.OnStart();
         driver.Wire();
         changeStrategyButton.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+        compareButton.Clicked.Add(() => ComparisonScreen.Open(mDriverBalanceData ?? mDriverInventoryItem?.data));
         hireButton.Clicked.Add(OnHireButton);
     }
 
@@ -196,6 +205,7 @@ public class DriverDetailsScreen : UIScreen
         strategy.SetActive(plan != null);
         if (plan != null) strategy.Setup(plan);
         GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreOpen);
+        GameUtility.SetActive(compareButton, mState != State.TeamDriver);
         GameUtility.SetActive(newTermsButton, false);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver);
         GameUtility.SetActive(skipButton, false);
@@ -248,8 +258,7 @@ public class DriverDetailsScreen : UIScreen
     private void SetupApproach(DriverInventoryItem card)
     {
         var waits = User.IsDriverInCooldown(card, out var races);
-        taste.Say(ContractLooks.Taste(card));
-        demands.Setup(card.data);
+        taste.Say(ContractLooks.Taste(card.itemId));
         GameUtility.SetActive(hireButton, !waits);
         GameUtility.SetActive(skipButton, waits);
         cooldownObjects.SetActive(waits);
@@ -358,7 +367,8 @@ public class DriverDetialsScreenModifiers : UIElement
 
     private void AddEngineerEntries()
     {
-        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: not null }) return;
+        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) return;
+        var name = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID)?.nameID ?? Texts.LeadEngineer;
         Add(FrontendBonuses.Type.Driver_Qualifying_Positive, DriverStat.Qualifying);
         Add(FrontendBonuses.Type.Driver_Smoothness_Positive, DriverStat.Smoothness);
         Add(FrontendBonuses.Type.Driver_Overtaking_Negative, DriverStat.Overtaking, -1);
@@ -368,7 +378,7 @@ public class DriverDetialsScreenModifiers : UIElement
 
         void Add(FrontendBonuses.Type bonus, DriverStat stat, int sign = 1)
         {
-            if (bonuses.GetBonus(bonus) is > 0 and var value) AddEntry(Texts.LeadEngineer, sign * value, stat);
+            if (bonuses.GetBonus(bonus) is > 0 and var value) AddEntry(name, sign * value, stat);
         }
     }
 

@@ -13,7 +13,6 @@ public class ScoutingScreen : UIScreen
     public UIScoutingScreenTableSort[] tableSortToggles;
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetail detail;
-    public Button talkButton, compareButton;
 
     private readonly List<DriverInventoryItem> mInterestedDrivers = [];
     private readonly List<DriverBalanceData> mAllDrivers = [];
@@ -38,8 +37,6 @@ public class ScoutingScreen : UIScreen
         });
         page.List(out osaList);
         page.Detail(panel => panel.Add(out detail).Fill());
-        page.Second(out compareButton, Texts.Compare);
-        page.Main(out talkButton, Texts.DriverDetails);
     });
 
     public override void OnStart()
@@ -49,8 +46,6 @@ public class ScoutingScreen : UIScreen
         allToggle.Changed.Add(OnToggle);
         for (var i = 0; i < tableSortToggles.Length; i++) tableSortToggles[i].Setup((Sorts)i, this);
         osaList.Chosen = detail.Setup;
-        talkButton.Clicked.Add(osaList.OpenSelected);
-        compareButton.Clicked.Add(() => ComparisonScreen.Open(osaList.Selected));
     }
 
     public override void OnEnter()
@@ -118,7 +113,7 @@ public class ScoutingScreen : UIScreen
         return sort switch
         {
             Sorts.Overall => card?.GetOverallStat() ?? driver.GetOverallStat(),
-            Sorts.Quality => card?.quality ?? driver.GetQuality(),
+            Sorts.Quality => driver.GetQuality(),
             Sorts.Patience => card?.patience ?? -1,
             Sorts.UnlocksAt => driver.UnlockSeries * 10 - driver.UnlockClass,
             // Of those who hold no card, nobody has any experience.
@@ -176,31 +171,33 @@ public class UIScoutingScreenTableSort : UIElement
     }
 }
 
-/// <summary>The rows of the scouting screen. One of them is chosen and shown beside the list.</summary>
+/// <summary>The rows of the scouting screen. Whoever is pointed at is shown beside the list, a press opens his page.</summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
     private DriverBalanceData? _selected;
 
-    public DriverBalanceData? Selected => _selected;
     public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
-
-    /// <summary>Also while his row is scrolled out of sight.</summary>
-    public void OpenSelected()
-    {
-        if (_selected != null) UIDriverSearchEntry.Open(_selected);
-    }
 
     protected override void Show(UIDriverSearchEntry row, DriverBalanceData item, int index)
     {
         if (Game.instance.inventoryManager.GetDriverCard(item.ID) is { } card) row.Setup(card);
         else row.Setup(item);
         row.toggle.SetQuietly(item == _selected);
-        row.Pressed = Select;
     }
 
-    private void Select(UIDriverSearchEntry row)
+    protected override void OnLateFrame()
     {
-        if (row.Driver is not { } driver) return;
+        base.OnLateFrame();
+        foreach (var row in Rows.Values)
+            if (row.toggle.Look is { Hovered: true } or { Focused: true } && row.Driver is { } driver && driver != _selected)
+            {
+                Select(driver);
+                break;
+            }
+    }
+
+    private void Select(DriverBalanceData driver)
+    {
         _selected = driver;
         foreach (var other in Rows.Values) other.toggle.SetQuietly(other.Driver == driver);
         Chosen(driver);
@@ -234,7 +231,6 @@ public class UIDriverSearchEntry : UIElement
     private DriverBalanceData? mBalanceData;
     private DriverInventoryItem? mInventoryItem;
 
-    public Action<UIDriverSearchEntry> Pressed { get; set; } = _ => { };
     public DriverBalanceData? Driver => mInventoryItem?.data ?? mBalanceData;
 
     protected override void Layout(Ui ui)
@@ -267,7 +263,12 @@ public class UIDriverSearchEntry : UIElement
             }, 5).At(Columns[4], 24, 140, 18).As(out unlocksAtObject);
         }).Fill().Part(out mFace);
         lastName.Plain = firstName.Plain = true;
-        toggle.Changed.Wire(_ => Pressed(this));
+        toggle.Changed.Wire(_ =>
+        {
+            if (Driver is not { } driver) return;
+            toggle.SetQuietly(true);
+            Open(driver);
+        });
     }
 
     public void Setup(DriverBalanceData driver)
@@ -317,20 +318,19 @@ public class UIDriverSearchEntry : UIElement
         else unlocksAt.Say(Texts.Tier, series + 1);
     }
 
-    public static void Open(DriverBalanceData driver)
+    private static void Open(DriverBalanceData driver)
     {
         if (Game.instance.inventoryManager.GetDriverCard(driver.ID) is { } card) DriverDetailsScreen.OpenWithDriver(card);
         else DriverDetailsScreen.OpenWithDriver(driver);
     }
 }
 
-/// <summary>The chosen driver: face, six skills, the lasting trait and what he asks for.</summary>
+/// <summary>The driver who is pointed at: face, six skills, the lasting trait and what he cares for.</summary>
 public class UIScoutingDetail : UIElement
 {
     public DriverHead head;
     public UIEditDeckDriverStatBar[] driverStats;
-    public Label traitName, traitText;
-    public UIDriverDemands demands;
+    public Label traitName, traitText, taste;
     public Icon traitIcon;
 
     protected override void Layout(Ui ui)
@@ -347,11 +347,11 @@ public class UIScoutingDetail : UIElement
                 words.Small(out traitText);
             }, 0).Grow();
         }, 18).Pad(14, 0, 14, 0).On(Surface.Well).Along(64, 404, 24, 24).Drops();
-        ui.Row(asks =>
+        ui.Row(wish =>
         {
-            asks.Words(Texts.AsksAbout).Grow().Shrinks(12);
-            (demands = asks.Node.Add<UIDriverDemands>()).LayFigures(asks);
-        }, 16).AlongFoot(26, 18, 24, 24);
+            wish.Icon("chat", 18, Ink.Faint);
+            wish.Words(out taste, "", Ink.Bone).Grow();
+        }).AlongFoot(26, 18, 24, 24);
     }
 
     public void Setup(DriverBalanceData driver)
@@ -369,6 +369,6 @@ public class UIScoutingDetail : UIElement
             traitText.Text = Localisation.Localise(trait.description);
             (traitIcon.Name, traitIcon.Color) = (trait.iconName, trait.isPositiveTrait ? Theme.Good : Theme.Bad);
         }
-        demands.Setup(driver);
+        taste.Say(ContractLooks.Taste(driver.ID));
     }
 }
