@@ -8,9 +8,8 @@ public sealed class Fan : Person, IHasBirthYear
 
     public Fan()
     {
-        var country = Services.Current.Database.nationalitiesDatabase.GetNationalityByID(mProfileData.Nationality)?.GetName();
         SetName(mProfileData.FirstName, mProfileData.LastName, "");
-        if (country is { } home && UseEasternNamingConvention((SimNationality.Country)home)) mName = $"{mLastName} {mFirstName}";
+        mName = TeamEngineer.NameOf(mProfileData);
         mGender = (Gender)mProfileData.Gender;
     }
 

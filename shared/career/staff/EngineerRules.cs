@@ -2,6 +2,16 @@ namespace Career;
 
 public static class EngineerRules
 {
+    public static GameEnums.Rarity GetRarity(this Engineer engineer) => engineer.ovr switch
+    {
+        > 89 => GameEnums.Rarity.Legendary,
+        > 79 => GameEnums.Rarity.Epic,
+        > 69 => GameEnums.Rarity.Rare,
+        > 59 => GameEnums.Rarity.Great,
+        > 49 => GameEnums.Rarity.Uncommon,
+        _ => GameEnums.Rarity.Common,
+    };
+
     /// <summary>Seconds for a tyre change by the engineer's pit-stop stat, quicker with the headquarters' drill.</summary>
     public static float GetPitStopTime(this EngineerBalanceData balance, Engineer? engineer, FrontendBonuses bonuses)
     {

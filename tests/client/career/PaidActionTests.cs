@@ -11,7 +11,7 @@ public class PaidActionTests : InterfaceTest
         ["more people"] = (UIScreenType.HQScreen, page => ((HQScreen)page).staffWidget.upgradeStaffButton),
         ["a bigger factory"] = (UIScreenType.HQScreen, page => ((HQScreen)page).levelWidget.upgradeHqButton),
         ["a project"] = (UIScreenType.HQProjectsScreen, page => ((HQProjectsScreen)page).projectSummary.buildProjectButton),
-        ["a lead engineer"] = (UIScreenType.ReplaceStaffScreen, page => ((ReplaceStaffScreen)page).hireEngineerButton),
+        ["a lead engineer"] = (UIScreenType.EngineerApplicationsScreen, page => ((EngineerApplicationsScreen)page).applicants[0].hireEngineerButton),
         ["a part"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.buildButton),
     };
 
@@ -22,8 +22,7 @@ public class PaidActionTests : InterfaceTest
     {
         if (action == "a project") HirePeopleForIt();
         var (page, find) = Actions[action];
-        if (action == "a lead engineer") ChooseApplicant();
-        else Go(page);
+        Go(page);
         Assert.True(Until(() => Manager.currentScreen?.screenType == page && !Manager.isChangingScreen));
         Seconds(.5f);
         var button = find(Manager.currentScreen!);
@@ -43,13 +42,6 @@ public class PaidActionTests : InterfaceTest
         Seconds(1);
         Assert.Equal(price, Stored());
         Assert.Equal(price, Game.instance.financeManager.money);
-    }
-
-    private void ChooseApplicant()
-    {
-        Go(UIScreenType.EngineerApplicationsScreen);
-        Seconds(.5f);
-        ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.Clicked.Raise();
     }
 
     private void HirePeopleForIt()

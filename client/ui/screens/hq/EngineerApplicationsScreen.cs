@@ -1,15 +1,12 @@
-/// <summary>Who would like to be the lead engineer, best first, in the same columns as the one who is.</summary>
+/// <summary>Who would like to be the lead engineer, in the same columns as the one who is.</summary>
 public class EngineerApplicationsScreen : UIScreen
 {
-    private const int MostSlots = 6;
-
     /// <summary>The factory's projects open two more than everybody has.</summary>
-    private const int Openable = 5;
+    private const int Slots = 5;
 
     public UIEngineer leadEngineer;
     public UIEngineerApplicant[] applicants;
     public Label engineerTotal;
-    public Node[] lockedSlots;
     public UIEngineerRefreshTimer refreshTimer;
 
     private static Headquarters Factory => Game.instance.headquarters;
@@ -33,8 +30,6 @@ public class EngineerApplicationsScreen : UIScreen
             head.Heading(Texts.Applicants);
             head.Heading(out engineerTotal);
             engineerTotal.Color = Theme.Bone3;
-            lockedSlots = new Node[Openable - 3];
-            for (var i = 0; i < lockedSlots.Length; i++) head.Icon("lock", 16, Ink.Faint).As(out lockedSlots[i]);
             head.Space();
             head.Words(Texts.NewApplicantsIn);
             refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
@@ -42,7 +37,7 @@ public class EngineerApplicationsScreen : UIScreen
         }, 12).Along(30, 246, 24, 24);
         page.Ui.Column(list =>
         {
-            list.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots)).Grow();
+            list.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(Slots)).Grow();
             list.Words(Texts.EngineerUse).Shrinks(14).Drops();
         }, 16).Fill(24, 284, 24, 20);
     });
@@ -63,34 +58,33 @@ public class EngineerApplicationsScreen : UIScreen
     {
         if (!Node.Active) return;
         leadEngineer.SetupLeadEngineer(Setup);
-        var slots = Factory.engineerManager.GetSlotsBestFirst();
-        for (var row = 0; row < applicants.Length; row++)
+        for (var slot = 0; slot < applicants.Length; slot++)
         {
-            applicants[row].SetActive(row < slots.Length);
-            if (row < slots.Length) applicants[row].Setup(slots[row], Setup);
+            if (slot < Factory.engineerManager.applicantSlots) applicants[slot].Setup(slot, Setup);
+            else applicants[slot].SetLocked();
         }
 
         // The best one is the advice; where he is the present one, his contract is.
         var (ovr, ends) = (Factory.engineerManager.engineer?.ovr ?? 0, Factory.engineerManager.engineer is { contractRaces: < 2 });
-        var better = Factory.engineerManager.GetApplicant(slots[0])?.ovr > ovr;
-        for (var row = 0; row < applicants.Length; row++) applicants[row].hireFace.Stress(better && row == 0);
+        var best = Factory.engineerManager.GetSlotsBestFirst()[0];
+        var better = Factory.engineerManager.GetApplicant(best)?.ovr > ovr;
+        for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.Stress(better && slot == best);
         leadEngineer.racesRemainingText.Color = ends ? Theme.Bad : Theme.Bone2;
         leadEngineer.renewButton.SetActive(ends);
         leadEngineer.renewButton.Stress(!better);
         engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlots}";
-        for (var i = 0; i < lockedSlots.Length; i++) lockedSlots[i].SetActive(i < Openable - slots.Length);
     }
 }
 
-/// <summary>One place among the applicants: somebody to hire or to send away, or nobody yet.</summary>
+/// <summary>One place among the applicants: somebody to hire or to send away, nobody yet, or not open.</summary>
 public class UIEngineerApplicant : UIElement
 {
+    private const float LockedHeight = 52;
+
     public UIEngineer engineer;
-    public Node filledObject, emptyObject;
-    public UIPurchaseButton fillSlotButton;
-    public Button hireEngineerButton, rejectEngineerButton;
-    public ButtonFace hireFace;
-    private Label mFee = null!;
+    public Node filledObject, emptyObject, lockedObject;
+    public UIPurchaseButton hireEngineerButton, fillSlotButton;
+    public Button rejectEngineerButton;
     private int mSlotIndex;
     private Action? mChanged;
 
@@ -102,30 +96,39 @@ public class UIEngineerApplicant : UIElement
         {
             engineer = filled.Node.Add<UIEngineer>();
             engineer.LayRow(filled);
-            filled.Pay(out hireEngineerButton, Texts.HireEngineer).Right(62, 34, 276, 48).Label(out var hire).Part(out mFee, "Price").Part(out hireFace);
-            new Placed(hire.Node).Shrinks(14);
+            filled.Add(out hireEngineerButton).Right(86, 34, 252, 48);
             filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Bare).Right(14, 38, 40, 40);
         }).As(out filledObject);
         ui.Box(empty =>
         {
             empty.Words(Texts.NobodyApplies).At(24, 46, 600, 23);
-            empty.Add(out fillSlotButton).Right(62, 34, 276, 48);
+            empty.Add(out fillSlotButton).Right(86, 34, 252, 48);
         }).As(out emptyObject);
-        hireEngineerButton.Clicked.Wire(() => ReplaceStaffScreen.OpenWithApplicant(mSlotIndex));
-        rejectEngineerButton.Clicked.Wire(AskBeforeReject);
+        ui.Row(locked =>
+        {
+            locked.Icon("lock", 18, Ink.Faint);
+            locked.Words(Texts.ApplicantSlotLocked).Grow();
+        }, 12).At(24, 15, 600, 23).As(out lockedObject);
+        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged));
     }
 
-    /// <summary>Whoever is sent away never comes back, and the cross is close to the button that hires.</summary>
-    private void AskBeforeReject() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()
-        ?.Show(null, Texts.Cancel, () => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged), Texts.RejectApplicant, Texts.RejectApplicantInfo, Texts.RejectApplicantTitle);
+    public void SetLocked()
+    {
+        filledObject.SetActive(false);
+        emptyObject.SetActive(false);
+        lockedObject.SetActive(true);
+        Node.Rect.Height = LockedHeight;
+    }
 
     public void Setup(int slot, Action changed)
     {
         (mSlotIndex, mChanged) = (slot, changed);
+        Node.Rect.Height = UIEngineer.RowHeight;
         var factory = Game.instance.headquarters.engineerManager;
         var applicant = factory.GetApplicant(slot);
         filledObject.SetActive(applicant != null);
         emptyObject.SetActive(applicant == null);
+        lockedObject.SetActive(false);
         if (applicant == null)
         {
             fillSlotButton.Setup(new()
@@ -136,6 +139,7 @@ public class UIEngineerApplicant : UIElement
         }
         engineer.SetupApplicant(slot);
         engineer.CompareWith(applicant, factory.engineer);
-        mFee.Text = ContractLooks.Money(applicant.signOnFee);
+        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, money = applicant.signOnFee, transactionType = Transaction.Type.Debit },
+            () => HeadquartersUpgrade.HireEngineer(mSlotIndex, () => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen)), true);
     }
 }

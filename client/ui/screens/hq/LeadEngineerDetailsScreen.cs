@@ -10,7 +10,6 @@ public class LeadEngineerDetailsScreen : UIScreen
     public UIEngineerRefreshTimer refreshTimer;
     public Button applicantsButton, compareButton;
     public UIEngineer bestApplicant;
-    private int _bestSlot;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -85,8 +84,7 @@ public class LeadEngineerDetailsScreen : UIScreen
     {
         base.OnStart();
         refreshTimer.Renewed = Setup;
-        applicantsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
-        compareButton.Clicked.Add(() => ReplaceStaffScreen.OpenWithApplicant(_bestSlot));
+        foreach (var way in new[] { applicantsButton, compareButton }) way.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
     public override void OnEnter()
@@ -105,8 +103,8 @@ public class LeadEngineerDetailsScreen : UIScreen
         if (Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.Say(Texts.NoEngineerBonus);
         else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.Say("");
         person.Look = leadEngineer.portrait.body.picture.Look;
-        person.Quality = DriverBalanceData.QualityOf(engineer.ovr);
-        quality.Text = QualityNames.Of(person.Quality);
+        person.Quality = (int)engineer.GetRarity();
+        quality.Text = UIEngineer.NameOf(engineer.GetRarity());
         quality.Color = Theme.Mix(Theme.Quality(person.Quality).Light, Theme.Bone, .35f);
         for (var i = 0; i < skills.Length; i++) skills[i].Setup(engineer, i);
     }
@@ -114,8 +112,7 @@ public class LeadEngineerDetailsScreen : UIScreen
     private void ShowBestApplicant()
     {
         var engineers = Factory.engineerManager;
-        _bestSlot = engineers.GetSlotsBestFirst()[0];
-        var best = engineers.GetApplicant(_bestSlot);
+        var best = engineers.GetApplicant(engineers.GetSlotsBestFirst()[0]);
         compareButton.SetActive(best != null);
         nobodyApplies.SetActive(best == null);
         if (best == null) return;

@@ -31,9 +31,6 @@ public class ReplaceStaffScreen : UIScreen
 
     public void SetDriverToHire(DriverInventoryItem driver) => (mDriverToHire, mMode) = (driver, Mode.Driver);
 
-    public static void OpenWithApplicant(int slot) => UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen,
-        () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.ShowEngineer(slot));
-
     public void ShowEngineer(int applicantIndex) => (mEngineerApplicantIndex, mMode) = (applicantIndex, Mode.Engineer);
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>

@@ -5,6 +5,10 @@ using Career;
 /// </summary>
 public class UIEngineer : Component
 {
+    private static readonly string[] Rarities = [Texts.RarityCommon, Texts.RarityUncommon, Texts.QualityGreat, Texts.RarityRare, Texts.QualityEpic, Texts.QualityLegendary];
+
+    public static string NameOf(GameEnums.Rarity rarity) => Localisation.WordsOf(Rarities[(int)rarity]);
+
     public Label firstName, lastName, ovr, bonusName, bonusDescription, racesRemainingText;
     public UICharacterPortrait portrait;
     public Flag flag;
@@ -168,7 +172,7 @@ public class UIEngineer : Component
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
         if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
-        if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, DriverBalanceData.QualityOf(engineer.ovr));
+        if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
         racesRemainingText?.Say(Texts.ContractRacesLeft, engineer.contractRaces);
         GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
         for (var i = 0; i < stats.Length; i++) stats[i].Text = UIEngineerStatBar.WorthOf(engineer, i);
