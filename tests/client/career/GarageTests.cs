@@ -46,7 +46,7 @@ public class GarageTests : InterfaceTest
         Go(UIScreenType.HomeScreen);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts, true);
         Assert.True(Until(() => Manager.currentScreen is PartsDecayScreen));
-        Seconds(3);
+        Seconds(3.5f);
         var page = (PartsDecayScreen)Manager.currentScreen!;
         Assert.False(page.continueButton.Interactable);
         Press(page.drivers[1].parts[0].performance.toggle);
@@ -213,9 +213,16 @@ public class GarageTests : InterfaceTest
     private UIPurchaseButton Upgrade => Manager.currentScreen switch
     {
         EngineUpgradeScreen page => page.performance.upgradeButton,
-        PartDesignSelectionScreen { partToBuild: var department } => department.upgradeObject.ActiveSelf ? department.upgradeButton : department.bestUpgradeButton,
+        PartDesignSelectionScreen { partToBuild: var department } => Choice(department.upgradeButton),
         _ => throw new InvalidOperationException($"{Manager.currentScreenName} upgrades nothing."),
     };
+
+    private UIPurchaseButton Choice(Button opens)
+    {
+        var dialog = Dialogs.GetDialog<UpgradePartDepartmentDialogBox>()!;
+        if (!dialog.IsActive()) Press(opens);
+        return dialog.purchaseButton;
+    }
 
     private int[] Materials()
     {
@@ -240,6 +247,23 @@ public class GarageTests : InterfaceTest
         var built = Parts.GetBuildingPart(PartType.Brakes)!;
         var usual = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, built.Level)!.BuildTime;
         Assert.InRange(PartsManager.GetBuildTimeRemaining(built).TotalMinutes, 0, usual * .51);
+    }
+
+    /// <summary>Materials come out of it all the same.</summary>
+    [Fact]
+    public void A_part_that_no_car_needs_can_be_built_by_whoever_has_read_that()
+    {
+        Come(call =>
+        {
+            foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, 5);
+            call.Player[CurrencyType.Money] = 90_000;
+        });
+        Go(UIScreenType.PartDesignSelectionScreen);
+        var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
+        Assert.True(department.buildHint.Node.Active);
+        department.buildButton.showFinanceDialogBox = false;
+        Press(department.buildButton.button);
+        Assert.True(Until(() => Parts.GetBuildingPart(PartType.Brakes) != null));
     }
 
     [Fact]

@@ -1,4 +1,4 @@
-/// <summary>A part's level on a plate; its colour changes every five levels, as the part's looks do.</summary>
+/// <summary>A part's level on a plate; its colour changes every five levels, as the part's looks do, and after the last one they begin again.</summary>
 public sealed class UIPartLevelColour : Component
 {
     public Label levelNumber;
@@ -11,7 +11,7 @@ public sealed class UIPartLevelColour : Component
         levelNumberBackground.Color = Theme.Quality(QualityOf(level)).Mid;
     }
 
-    public static int QualityOf(int level) => Math.Clamp(level / 5 + 1, 0, 5);
+    public static int QualityOf(int level) => level / 5 % Theme.Qualities.Length;
 }
 
 public sealed partial class Ui

@@ -13,6 +13,9 @@ public sealed class UIRushButton : UIPurchaseButton
     public int TooLateSeconds { get; set; } = 5;
     public RushButtonMode Mode { get; private set; }
 
+    /// <summary>What fell away is still on its way.</summary>
+    public bool IsHalving => _blocked > 0 && halved.Node.ActiveSelf;
+
     private string _work = "";
     private Func<TimeSpan>? _left;
     private Func<int> _tokens = static () => 0;

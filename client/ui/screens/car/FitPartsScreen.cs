@@ -91,6 +91,7 @@ public class FitPartsScreen : UIScreen
         for (var type = PartType.Brakes; mPartType == PartType.Count && type < PartType.Count; type++)
             if (Workshop.IsFinished(type)) AssignBuiltPart(type);
         screenName = mState == State.AssignPart ? Texts.NewPartTitle : Texts.SwapPartsTitle;
+        navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
         dontAddToBackStack = true;
         (mSwapped, mFitted) = (false, null);
@@ -112,6 +113,9 @@ public class FitPartsScreen : UIScreen
         foreach (var car in cars) car.toggle.Interactable = assigns;
         Show();
     }
+
+    /// <summary>A new part wants its car, or to be recycled.</summary>
+    public override NavigationButtonEvent OnBackButton() => mState == State.AssignPart ? NavigationButtonEvent.HandledByScreen : base.OnBackButton();
 
     public override void OnExit()
     {

@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>
 /// The one thing on both cars that the engineer can put right after a race. Whoever hasn't let him yet comes here from his
 /// cars, until the next race.
@@ -6,10 +8,10 @@ public class FixPartsScreen : UIScreen
 {
     public WornPartsDriverWidget[] drivers;
     public UICharacterPortrait engineerPortrait;
-    public Label engineerName, addsPerformance, addsReliability;
+    public Label engineerName, addsPerformance, addsReliability, helpText;
     public Button continueButton, resetButton;
 
-    private static PartsManager Parts => Game.instance.partsManager;
+    protected static PartsManager Parts => Game.instance.partsManager;
 
     /// <summary>Whether something has worn that nobody has seen to.</summary>
     public static bool IsWorthIt => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove();
@@ -26,7 +28,8 @@ public class FixPartsScreen : UIScreen
         {
             engineer.Box(frame => frame.Add(out engineerPortrait).Fill()).Foot(8, 0, 112, 112).Clipped();
             engineer.Name(out engineerName).At(132, 16, 240, 22);
-            engineer.Words(Texts.RepairsOnePart).At(132, 44, 240, 23);
+            engineer.Words(Texts.RepairsOnePart).At(132, 38, 240, 23);
+            engineer.Small(out helpText, Texts.SpecPartsNotShown).At(132, 62, 540, 18);
             engineer.Row(adds =>
             {
                 adds.Icon("speed", 24, Ink.Soft);
@@ -34,7 +37,7 @@ public class FixPartsScreen : UIScreen
                 adds.Space(20);
                 adds.Icon("spanner", 24, Ink.Soft);
                 adds.Title(out addsReliability);
-            }, 10).At(400, 24, 280, 40);
+            }, 10).At(400, 18, 280, 40);
         }, "Engineer").Foot(24, 16, 692, 88).On(Surface.Panel);
         page.Second(out resetButton, Texts.ResetChoice, "refresh");
         page.Main(out continueButton, Texts.Repair, "");
@@ -59,7 +62,7 @@ public class FixPartsScreen : UIScreen
         {
             engineerPortrait.SetEngineerPortrait(engineer.profileData.PortraitData);
             engineerPortrait.body.picture.Crop = Crop.Bust;
-            engineerName.Text = $"{engineer.profileData.FirstName} {engineer.profileData.LastName}";
+            engineerName.Text = TeamEngineer.NameOf(engineer.profileData);
             (addsPerformance.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
             addsPerformance.Color = addsReliability.Color = Theme.Good;
         }
@@ -74,8 +77,9 @@ public class FixPartsScreen : UIScreen
         base.OnExit();
     }
 
-    public void Refresh()
+    public virtual void Refresh()
     {
+        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fitted && Workshop.IsShared(fitted)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
         var chosen = Parts.carParts.HasImprovedPart();
         GameUtility.SetInteractable(continueButton, chosen);

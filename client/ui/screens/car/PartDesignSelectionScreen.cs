@@ -59,19 +59,11 @@ public class PartDesignSelectionScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        var table = Game.instance.titleDataManager.balanceDataTable;
-        for (var part = PartType.Brakes; part < PartType.Count; part++)
-        {
-            var (tab, open) = (TabOf(part), Workshop.IsOpen(part));
-            tab.Interactable = open;
-            if (open) tab.Node.FirstBelow<Label>()!.Say(Workshop.NameOf(part));
-            else tab.Node.FirstBelow<Label>()!.Say(Texts.Tier, table.GetTierForPartDev(part) + 1);
-        }
         stage.Open(Game.instance.player.team.GetLiveryData(), beside: true);
 
         var wanted = PartToOpenOn;
         PartToOpenOn = PartType.Count;
-        if (wanted == PartType.Count || !Workshop.IsOpen(wanted)) wanted = suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
+        if (wanted == PartType.Count) wanted = suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
         if (TabOf(wanted).On) partToBuild.Setup(wanted);
         else TabOf(wanted).On = true;
     }
@@ -96,18 +88,18 @@ public class UIBuildPartWidget : Component
     public UICarStatBar performance, reliability;
     public Bar progress;
     public UIPartOnCar[] carParts;
-    public Node newObject, buildingObject, completeObject, contractLockedObjects, freeStaffObject, upgradeObject, lockedByTierObject;
+    public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, freeStaffObject, upgradeObject, lockedByTierObject;
     public UIMainPurchaseButton buildButton;
     public UIRushButton rushButton;
-    public UIPurchaseButton upgradeButton;
-    public Button fitButton, choiceButton;
-    public UIMainPurchaseButton bestUpgradeButton;
-
-    /// <summary>Whichever of the two is shown.</summary>
-    public Button levelUpButton => bestUpgradeButton.Node.ActiveSelf ? bestUpgradeButton.button : upgradeButton.button;
+    public Button upgradeButton, fitButton, choiceButton;
+    public Badge canAffordUpgradeObjects;
     public UIEngineer leadEngineer;
 
     private Node mGains = null!;
+    private ButtonFace mUpgradeFace = null!;
+    private Icon mUpgradeSign = null!;
+    private Node mRivals = null!;
+    private bool mRedraws;
     private PartType mPartType;
     private bool mHasOrdered;
     private BuildingPart? mBuildingPart;
@@ -151,6 +143,7 @@ public class UIBuildPartWidget : Component
                 fresh.Line();
                 fresh.Fact(out staffNeeded, Texts.PeopleNeeded, "staff").Tall(38);
             }, 0).Fit().As(out newObject);
+            build.Body(Texts.SpecPart, Ink.Bone).As(out specPartObject);
             build.Column(work =>
             {
                 work.Row(line =>
@@ -185,7 +178,7 @@ public class UIBuildPartWidget : Component
                 gains.Fact(out reliabilityDelta, Texts.Reliability, "spanner").Tall(34).Drops();
             }, 0).As(out mGains);
             department.Line();
-            department.Fact(out championshipAverageLevel, Texts.RivalsLevel, "flag").Tall(34);
+            department.Fact(out championshipAverageLevel, Texts.RivalsLevel, "flag").Tall(34).As(out mRivals);
             department.Space();
             department.Body(out departmentNote);
             department.Row(locked =>
@@ -193,7 +186,8 @@ public class UIBuildPartWidget : Component
                 locked.Icon("lock", 18, Ink.Soft);
                 locked.Words(out lockedUntilSeries, "", Ink.Bone).Grow();
             }).Tall(40).As(out lockedByTierObject);
-            department.Add(out upgradeButton).Tall(48).As(out upgradeObject);
+            department.Button(out upgradeButton, Texts.LevelUp, "upgrade").Part(out mUpgradeFace).Part(out mUpgradeSign).Tall(48).As(out upgradeObject);
+            new Ui(upgradeButton.Node).Badge(out canAffordUpgradeObjects).Loose().Right(-8, -8, 20, 20);
         });
 
         page.Lower(people =>
@@ -214,23 +208,31 @@ public class UIBuildPartWidget : Component
         rushButton.TooLateSeconds = 0;
         page.Add(out buildButton).FootRight(24, 16, 340, 56);
         page.Ui.IconButton(out choiceButton, "stopwatch", 56).FootRight(380, 16, 56, 56);
-        page.Add(out bestUpgradeButton).FootRight(24, 16, 400, 56);
         fitButton.Clicked.Wire(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
         choiceButton.Clicked.Wire(ShowChoice);
+        upgradeButton.Clicked.Wire(LevelUp);
     }
 
     public void Setup(PartType type)
     {
         if (!Game.IsActiveAndComplete()) return;
-        (mPartType, mBuildingPart, mUpdate) = (type, Parts.GetBuildingPart(type), false);
+        (mPartType, mBuildingPart, mUpdate, mRedraws) = (type, Parts.GetBuildingPart(type), false, false);
         var level = Parts.GetBuilderData(type)?.Level ?? 0;
         departmentName.Say(Workshop.NameOf(type));
 
-        var part = mBuildingPart?.Part ?? PartsRules.Built(Live.titleDataManager.career, type, level, Live.headquarters.bonuses);
+        var open = Workshop.IsOpen(type);
+        var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? PartsRules.Built(Live.titleDataManager.career, type, level, Live.headquarters.bonuses);
         buildingImage.ShowOwn(Workshop.PictureOf(type), part.level);
         ShowPart(part);
-        ShowState(level);
-        ShowDepartment(level);
+        if (open)
+        {
+            ShowState(level);
+            ShowDepartment(level);
+        }
+        else ShowShared();
+        specPartObject.SetActive(!open);
+        currentLevel.SetActive(open);
+        mRivals.SetActive(open);
         ShowEngineer();
         Changed();
     }
@@ -252,6 +254,15 @@ public class UIBuildPartWidget : Component
     private static int LastLevel(PartType part) => Parts.balanceData is not { } balance ? 0
         : part switch { PartType.Brakes => balance.Brakes.Count, PartType.Gearbox => balance.Gearbox.Count, _ => balance.Suspension.Count } - 1;
 
+    /// <summary>All cars have the same one until its department opens.</summary>
+    private void ShowShared()
+    {
+        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGains, upgradeObject, departmentNote.Node })
+            hidden.SetActive(false);
+        lockedByTierObject.SetActive(true);
+        lockedUntilSeries.Say(Texts.HomeOpensInTier, Live.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType) + 1);
+    }
+
     private void ShowState(int level)
     {
         var left = mBuildingPart is { } building ? PartsManager.GetBuildTimeRemaining(building) : TimeSpan.Zero;
@@ -262,7 +273,7 @@ public class UIBuildPartWidget : Component
         fitButton.SetActive(done);
         rushButton.SetActive(works);
         buildButton.SetActive(mBuildingPart == null);
-        choiceButton.SetActive(false);
+        choiceButton.SetActive(mBuildingPart == null && !UIGame.Current.InRingFence);
         (mUpdate, mLastTimeSeconds) = (works, -1);
         if (works)
         {
@@ -274,9 +285,9 @@ public class UIBuildPartWidget : Component
         if (mBuildingPart != null || Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
 
         var staff = Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff));
+        // Materials are a reason of their own to build one; nobody does it by mistake.
         buildHint.SetActive(IsPointless(level));
-        buildButton.SetActive(!IsPointless(level));
-        choiceButton.SetActive(!IsPointless(level) && !UIGame.Current.InRingFence);
+        buildButton.Stress(!IsPointless(level));
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff, transactionType = Transaction.Type.Debit }, BuildPart, true);
@@ -316,18 +327,14 @@ public class UIBuildPartWidget : Component
         mGains.SetActive(next != null);
 
         // The department comes first where another part of today's kind would help nobody.
-        var first = open && mBuildingPart == null && now != null && IsPointless(level);
-        bestUpgradeButton.SetActive(first);
-        upgradeObject.SetActive(open && !first);
+        var first = mBuildingPart == null && now != null && IsPointless(level);
+        mUpgradeFace.Stress(first);
+        mUpgradeFace.Writes(mUpgradeSign, first ? Theme.OnAmber : Theme.Bone);
+        upgradeObject.SetActive(open);
         lockedByTierObject.SetActive(next != null && !open);
         departmentNote.SetActive(next == null);
         if (next == null) departmentNote.Say(Texts.HighestLevel);
-        else if (open)
-        {
-            // With three kinds of them there is only room for what it takes; the bar knows what there is.
-            upgradeButton.showDevItemsOutOf = next.DevItemCost.Count(static amount => amount > 0) < 3;
-            (first ? bestUpgradeButton : upgradeButton).Setup(new() { title = Texts.LevelUp, developmentItems = next.DevItemCost, transactionType = Transaction.Type.Debit }, LevelUp, true);
-        }
+        else if (open) canAffordUpgradeObjects.Waiting = UpgradePartDepartmentDialogBox.CanPay(mPartType);
         else lockedUntilSeries.SayWhereOpens(next, level + 1);
     }
 
@@ -367,15 +374,18 @@ public class UIBuildPartWidget : Component
     private void LevelUp()
     {
         var (type, before) = (mPartType, Parts.GetBuilderData(mPartType)?.Level ?? 0);
-        if (UpgradePartDepartmentDialogBox.OffersMore(type)) UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, Upgrade);
-        else Upgrade(1);
-
-        void Upgrade(int levels) => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, before));
+        UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, levels => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, before)));
     }
 
     private void Again()
     {
         if (!Node.Active) return;
+        // The time that falls away is seen to go first.
+        if (rushButton.IsHalving)
+        {
+            mRedraws = true;
+            return;
+        }
         Setup(mPartType);
         if (mHasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType, TeamNews.OfferReminder);
         mHasOrdered = false;
@@ -395,6 +405,7 @@ public class UIBuildPartWidget : Component
 
     protected override void OnFrame()
     {
+        if (mRedraws && !rushButton.IsHalving) Again();
         if (!mUpdate || mBuildingPart is not { } building) return;
         var left = PartsManager.GetBuildTimeRemaining(building);
         if (left > TimeSpan.Zero) ShowTimeLeft(left);

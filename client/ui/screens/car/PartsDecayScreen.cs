@@ -3,24 +3,61 @@ using Career;
 /// <summary>Right after a race: what has worn appears part by part, and the engineer puts one thing right.</summary>
 public class PartsDecayScreen : FixPartsScreen
 {
-    private const float BetweenParts = .5f;
+    private const float IntroEnds = 2.2f, FirstPart = 2.9f, BetweenParts = 1.5f, Fading = .3f;
 
-    private float _shown;
+    private Node _intro = null!;
+    private float _time;
+
+    private static float End => FirstPart + BetweenParts * (int)PartType.Count;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Column(intro =>
+        {
+            intro.Space();
+            intro.Icon("spanner", 56, Ink.Amber);
+            intro.Text(out _, Texts.WornParts, Cut.Board, align: Align.Centre).Tall(84);
+            intro.Space();
+        }, 12, Align.Centre).Fill(0, 0, 0, 128).As(out _intro);
+    }
 
     public override void OnEnter()
     {
-        _shown = 0;
+        _time = 0;
         base.OnEnter();
+        ShowMoment();
+    }
+
+    /// <summary>Whoever has chosen needs no more showing.</summary>
+    public override void Refresh()
+    {
+        base.Refresh();
+        if (Parts.carParts.HasImprovedPart()) _time = End;
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (_shown > (int)PartType.Count) return;
-        var before = (int)_shown;
-        _shown += Clock.Delta / BetweenParts;
-        if ((int)_shown > before && _shown <= (int)PartType.Count) UIGame.Current.PlaySound("screenTransition");
-        foreach (var driver in drivers)
-            for (var i = 0; i < driver.parts.Length; i++) driver.parts[i].Node.Rect.Fade = Math.Clamp(_shown - i, 0, 1);
+        if (_time < End + Fading) ShowMoment();
     }
+
+    private void ShowMoment()
+    {
+        var before = _time;
+        _time += Clock.Delta;
+        _intro.SetActive(_time < IntroEnds + Fading);
+        _intro.Rect.Fade = Math.Min(Since(0), 1 - Since(IntroEnds));
+        foreach (var car in drivers) car.Node.Parent!.Rect.Fade = Since(IntroEnds);
+        var at = FirstPart;
+        for (var i = 0; i < (int)PartType.Count; i++)
+        {
+            foreach (var car in drivers) car.parts[i].Appear(Since(at));
+            if (!drivers[0].parts[i].Node.ActiveSelf) continue;
+            if (before < at && _time >= at) UIGame.Current.PlaySound("screenTransition");
+            at += BetweenParts;
+        }
+    }
+
+    private float Since(float moment) => Math.Clamp((_time - moment) / Fading, 0, 1);
 }

@@ -9,6 +9,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
     public UIHomeScreenInventoryButton engines;
     public Badge upgradeAvailable;
     public Label carsUnlocked;
+    public Node engineDevLocked;
 
     protected override void Layout(Ui ui)
     {
@@ -23,6 +24,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
             ways.Main(out partsButton, Texts.PartsOfCar).AtLeast(220);
         }, 16, Align.End, name: "Ways").FootRight(24, 16, 1000, 56);
         engineButton = engines.button;
+        new Ui(engines.Node).Icon("lock", 16, Ink.Soft).Right(10, 8, 16, 16).As(out engineDevLocked);
         new Ui(partsButton.Node).Badge(out upgradeAvailable).Loose().Right(-8, -8, 20, 20);
     }
 
@@ -41,6 +43,10 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         repairButton.SetActive(FixPartsScreen.IsWorthIt);
         upgradeAvailable.Waiting = Workshop.PartsWait();
         engines.Refresh();
+        var opens = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
+        engineButton.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
+        engineDevLocked.SetActive(!engineButton.Interactable);
+        if (!engineButton.Interactable) engines.numberOfItems.Say(Texts.HomeOpensInTier, opens + 1);
         var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.Shows);
         carsUnlocked.Say(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }

@@ -55,9 +55,9 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     private static PartBalanceData? Step(PartType type, int steps) =>
         Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && Workshop.IsUnlocked(level) ? level : null;
 
-    /// <summary>Whether more than one level could be had now with what is in store.</summary>
-    public static bool OffersMore(PartType type) => Step(type, 2) != null
-        && Cost(type, 2).Index().All(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) >= item.Item);
+    /// <summary>Whether the next level could be had now with what is in store.</summary>
+    public static bool CanPay(PartType type) => Step(type, 1) != null
+        && Cost(type, 1).Index().All(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) >= item.Item);
 
     private static int[] Cost(PartType type, int steps)
     {

@@ -11,6 +11,9 @@ public static class Workshop
 
     public static bool IsOpen(PartType part) => PartsRules.IsOpen(Live.titleDataManager.career, part, Live.player.playerChampionshipData.currentSeriesID);
 
+    /// <summary>All cars have the same one until its department opens. It doesn't wear.</summary>
+    public static bool IsShared(Part part) => part.isSpecPart || !IsOpen(part.partType);
+
     public static bool IsUnlocked(PartBalanceData level)
     {
         var place = Live.player.playerChampionshipData;

@@ -43,22 +43,22 @@ public sealed class WornPartsDriverWidget : UIElement
 public sealed class UIWornPart : UIElement
 {
     public MachineStage picture;
-    public Label partName, specText;
+    public Label partName;
     public UIWornStat performance, reliability;
     public Button improvePartButton;
     private Part? mPart;
     private int mDriverIndex;
     private Action mChanged = () => { };
+    private CanvasGroup _group = null!;
 
     protected override void Layout(Ui ui)
     {
+        _group = ui.Node.Add<CanvasGroup>();
         ui.Press(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).Along(106, 0, 6, 6);
         (picture.Still, picture.Yaw) = (true, 34);
         ui.Text(out partName, "", Cut.NameS, Ink.Soft, Align.Centre).Along(18, 106);
         ui.Add(out performance).AlongFoot(48, 54);
         ui.Add(out reliability).AlongFoot(48);
-        ui.Small(out specText, Texts.SpecPart).AlongFoot(80, 12, 4, 4);
-        (specText.Wrap, specText.MaxLines, specText.Horizontal) = (true, 4, Align.Centre);
     }
 
     protected override void OnCreate() => improvePartButton.Clicked.Wire(() =>
@@ -69,9 +69,8 @@ public sealed class UIWornPart : UIElement
     public void Setup(Part part, int car, Action changed)
     {
         (mPart, mDriverIndex, mChanged) = (part, car, changed);
-        GameUtility.SetActive([performance, reliability], !part.isSpecPart);
-        specText.SetActive(part.isSpecPart);
-        improvePartButton.Interactable = !part.isSpecPart;
+        Node.SetActive(!Workshop.IsShared(part));
+        improvePartButton.Interactable = UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0;
         var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
         partName.Say(Workshop.NameOf(part.partType));
@@ -79,6 +78,13 @@ public sealed class UIWornPart : UIElement
         picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);
         performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, changed);
         reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, changed);
+    }
+
+    /// <summary>Nobody chooses what he doesn't see yet.</summary>
+    public void Appear(float share)
+    {
+        Node.Rect.Fade = share;
+        _group.Interactable = share > 0;
     }
 }
 
@@ -118,14 +124,15 @@ public sealed class UIWornStat : UIElement
 
         // Whatever is not as good as it could be may be chosen, worn or not.
         toggle.Interactable = gain > 0;
-        change.Text = chosen ? $"+{gain}" : damage != 0 ? $"-{Math.Abs(damage)}" : "";
+        var unit = stat == CarStat.Reliability ? "%" : "";
+        change.Text = chosen ? $"+{gain}{unit}" : damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
         change.Color = chosen ? Theme.GoodOnBone : Theme.Bad;
     }
 
     /// <summary>What the engineer would add to it; no part gets better than new, and one that all cars share stays as it is.</summary>
     public static int GainOf(Part part, CarStat stat)
     {
-        if (part.isSpecPart) return 0;
+        if (Workshop.IsShared(part)) return 0;
         var engineer = Game.instance.headquarters.engineerManager.engineer;
         return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
             (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.Unimproved(stat));
