@@ -38,7 +38,8 @@ public sealed class ProjectsManager
     {
         if (mData.HQLevel < project.hqLvl) return Project.State.LockedHQ;
         if (IsProjectComplete(project.id)) return Project.State.Complete;
-        if (mData.ProjectInProgress is { } running) return running.ProjectID == project.id ? Project.State.InProgress : Project.State.LockedOtherInProgress;
-        return project.parent >= 0 && !IsProjectComplete(project.parent) ? Project.State.LockedPreqrequisites : Project.State.Idle;
+        if (mData.ProjectInProgress?.ProjectID == project.id) return Project.State.InProgress;
+        if (project.parent >= 0 && !IsProjectComplete(project.parent)) return Project.State.LockedPreqrequisites;
+        return IsBuilding() ? Project.State.LockedOtherInProgress : Project.State.Idle;
     }
 }

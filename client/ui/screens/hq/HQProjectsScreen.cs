@@ -6,7 +6,9 @@ public class HQProjectsScreen : UIScreen
     public ResearchTree tree;
     public UIProject projectSummary;
     private int mTargetProjectId = -1, mSelected = -1;
+    private int? mRunning;
     private long mLastSecond;
+    private Action mShowFinished = null!;
 
     private static Headquarters Factory => Game.instance.headquarters;
     private static List<Project> Projects => Game.instance.titleDataManager.career.Projects.Projects;
@@ -27,6 +29,7 @@ public class HQProjectsScreen : UIScreen
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
         tree.Selected = OnProjectSelected;
+        mShowFinished = ShowFinished;
         projectSummary.Changed = Refresh;
     }
 
@@ -42,17 +45,17 @@ public class HQProjectsScreen : UIScreen
     }
 
     /// <summary>A project that is finished stands open: what it brought is read there.</summary>
-    private void ShowFinished(int? project)
+    private void ShowFinished()
     {
         if (!Node.Active) return;
-        if (!Factory.projects.IsBuilding() && project is { } finished) mTargetProjectId = finished;
+        if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
         Bars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
         Refresh();
     }
 
     public override void OnExit()
     {
-        mTargetProjectId = -1;
+        (mTargetProjectId, mRunning) = (-1, null);
         UIManager.instance.HideHQ();
         base.OnExit();
     }
@@ -109,7 +112,8 @@ public class HQProjectsScreen : UIScreen
         base.OnUpdate();
         var running = Factory.projects.GetProjectInProgress();
         var (project, extension) = (Factory.GetProjectTimeLeft(), Factory.GetUpgradeTimeLeft());
-        if (running != null && project < TimeSpan.Zero || Factory.isUpgrading && extension < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(() => ShowFinished(running?.ProjectID));
+        if (running != null) mRunning = running.ProjectID;
+        HeadquartersUpgrade.CheckRefreshTimers(mShowFinished);
         var second = Headquarters.Now / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;
@@ -153,7 +157,7 @@ public class UIProject : UIElement
             {
                 takes.Fact(out buildTimeText, Texts.ProjectTakes, "clock").Tall(30);
                 takes.Line();
-                takes.Fact(out costMoneyText, Texts.Money, "cash").Tall(30);
+                takes.Fact(out costMoneyText, Texts.Money).Tall(30);
                 takes.Line();
                 takes.Fact(out costStaffText, Texts.Staff, "staff").Tall(30);
             }, 3).Fit().As(out idleObject);
@@ -199,7 +203,7 @@ public class UIProject : UIElement
         var staff = Factory.bonuses.GetProjectStaffCost(inProject.staff);
         StringVariableParser.intValue2 = Math.Max(0, Factory.GetAvalibleStaff());
         costStaffText.Say(Texts.StaffOfFree, staff);
-        costMoneyText.Text = $"{(long)inProject.cost * UIConstants.MONEY_MULTIPLIER:N0}";
+        costMoneyText.Text = ContractLooks.Money(inProject.cost);
         if (inState == Project.State.LockedHQ) lockedLevelRequired.Say(Texts.OpensWithFactoryLevel, inProject.hqLvl);
         else if (locked) lockedLevelRequired.Say(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
         buildProjectButton.SetActive(inState == Project.State.Idle);

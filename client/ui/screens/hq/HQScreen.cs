@@ -180,7 +180,6 @@ public class UIHeadquartersLevelWidget : UIElement
         levels.Filled = Factory.hqLevel;
         new Placed(Node).Tall(mMode == Mode.Maxed ? 118 : 186);
         maxLevelObject.SetActive(mMode == Mode.Maxed);
-        upgradeObject.SetActive(mMode != Mode.Maxed);
         timeLeftText.SetActive(mMode == Mode.Rush);
         rushButton.SetActive(mMode == Mode.Rush);
         nextPiece.Say(UIFactorySite.PieceOf(Factory.hqLevel + 1));
@@ -188,6 +187,7 @@ public class UIHeadquartersLevelWidget : UIElement
         var opens = mMode == Mode.Upgrade ? Factory.nextLevelOpensAt : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < opens;
         lockedOject.SetActive(locked);
+        upgradeObject.SetActive(mMode != Mode.Maxed && !locked);
         lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
         upgradeHqButton.SetActive(mMode == Mode.Upgrade && !locked);
         if (mMode != Mode.Maxed) staffCapacity.Say(Texts.StaffCapacityGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
