@@ -114,7 +114,7 @@ public sealed class UIDilemmaOptionCurrency : UIDilemmaOutcomeBase
 
     public override bool Setup(DilemmaOutcome outcome) => (currencyType == CurrencyType.Money ? outcome.MN : outcome.PT) is not { } amount ? Hide()
         : currencyType == CurrencyType.Tokens ? Show("token", Texts.Tokens, $"{amount:+0;-0;+0}", amount >= 0)
-        : Show("cash", Texts.Money, $"{amount * (long)UIConstants.MONEY_MULTIPLIER:+#,0;-#,0;+0}", amount >= 0);
+        : Show("cash", Texts.Money, ChampionshipLooks.Money(amount, won: true), amount >= 0);
 }
 
 /// <summary>What the lead engineer can do afterwards.</summary>
@@ -132,7 +132,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         };
         if (change is not { } by) return Hide();
         var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
-        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({next - (now ?? 0):+0;-0;0})", by >= 1);
+        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({by:+0;-0;0})", by >= 1);
 
         // Of a pit stop people want to know the seconds.
         var engineers = Game.instance.headquarters.engineerManager;
