@@ -80,7 +80,7 @@ public class PostRaceMaterialsScreen : UIScreen
         if (PostRaceRewards.GetPostRaceRewards()?.DC is { } award)
         {
             // Nobody is told of a pass that cannot be had.
-            vipInactiveObject.Parent!.SetActive(award.DevItem != -1 || Game.instance is { seasonPassManager.mSeasonPassData: not null, tutorialManager.tutorialFirstCoreLoop: false });
+            vipInactiveObject.Parent!.SetActive(award.DevItem != -1 || Game.instance.seasonPassManager.mSeasonPassData != null);
             vipInactiveObject.SetActive(award.DevItem == -1);
             vipActiveObject.SetActive(award.DevItem != -1);
             if (award.DevItem != -1) vipItem.Setup(award.DevItem, award.Amount, false, 0);
