@@ -209,8 +209,8 @@ public class ContractNegotiationScreen : UIScreen
         var promisesCar = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
         carStatusObject.SetActive(promisesCar);
         carSelection.SetToIndex(promisesCar ? last.CarQuality : EqualCars);
-        if (rating > 0) lastTerms.Text = Terms;
-        else lastTerms.Say(DriverContracts.IsFirstSigning ? "" : Texts.TalksHowTo);
+        if (rating > 0 || DriverContracts.IsFirstSigning) lastTerms.Text = rating > 0 ? Terms : "";
+        else lastTerms.Say(Texts.TalksHowTo);
         SetContractCostTitle();
         UpdateStaffWarnings();
     }
