@@ -157,7 +157,7 @@ public class UIProject : UIElement
             {
                 takes.Fact(out buildTimeText, Texts.ProjectTakes, "clock").Tall(30);
                 takes.Line();
-                takes.Fact(out costMoneyText, Texts.Money).Tall(30);
+                takes.Fact(out costMoneyText, Texts.Money, "cash").Tall(30);
                 takes.Line();
                 takes.Fact(out costStaffText, Texts.Staff, "staff").Tall(30);
             }, 3).Fit().As(out idleObject);
@@ -203,7 +203,7 @@ public class UIProject : UIElement
         var staff = Factory.bonuses.GetProjectStaffCost(inProject.staff);
         StringVariableParser.intValue2 = Math.Max(0, Factory.GetAvalibleStaff());
         costStaffText.Say(Texts.StaffOfFree, staff);
-        costMoneyText.Text = ContractLooks.Money(inProject.cost);
+        costMoneyText.Text = $"{(long)inProject.cost * UIConstants.MONEY_MULTIPLIER:N0}";
         if (inState == Project.State.LockedHQ) lockedLevelRequired.Say(Texts.OpensWithFactoryLevel, inProject.hqLvl);
         else if (locked) lockedLevelRequired.Say(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
         buildProjectButton.SetActive(inState == Project.State.Idle);
