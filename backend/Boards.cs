@@ -86,6 +86,7 @@ public sealed class Boards(GameServer server)
             {
                 (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (known.Name, known.Avatar, known.Tags.Contains("SANITISE_NAME"));
                 row.Membership = MembershipTags.Read(VLTShared.Json.Read<List<string>>(known.Tags), Calendar.Milliseconds(server.Clock.UtcNow));
+                row.Tags = VLTShared.Json.Read<List<string>>(known.Tags).FindAll(TournamentFunctions.IsTag);
                 if (known.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(known.Looks);
             }
         return rows;

@@ -47,16 +47,19 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         var percentage = BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
         var bracket = tables[league.Tier.ToString()].Find(entry => entry.CheckPositionInRange(percentage))!;
         var famous = tables["GlobalPos"].Find(entry => entry.CheckPositionInRange(results.PlayerGlobalPosition - 1));
+        var friends = results.PlayerFriendsPosition < 0 ? null : tables.GetValueOrDefault("Friends")?.Find(entry => entry.CheckPositionInRange(results.PlayerFriendsPosition));
         call.Player.Set("$seasonCollected", week);
         var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
         var looks = tables["Global"].FindAll(entry => placed <= entry.positionPercEnd);
 
-        league.Tier += bracket.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 };
+        // The best league leads no further up, the first one no further down.
+        league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + bracket.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
+            (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
         // What has been won since counts in the new league.
         foreach (var since in call.Player.Statistics.Versions("PrizeMoney").Where(version => version > week).ToArray())
             call.Player.Statistics.Set(Boards[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", since), since);
         var won = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
-        call.Win(won, bracket.money, bracket.paddockTokens + (famous?.paddockTokens ?? 0),
+        call.Win(won, bracket.money + (famous?.money ?? 0) + (friends?.money ?? 0), bracket.paddockTokens + (famous?.paddockTokens ?? 0) + (friends?.paddockTokens ?? 0),
         [
             .. Of(CosmeticType.motto, entry => entry.mottos), .. Of(CosmeticType.logo, entry => entry.logos),
             .. Of(CosmeticType.logobackground, entry => entry.logoBackgrounds), .. Of(CosmeticType.banner, entry => entry.banners),

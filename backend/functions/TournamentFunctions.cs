@@ -74,7 +74,19 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         if (!days.TryGetValue($"{race.Day}", out var races)) days[$"{race.Day}"] = races = [];
         races.Add(new() { points = race.Points, position = position });
         if (record.LastPlayedTournamentID != race.Tournament) Aside(call)[race.Tournament] = days;
+        ShowRaces(call, race, races.Count);
     }
+
+    /// <summary>The others see on the board how often somebody has raced today.</summary>
+    private static void ShowRaces(ServerCall call, TournamentRace race, int races)
+    {
+        var today = TournamentClock.At(call.Now);
+        if ((race.Tournament, race.Day) != (today.ID, today.DayIndex)) return;
+        foreach (var old in call.Player.Tags.FindAll(IsTag)) call.Player.Tag(old, false);
+        call.Player.Tag(TagOf(call.Now, races), true);
+    }
+
+    public static bool IsTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
 
     /// <summary>What the computer teams have scored in races against this player.</summary>
     public static List<MetInTournament> Met(PlayerRecord player) => player.Get<List<MetInTournament>>(FieldKey);

@@ -1,5 +1,6 @@
 using Backend;
 using Career;
+using VLTShared;
 
 namespace Tests;
 
@@ -113,13 +114,36 @@ public class BoardWeekTests
     }
 
     [Theory]
-    [InlineData(6, 5, false)]
-    [InlineData(5, 5, true)]
-    [InlineData(12, 10, false)]
-    [InlineData(90, 75, false)]
-    [InlineData(89, 75, true)]
-    public void A_tournaments_place_is_in_a_bracket_only_when_it_is_paid_there(int place, int percent, bool inside) =>
-        Assert.Equal(inside, BoardPlaces.IsInBracket(place, 121, -1, percent));
+    [InlineData(5, 100, 5, true)]
+    [InlineData(6, 100, 5, false)]
+    [InlineData(50, 100, 50, true)]
+    [InlineData(75, 100, 75, true)]
+    [InlineData(76, 100, 75, false)]
+    [InlineData(3, 0, 75, false)]
+    public void A_tournaments_bracket_holds_whoever_has_no_more_than_its_share_ahead(int place, int teams, int percent, bool inside) =>
+        Assert.Equal(inside, BoardPlaces.IsInTournamentBracket(place, teams, -1, percent));
+
+    [Theory]
+    [InlineData(LeaderboardTier.Platinum, LeaderboardRewardAction.Promote)]
+    [InlineData(LeaderboardTier.Bronze, LeaderboardRewardAction.Demote)]
+    public void Nobody_leaves_the_leagues_at_either_end(LeaderboardTier league, LeaderboardRewardAction way)
+    {
+        using var career = new TestCareer();
+        var tables = career.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
+        foreach (var bracket in tables[$"{league}"]) bracket.action = way;
+        var published = Path.Combine(career.Folder, "published");
+        Directory.CreateDirectory(Path.Combine(published, "titledata"));
+        File.WriteAllText(Path.Combine(published, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));
+        career.Publish(published);
+        career.Arrange(call =>
+        {
+            call.Player.Get<League>("$league").Tier = league;
+            Win(call, 500);
+            call.Player.Statistics.Set($"PrizeMoney{league}", 500);
+        });
+        career.Clock.Move(TimeSpan.FromDays(8));
+        Assert.Equal($"{league}", Collect(career).PlayerLeagueTier);
+    }
 
     private static EndSeasonCosmeticRewards Collect(TestCareer career) =>
         career.Call(server => server.Season_CollectRewards(new()));

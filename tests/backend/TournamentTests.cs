@@ -101,6 +101,9 @@ public class TournamentTests
         Race(career, 3, 4);
         Race(career, 3, 4, settles: false);
         Assert.Contains("Both races", career.Refused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        // Others see on the board what has been settled.
+        var today = TournamentClock.At(career.Clock.UtcNow);
+        Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.Ask(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
 
         // Whoever leaves a race that goes badly has used it up.
         career.Clock.Move(TimeSpan.FromDays(1));

@@ -31,6 +31,7 @@ public static class LeaderboardRewardsTables
     public static IReadOnlyList<LeaderboardRewardEntry> GetLeagueRewards(LeaderboardTier tier) => Get($"{tier}");
     public static IReadOnlyList<LeaderboardRewardEntry> GetCurrentLeagueRewards() => GetLeagueRewards(Game.instance.userDataManager.leaderboardLeague);
     public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalRewards() => Get("Global");
+    public static IReadOnlyList<LeaderboardRewardEntry> GetFriendsRewards() => Get("Friends");
 
     /// <summary>The first places of the whole world have a prize of their own.</summary>
     public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalPosRewards() => Get("GlobalPos");

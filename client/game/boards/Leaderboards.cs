@@ -86,9 +86,16 @@ public sealed class Leaderboards
         if (type == LeaderboardType.Event) return Run.eventManager.GetRows();
         var board = tables[type];
         var rows = board.Rows.Select(Row).ToList();
-        if (board.Own is { } own && !rows.Exists(row => row.IsPlayer))
-            rows.Add(Row(own) with { IsPlayer = true, Position = type == LeaderboardType.HallOfFame && own.StatValue == 0 ? -1 : own.Position });
+        if (board.Own is { } own) AddPlayer(rows, Row(own), type == LeaderboardType.HallOfFame);
         return rows;
+    }
+
+    /// <summary>Who isn't among those listed comes last on a short board. On a long one, and in the hall of fame, he isn't listed.</summary>
+    internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isFame = false)
+    {
+        if (rows.Exists(static row => row.IsPlayer)) return;
+        var isLong = rows.Count >= MAX_RESULTS;
+        rows.Add(own with { IsPlayer = true, IsApart = isLong || isFame, Position = isLong ? own.Position : isFame ? -1 : rows.Count });
     }
 
     internal static LeaderboardTableEntry Row(Entry entry)
@@ -114,11 +121,12 @@ public sealed class Leaderboards
     public IReadOnlyList<BoardBracket> GetBrackets(LeaderboardType type)
     {
         if (type == LeaderboardType.Event) return Run.eventManager.GetBoardBrackets();
-        if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.HallOfFame)) return [];
+        if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
         // The world's first three win tokens; what its percentages win can be worn.
         var brackets = type switch
         {
             LeaderboardType.League => LeaderboardRewardsTables.GetCurrentLeagueRewards(),
+            LeaderboardType.Friends => LeaderboardRewardsTables.GetFriendsRewards(),
             LeaderboardType.HallOfFame => LeaderboardRewardsTables.GetGlobalRewards(),
             _ => [.. LeaderboardRewardsTables.GetGlobalPosRewards(), .. LeaderboardRewardsTables.GetGlobalRewards()],
         };

@@ -246,7 +246,7 @@ public sealed class EventManager
     public IReadOnlyList<LeaderboardTableEntry> GetRows()
     {
         var rows = mLeaderboardEntries.ConvertAll(Leaderboards.Row);
-        if (mPlayerLeaderboard is { } own && !rows.Exists(static row => row.IsPlayer)) rows.Add(Leaderboards.Row(own) with { IsPlayer = true, Position = own.StatValue > 0 ? own.Position : -1 });
+        if (mPlayerLeaderboard is { } own) Leaderboards.AddPlayer(rows, Leaderboards.Row(own));
         return rows;
     }
 

@@ -21,14 +21,11 @@ public sealed class FacebookRewardsManager
     public static GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 
-    private bool _hasOffered;
-
-    /// <summary>Whoever looks at his friends is asked once whether they may see him too.</summary>
-    public void OfferToFriends()
+    /// <summary>Friends see each other: whoever wants to look at his own is first asked to be seen.</summary>
+    public void OpenFriends(Action show, Action leave)
     {
-        if (!canLink || _hasOffered) return;
-        _hasOffered = true;
-        Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, null);
+        if (!canLink) show();
+        else Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, () => (canLink ? leave : show)());
     }
 
     public void ToggleFacebookLoginState()

@@ -78,7 +78,7 @@ public sealed class TournamentLeaderboards
             rows[i - 1] = rows[i - 1] with { IsEqual = true };
             rows[i] = rows[i] with { IsEqual = true, Position = rows[i - 1].Position };
         }
-        if (board.Own is { } own && !rows.Exists(static row => row.IsPlayer)) rows.Add(Row(own) with { IsPlayer = true, Position = own.StatValue > 0 ? own.Position : -1 });
+        if (board.Own is { } own) Leaderboards.AddPlayer(rows, Row(own));
         return rows;
     }
 }

@@ -184,8 +184,8 @@ public sealed class TournamentManager
     /// <returns>None until the player has a place on the tournament's board.</returns>
     public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? BracketOn(Boards.Current) : null;
 
-    /// <summary>The same in words. Until the board knows of a race it is a dash.</summary>
-    public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(NameOf(place.bracket)) : HasParticipatedInTournament ? "-" : Localisation.Localise(Texts.NotRaced);
+    /// <summary>The same in words.</summary>
+    public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(NameOf(place.bracket)) : "-";
 
     /// <summary>During the countdown: in the tournament that has just ended.</summary>
     public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? BracketOn(Boards.Shown) : null;

@@ -9,11 +9,11 @@ public static class BoardPlaces
 
     /// <summary>The bracket that pays for a place in a tournament. The last one takes everybody else.</summary>
     public static TournamentLeaderboardRewardData BracketOf(TournamentLeaderboardRewardData[] brackets, int place, int count) =>
-        Array.Find(brackets, entry => IsInBracket(place, count, entry.positionAbs, entry.positionPercEnd)) ?? brackets[^1];
+        Array.Find(brackets, entry => IsInTournamentBracket(place, count, entry.positionAbs, entry.positionPercEnd)) ?? brackets[^1];
 
     /// <summary>The best bracket of an event's board that holds a place. Whoever leads has won, however few there are.</summary>
     public static EventLeaderboardBracket? BracketOf(EventLeaderboardBracket[] brackets, int place, int count) =>
-        brackets.Where(entry => place == 0 || IsInBracket(place, count, -1, ShareOf(entry.bracketType))).MaxBy(entry => entry.bracketType);
+        brackets.Where(entry => place == 0 || 100.0 * (place + 1) / Math.Max(1, count) <= ShareOf(entry.bracketType)).MaxBy(entry => entry.bracketType);
 
     /// <summary>Up to which percentage of an event's board a bracket reaches.</summary>
     public static int ShareOf(EventBracketPercentage bracket) => bracket switch
@@ -27,8 +27,8 @@ public static class BoardPlaces
         _ => 100,
     };
 
-    /// <summary>The brackets of a tournament: of several that hold a place the first one counts.</summary>
+    /// <summary>Of several brackets that hold a place the first one counts. Whoever has exactly that share of the field ahead of him is still in.</summary>
     /// <param name="exact">Below 0 where the bracket is a share of the field.</param>
-    public static bool IsInBracket(int place, int count, int exact, int percentEnd) =>
-        exact >= 0 ? exact == place : 100.0 * (place + 1) / Math.Max(1, count) <= percentEnd;
+    public static bool IsInTournamentBracket(int place, int count, int exact, int percentEnd) =>
+        exact >= 0 ? exact == place : 100.0 * place <= (double)percentEnd * count;
 }

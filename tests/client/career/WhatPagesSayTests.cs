@@ -64,6 +64,24 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.Equal(("Team 40", true), (board.player.teamName.Text, board.player.Node.Active));
     }
 
+    /// <summary>On a short board he comes last; on a long one he stands at its foot alone.</summary>
+    [Theory]
+    [InlineData(30, 30, 31)]
+    [InlineData(50, 812, 50)]
+    public void Whoever_is_not_among_the_best_is_listed_once_at_most(int teams, int place, int listed)
+    {
+        var board = new LeaderboardTables.Board
+        {
+            Rows = [.. Enumerable.Range(0, teams).Select(at => new Career.LeaderboardEntry { PlayerId = $"team-{at}", Position = at, StatValue = 900 - at })],
+            Own = new() { PlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, Position = 812 },
+        };
+        LeaderboardPanel.Rows = _ => TournamentLeaderboards.GetRows(board);
+        Go(UIScreenType.LeaderboardScreen);
+        var panel = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
+        Assert.Equal(listed, panel.entries.Data.Count);
+        Assert.Equal(GameUtility.OrdinalString(place + 1), panel.player.teamPosition.Text);
+    }
+
     [Fact]
     public void A_members_clock_runs_to_his_next_pay()
     {

@@ -2,6 +2,9 @@
 /// <param name="Races">What the team has raced today in the tournament.</param>
 public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
 {
+    /// <summary>Too far down to be listed: it stands at the foot only.</summary>
+    public bool IsApart { get; init; }
+
     /// <summary>Whose card opens behind the row.</summary>
     public string PlayerId { get; init; } = "";
 
@@ -32,7 +35,7 @@ public class LeaderboardPanel : UIElement
         if (mine != null) player.Setup(mine, type);
         entries.Node.Rect.Fill(0, 0, 0, mine != null ? 64 : 0);
         entries.Type = type;
-        entries.SetItems(rows);
+        entries.SetItems([.. rows.Where(static row => !row.IsApart)]);
     }
 }
 
@@ -66,6 +69,7 @@ public class LeaderboardEntry : UIElement
     private LeaderboardTableEntry? _row;
     private bool _isTournament;
     private Medal _medal = null!;
+    private Icon _wreath = null!;
     private TeamBand _band = null!;
     private Node _words = null!;
 
@@ -80,6 +84,7 @@ public class LeaderboardEntry : UIElement
             row.Put("Band", out _band).Fill();
             row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 60, 48);
             row.Put("Medal", out _medal).At(54, 14, 20, 20);
+            row.Icon(out _wreath, "wreath", 48, Ink.Amber).At(75, 0, 48, 48);
             row.Add(out teamLogo).At(82, 7, 34, 34);
             row.Row(team =>
             {
@@ -114,10 +119,15 @@ public class LeaderboardEntry : UIElement
     public void Setup(LeaderboardTableEntry row, LeaderboardType type)
     {
         (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
-        teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + (row.Position + 1);
+        teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
         (teamName.Text, motto.Text) = (row.Team, row.Card.Motto);
         teamLogo.Setup(row.Card);
+        var famous = type == LeaderboardType.HallOfFame;
+        _medal.SetActive(!famous);
+        _wreath.SetActive(famous);
+        _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.OnBone2 : Theme.Bone2 };
+        new Placed(teamLogo.Node).At(famous ? 86 : 82, famous ? 11 : 7, famous ? 26 : 34, famous ? 26 : 34);
         (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient, Best > 0 ? row.Value / (float)Best : 0);
         _band.SetActive(!row.IsPlayer);
         var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters or LeaderboardType.MastersFriends);

@@ -63,7 +63,6 @@ public class MastersCalendarScreen : UIScreen
 public class UITournamentDay : UIElement
 {
     private const float TodaysWidth = 396;
-    private const int LastStarts = 10;
 
     public Node pastState, currentState, futureState, countdown, notifyTick, notifyName;
     public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, opensIn;
@@ -173,9 +172,8 @@ public class UITournamentDay : UIElement
         timerText.Say(open ? Texts.NextStartIn : Texts.NextDayIn);
         if (open) nextRaceTimer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(day, nextRaceTimer);
-        // A day has hundreds of them; they matter when the last ones come.
-        racesRemaining.SetActive(open && Tournament.RacesRemaining <= LastStarts);
-        racesRemaining.Say(Texts.RacesLeftToday, Math.Max(1, Tournament.RacesRemaining));
+        racesRemaining.SetActive(Tournament.RaceAvailable);
+        if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.Say(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
         MastersEventScreen.ShowEntry(raceButton);
         notifyTick.SetActive(open);
         notifyName.SetActive(open);

@@ -120,7 +120,7 @@ public class MastersEventScreen : UIScreen
         calendarButton.SetActive(!IsQueued);
         cancelButton.SetActive(IsQueued);
         var label = calendarButton.Node.FirstBelow<Label>()!;
-        if (Tournament.RaceAvailable) label.Say(Texts.RacesToday, Tournament.RacesCompletedToday + 1, TournamentManager.NUMBER_RACES_PER_DAY);
+        if (Tournament.RaceAvailable) label.Say(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
         else label.Say(Texts.BothRacesRun);
         timerText.Say(IsQueued ? Texts.YouStartIn : Tournament.RaceAvailable ? Texts.NextStartIn : Texts.NextDayIn);
         OnUpdate();

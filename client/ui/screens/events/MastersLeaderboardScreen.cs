@@ -5,12 +5,14 @@ public class MastersLeaderboardScreen : UIScreen
 {
     public LeaderboardPanel leaderboards;
     public MastersLeaderboardBracketWidget brackets;
+    public LeaderboardRewardsPanel rewards;
     public Toggle globalToggle, friendsToggle, hallOfFameToggle;
     public Button prizesButton;
     public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriends;
-    public Node maxPointsObject, hofInfo;
+    public Node maxPointsObject;
     private Label mScore = null!;
     private Node mSide = null!;
+    private LeaderboardType mPreviousLeaderboard;
     private int mLastTournamentEndSecond;
 
     /// <summary>What the rows leave to the brackets.</summary>
@@ -43,10 +45,10 @@ public class MastersLeaderboardScreen : UIScreen
             }).Tall(28).As(out maxPointsObject);
             side.Space(4);
             side.Add(out brackets).Grow();
-            side.Body(Texts.HallOfFameInfo).Hidden().As(out hofInfo);
             side.Space(8);
             side.Button(out prizesButton, Texts.TournamentPrizes, "trophy").Tall(48);
         }, 0).Pad(20, 16, 20, 16).AlongRight(392, 24, 88, 24).On(Surface.Panel).As(out mSide);
+        page.Ui.Add(out rewards).Right(24, 88, 392, 0);
     });
 
     public override void OnStart()
@@ -56,8 +58,7 @@ public class MastersLeaderboardScreen : UIScreen
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
         {
-            Switch(on, LeaderboardType.MastersFriends);
-            if (on && !noFriends.Node.ActiveSelf) Game.instance.retentionRewards.facebookRewards.OfferToFriends();
+            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => ShowBoard(LeaderboardType.MastersFriends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
         });
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
     }
@@ -68,8 +69,6 @@ public class MastersLeaderboardScreen : UIScreen
         navBarSettings = frontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.Bars(title: true);
         base.OnEnter();
 
-        // After a race the way on has its place below.
-        new Placed(mSide).AlongRight(392, 24, 88, frontend ? 24 : 96);
         mLastTournamentEndSecond = -1;
         globalToggle.SetQuietly(true);
         ShowBoard(LeaderboardType.Masters);
@@ -88,6 +87,13 @@ public class MastersLeaderboardScreen : UIScreen
         Tournament.refreshOnDailyTick -= OnDayTurned;
     }
 
+    private Toggle ToggleOf(LeaderboardType type) => type switch
+    {
+        LeaderboardType.MastersFriends => friendsToggle,
+        LeaderboardType.HallOfFame => hallOfFameToggle,
+        _ => globalToggle,
+    };
+
     private void OnDayTurned() => UIManager.instance.RefreshCurrentPage();
 
     private void Switch(bool on, LeaderboardType type)
@@ -103,12 +109,19 @@ public class MastersLeaderboardScreen : UIScreen
     private void ShowBoard(LeaderboardType type)
     {
         var famous = type == LeaderboardType.HallOfFame;
+        mPreviousLeaderboard = type;
         leaderboards.Setup(type);
         noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         mScore.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
         brackets.SetActive(!famous);
-        hofInfo.SetActive(famous);
         brackets.Setup();
+        rewards.SetActive(famous);
+        rewards.mainInfo.SetActive(false);
+        rewards.Setup(type);
+        new Placed(rewards.Node).Right(24, 88, 392, rewards.Tall);
+        if (famous) new Placed(mSide).Right(24, 104 + rewards.Tall, 392, 120);
+        // After a race the way on has its place below.
+        else new Placed(mSide).AlongRight(392, 24, 88, navBarSettings.showContinueButton ? 96 : 24);
         maxPointsObject.SetActive(!famous && Tournament.TournamentActive);
         maxPoints.Say(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
         tournamentTimeTitle.Say(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);

@@ -50,18 +50,14 @@ public class SeasonRewardDialogBox : UIDialogBox
         var prize = LeaderboardRewardsTables.GetLeagueRewards(league).FirstOrDefault(entry => entry.CheckPositionInRange(Season.playerLeaguePercPosition));
         var famous = LeaderboardRewardsTables.GetGlobalPosRewards().FirstOrDefault(entry => entry.CheckPositionInRange(results.PlayerGlobalPosition - 1));
         var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
-        var isPaid = prize is { money: > 0 } or { paddockTokens: > 0 } || famous != null || LeaderboardRewardsTables.GetGlobalRewards().Any(entry => placed <= entry.positionPercEnd);
-        if (!isPaid && prize is not { action: not LeaderboardRewardAction.None })
-        {
-            // Nothing won and nothing changed: that needs no page, but the week is settled.
-            Season.CollectSeasonEndAwards((_, _) => { }, waits: false);
-            return false;
-        }
+        var friends = results.PlayerFriendsPosition < 0 ? null : LeaderboardRewardsTables.GetFriendsRewards().FirstOrDefault(entry => entry.CheckPositionInRange(results.PlayerFriendsPosition));
+        LeaderboardRewardEntry?[] prizes = [prize, famous, friends];
+        var isPaid = Array.Exists(prizes, static entry => entry is { money: > 0 } or { paddockTokens: > 0 }) || LeaderboardRewardsTables.GetGlobalRewards().Any(entry => placed <= entry.positionPercEnd);
         continueButton?.Node.FirstBelow<Label>()?.Say(isPaid ? Texts.Collect : Texts.Continue);
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, results.LeaguePlayerCount, prize);
         globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, results.GlobalPlayerCount, famous);
-        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, 0, null);
-        ShowTotals(prize?.money ?? 0, (prize?.paddockTokens ?? 0) + (famous?.paddockTokens ?? 0));
+        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, 0, friends);
+        ShowTotals(prizes.Sum(static entry => entry?.money ?? 0), prizes.Sum(static entry => entry?.paddockTokens ?? 0));
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetQuietly(toggle == leagueToggle);
         seasonWinner.SetActive(false);
@@ -107,8 +103,6 @@ public class SeasonRewardDialogBox : UIDialogBox
     {
         if (LeaderboardLastSeasonWinner.Winner(mShown) != null) seasonWinner.Setup(mShown);
     }
-
-    public override void OnAndroidBackButton() => PressContinue();
 
     public override void OnContinueButton()
     {

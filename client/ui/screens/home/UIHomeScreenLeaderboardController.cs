@@ -28,10 +28,11 @@ public class UIHomeScreenLeaderboardController : Component
         SetNextContainer();
     }
 
-    /// <summary>A board on which the team doesn't stand has nothing to say.</summary>
+    /// <summary>Whoever isn't seen by friends has no place among them.</summary>
     public void SetNextContainer()
     {
         mCurrentContainer = (ContainerType)(((int)mCurrentContainer + 1) % (int)ContainerType.Count);
+        if (mCurrentContainer == ContainerType.FriendsLeaderboard && !UserDataManager.UsesFacebookPicture()) mCurrentContainer++;
         Show(mCurrentContainer switch
         {
             ContainerType.FriendsLeaderboard => LeaderboardType.Friends,
