@@ -82,7 +82,7 @@ public static class SampleDialogs
             case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
             case OfferDialogBox offer: SampleShop.Show(offer); break;
             case GlobalRefundDialogBox gift: gift.Show(); break;
-            case SeasonPassClaimDialogBox level: level.Show(13, SeasonPassClaimPath.Premium, new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 }); break;
+            case SeasonPassClaimDialogBox level: level.Show(13, SeasonPassClaimPath.Premium, new() { reward = new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 } }); break;
             case EventPrizesDialogBox prizes: prizes.Show(); break;
             case EventStoreDialogBox stars: stars.Show(); break;
             case FriendsInviteDialogBox invitation:

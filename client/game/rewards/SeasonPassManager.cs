@@ -81,11 +81,11 @@ public sealed class SeasonPassManager
     public bool IsComplete => playerData != null && Progress is var (_, done, need) && done >= need;
 
     /// <summary>What this player gets for a level; none when nothing there is for him.</summary>
-    public GlobalPlayerReward? RewardOf(int level, SeasonPassClaimPath path)
+    public SeasonPassReward? RewardOf(int level, SeasonPassClaimPath path)
     {
         var place = Run.player.playerChampionshipData;
         var rewards = path == SeasonPassClaimPath.Free ? mSeasonPassData!.data.freeRewards : mSeasonPassData!.data.premiumRewards;
-        return SeasonPassRules.For(rewards[level], place.currentSeriesID, (int)(place.currentChampionship?.Class ?? 0))?.reward;
+        return SeasonPassRules.For(rewards[level], place.currentSeriesID, (int)(place.currentChampionship?.Class ?? 0));
     }
 
     private List<PlayerSeasonPassClaim> Claims(SeasonPassClaimPath path) => path == SeasonPassClaimPath.Free ? playerData!.freeClaims : playerData!.premiumClaims;

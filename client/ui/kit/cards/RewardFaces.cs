@@ -16,6 +16,10 @@ public static class RewardFaces
         _ => Look(CosmeticType.logobackground, reward.rewardItemID),
     };
 
+    /// <summary>A pass may call a reward by a name of its own.</summary>
+    public static RewardFace Of(SeasonPassReward reward) => Of(reward.reward) is var face && reward.overrideLocID.Length > 0 ? face with { Value = reward.overrideLocID }
+        : reward.reward.rewardType <= Offer.Material_Legendary3 ? face with { Value = $"+{face.Value}" } : face;
+
     /// <summary>Everything in a payout, what is rare first.</summary>
     public static IEnumerable<(RewardFace Face, string Name)> Of(Payout payout)
     {

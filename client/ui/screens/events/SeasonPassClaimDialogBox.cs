@@ -29,10 +29,10 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         dialog.Action(out continueButton, Texts.Collect);
     });
 
-    public void Show(int level, SeasonPassClaimPath path, GlobalPlayerReward granted)
+    public void Show(int level, SeasonPassClaimPath path, SeasonPassReward granted)
     {
         (mLevel, mPath, mIsClaiming) = (level, path, false);
-        title.Say(Texts.Level, level + 1);
+        title.Say(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
         reward.Setup(RewardFaces.Of(granted), RewardLook.Ahead);
         continueButtonInteractable = true;

@@ -126,7 +126,7 @@ public class SeasonPassScreen : UIScreen
         previewButton.SetActive(livery != null);
         car.Setup(livery);
         if (livery == null) return;
-        prize.Text = Localisation.Pair(Localisation.With(Texts.Level, at + 1), Localisation.Localise(livery.NameCVNID));
+        prize.Text = Localisation.Pair(Localisation.With(Texts.Level, at), Localisation.Localise(livery.NameCVNID));
     }
 
     /// <summary>A livery from all sides, before it is won.</summary>
@@ -162,10 +162,10 @@ public class UISeasonPassLevelEntry : UIElement
         ui.Add(out freeReward).Along(124, 168);
     }
 
-    /// <param name="level">Counted from 0; players read it from 1.</param>
+    /// <param name="level">0 is the start, whose rewards wait for everybody.</param>
     public void Setup(int level, int reached, float progress)
     {
-        (_road.Level, _road.Filled) = (level + 1, level < reached ? 1 : level == reached ? progress : 0);
+        (_road.Level, _road.Filled) = (level, level < reached ? 1 : level == reached ? progress : 0);
         Show(premiumReward, level, SeasonPassClaimPath.Premium);
         Show(freeReward, level, SeasonPassClaimPath.Free);
     }
@@ -184,11 +184,11 @@ public class UISeasonPassLevelEntry : UIElement
             _ => RewardLook.Ahead,
         };
         cell.Setup(RewardFaces.Of(reward), look, look == RewardLook.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
-            : reward.rewardType == GlobalPlayerReward.RewardType.Livery ? () => SeasonPassScreen.Preview(CarRenderManager.instance.GetLivery(reward.rewardValue)) : null);
+            : reward.reward.rewardType == GlobalPlayerReward.RewardType.Livery ? () => SeasonPassScreen.Preview(CarRenderManager.instance.GetLivery(reward.reward.rewardValue)) : null);
     }
 }
 
-/// <summary>A piece of the road between two rows of rewards, driven as far as it is light, with the level's plate on it.</summary>
+/// <summary>A piece of the road between two rows of rewards, driven as far as it is light, with the level's plate on it. It starts at a flag.</summary>
 public sealed class PassRoad : Graphic
 {
     public PassRoad() => CatchesTouches = false;
@@ -204,7 +204,9 @@ public sealed class PassRoad : Graphic
         var box = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
         using var plate = Shapes.LeanBox(box);
         canvas.Fill(plate, reached ? Theme.Bone : Theme.Ink4);
-        Lettering.Centre(canvas, Level.ToString(), box.MidX, box.MidY, 800, 18, reached ? Theme.OnBone : Theme.Bone2);
+        var ink = reached ? Theme.OnBone : Theme.Bone2;
+        if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(box.MidX - 9, box.MidY - 9, 18, 18), ink);
+        else Lettering.Centre(canvas, Level.ToString(), box.MidX, box.MidY, 800, 18, ink);
     }
 }
 
