@@ -24,7 +24,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyWords.Weather(race.GetWeatherSetupType()),
-            LobbyWords.Length(race.GetRaceSetup(), hidden ? null : circuit), LobbyWords.Field(options, LobbyHostTier.Of(room.groupManager.GetSlots_Real()[0].playfabID)), options.virtualSafetyCarEnabled, options.friendsOnly,
+            LobbyWords.Length(race.GetRaceSetup()), LobbyWords.Field(options, LobbyHostTier.Of(room.groupManager.GetSlots_Real()[0].playfabID)), options.virtualSafetyCarEnabled, options.friendsOnly,
             PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent()));
     }
 
@@ -76,16 +76,12 @@ public static class LobbyWords
         _ => null,
     };
 
-    /// <summary>In laps where the circuit is known.</summary>
-    public static string Length(PlayWithFriends_RaceDetails.RaceLength length, CircuitEntry? circuit) =>
-        circuit != null ? Localisation.With(Texts.LapCount, CircuitLooks.Laps(circuit, (int)length)) : Localisation.Localise(LengthName(length));
-
-    public static string LengthName(PlayWithFriends_RaceDetails.RaceLength length) => length switch
+    public static string Length(PlayWithFriends_RaceDetails.RaceLength length) => Localisation.Localise(length switch
     {
         PlayWithFriends_RaceDetails.RaceLength.Short => Texts.RaceShort,
         PlayWithFriends_RaceDetails.RaceLength.Medium => Texts.RaceMedium,
         _ => Texts.RaceLong,
-    };
+    });
 
     /// <param name="tier">The host's; 0 while nobody knows it.</param>
     public static string Field(PWFLobbyOptions options, int tier)

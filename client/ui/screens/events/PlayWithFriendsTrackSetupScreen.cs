@@ -9,6 +9,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     private const int MostLayouts = 3;
 
     public TrackSetupCircuitListAdapter circuits;
+    public UIHomeScreenCircuitDetails circuitDetails;
     public Label trackName, trackInfo;
     public Flag flag;
     public CircuitSign outline;
@@ -17,7 +18,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public Slider performanceSlider;
     public Label performanceLabel;
     public Button randomiseButton, continueToLobbyButton;
-    private Node mLayouts = null!;
+    private Node mLayouts = null!, mDay = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
     private int mCircuitIndex, mLayoutIndex;
     private WeatherSetup mWeatherType = WeatherSetup.Random;
@@ -40,6 +41,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             panel.Title(out trackName).Along(44, 92, 24, 212).Shrinks(20);
             panel.Flag(out flag, 24).At(24, 140, 24, 17);
             panel.Small(out trackInfo).Along(18, 140, 58, 24);
+            circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
+            panel.Row(circuitDetails.LayOutDay, 24).Along(64, 184, 24, 24).As(out mDay);
             panel.Column(rows =>
             {
                 layoutToggles = Choices(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
@@ -59,7 +62,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                     safety.Words(Texts.VirtualSafetyCar, Ink.Bone).Grow();
                     safety.Switch(out virtualSafetyCarToggle);
                 }).Tall(40);
-            }, 10).Fill(24, 188, 24, 12);
+            }, 6).Fill(24, 256, 24, 8);
         });
         page.Second(out randomiseButton, Texts.SurpriseRace);
         page.Main(out continueToLobbyButton, Texts.TakeThisRace);
@@ -137,7 +140,9 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             outline.Outline = CircuitLooks.OutlineOf(place);
             flag.SetNationality(place.Country);
             trackInfo.Say(Texts.LapCount, CircuitLooks.Laps(place, (int)mRaceLength));
+            circuitDetails.Setup(place, rain: LobbyWords.Rain(mWeatherType));
         }
+        mDay.SetActive(place != null);
         for (var i = 0; i < MostLayouts; i++)
         {
             layoutToggles[i].SetActive(i < LayoutCount);

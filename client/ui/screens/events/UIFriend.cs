@@ -7,7 +7,7 @@ public abstract class UIFriend : UIElement
 
     public UITeamLogo logo;
     public Label displayName, tier, lastLogin;
-    public Icon online;
+    public Icon online, recentlyOnline;
     protected FriendData mFriendData { get; private set; } = new();
 
     protected override void Layout(Ui ui)
@@ -25,6 +25,7 @@ public abstract class UIFriend : UIElement
                 words.Row(facts =>
                 {
                     facts.Icon(out online, "person", 14, Ink.Good);
+                    facts.Icon(out recentlyOnline, "clock", 14, Ink.Soft);
                     facts.Small(out lastLogin);
                 }, 6).Tall(18);
             }, -1).Grow();
@@ -46,9 +47,10 @@ public abstract class UIFriend : UIElement
         logo.Setup(friend.PlayfabID, friend.AvatarUrl, (VIPStatus)friend.VIPStatus);
         var (away, isHere) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsHere(friend));
         online.SetActive(isHere);
+        recentlyOnline.SetActive(!isHere);
         (StringVariableParser.intValue1, var since) = away.TotalDays >= 1 ? ((int)away.TotalDays, away.TotalDays < 2 ? Texts.OneDayAgo : Texts.DaysAgo)
-            : away.TotalHours >= 1 ? ((int)away.TotalHours, Texts.HoursAgo) : ((int)away.TotalMinutes, Texts.MinutesAgo);
-        since = Localisation.Localise(isHere ? Texts.SeenNow : since);
+            : away.TotalHours >= 1 ? ((int)away.TotalHours, Texts.HoursAgo) : (Math.Max(1, (int)away.TotalMinutes), Texts.MinutesAgo);
+        since = Localisation.Localise(since);
         StringVariableParser.intValue1 = friend.Series + 1;
         lastLogin.Text = $"{Localisation.Localise(Texts.Tier)} · {since}";
         Invitation.SetActive(false);
