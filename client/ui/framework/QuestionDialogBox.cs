@@ -33,12 +33,6 @@ public abstract class QuestionDialogBox : UIDialogBox
         if (mCanCancel) Answer(OnCancel);
     }
 
-    public override void OnAndroidBackButton()
-    {
-        if (mCanCancel) base.OnAndroidBackButton();
-        else PressContinue();
-    }
-
     /// <summary>Both answers are forgotten before one runs: it may ask the next question in this same dialog.</summary>
     private void Answer(Action? answer)
     {

@@ -9,7 +9,7 @@ public abstract class UIDialogBox : UIElement
 
     [NotBuilt("Dialogs that only tell something have no button to go on.")] public Button? continueButton;
 
-    /// <summary>The first one is what the back key presses.</summary>
+    /// <summary>The first one is what the back key presses. Where there is none, that key does nothing: no answer is given by chance.</summary>
     public Button[] backButtons = [];
 
     public bool hideScreenCanvases = true, disableSessionCamera = true;
@@ -73,12 +73,6 @@ public abstract class UIDialogBox : UIElement
     public virtual void OnAndroidBackButton()
     {
         if (backButtons.Length > 0 && backButtons[0] is { Interactable: true } button && button.IsAlive() && button.Node.Active) OnBackButton();
-    }
-
-    /// <summary>For the back key of dialogs that only tell something: it has been read.</summary>
-    protected void PressContinue()
-    {
-        if (continueButton is { Interactable: true }) OnContinueButton();
     }
 
     public bool continueButtonActive { set => GameUtility.SetActive(continueButton, value); }

@@ -146,9 +146,15 @@ public sealed class UIDialogBoxManager : UIElement
         var open = mOpenDialogBoxes;
         var screen = !open.Exists(d => d.hideScreenCanvases);
         foreach (var below in UIManager.instance.currentScreen?.canvases ?? []) below.Enabled = screen;
-        if (UIManager.instance.navigationBars is { } bars) bars.SetBelowDialog(!screen);
+        if (UIManager.instance.navigationBars is { } bars) bars.SetBelowDialog(!screen, open.Exists(TakesTheBars));
         UIGame.Current.SetCameras(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
     }
+
+    private const float BarsFoot = 64;
+
+    /// <summary>It has a wallet of its own, or is so high that it would cut through them.</summary>
+    private bool TakesTheBars(UIDialogBox dialog) =>
+        dialog.showFinanceTopBar || dialog.Node.Find("Dialog") is { } box && box.Rect.Height > canvas.Size.Y - 2 * BarsFoot;
 
     public bool IsDialogOpen() => mDialogBoxes.Exists(dialog => dialog.IsActive());
 

@@ -85,11 +85,12 @@ public sealed class UINavigationBars : UIElement
         bottomBar.Node.SetActive(settings.showBottomBar);
     }
 
-    /// <summary>Under a dialog the bars go with the screen.</summary>
-    internal void SetBelowDialog(bool hidden)
+    /// <summary>Beside a dialog the bars stay in sight, but out of reach.</summary>
+    /// <param name="hidden">It takes their place.</param>
+    internal void SetBelowDialog(bool covered, bool hidden)
     {
-        mBars.Alpha = hidden ? 0 : 1;
-        mBars.CatchesTouches = mBars.Interactable = !hidden;
+        mBars.Alpha = covered && hidden ? 0 : 1;
+        mBars.CatchesTouches = mBars.Interactable = !covered;
     }
 
     public TopBar GetActiveTopBar() => mActiveTopBar;

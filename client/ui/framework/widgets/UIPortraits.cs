@@ -83,7 +83,8 @@ public class UICharacterPortraitBody : UIElement
         var colours = global::TeamColours.instance.yourTeam;
         var look = TeamLooks.Of("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
         if (!Game.IsActive() || Game.instance.userDataManager is not { } user || user.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return look;
-        return CosmeticLooks.Logo(logo, user.GetCosmeticDataID(Career.CosmeticType.logobackground, selection), look);
+        // Without a background the badge keeps its own border.
+        return CosmeticLooks.Logo(logo, user.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", look);
     }
 
     private static StaffColours Of(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);

@@ -93,8 +93,6 @@ public class EventEndedDialogBox : UIDialogBox
             _ => CurrencyType.InstantResearchTokens,
         }, value);
 
-    public override void OnAndroidBackButton() => PressContinue();
-
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;

@@ -67,6 +67,4 @@ public class GmaNewBanDialogBox : UIDialogBox
         Hide();
         Game.instance.gmaManager.SetBanObserved(mBanType);
     }
-
-    public override void OnAndroidBackButton() => OnContinueButton();
 }

@@ -52,6 +52,4 @@ public class RecoveryKeyDialogBox : UIDialogBox
         Hide();
         then?.Invoke();
     }
-
-    public override void OnAndroidBackButton() => OnContinueButton();
 }

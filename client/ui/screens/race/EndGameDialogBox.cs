@@ -44,6 +44,4 @@ public class EndGameDialogBox : UIDialogBox
         Hide();
         Game.instance.popupNotificationQueue.ShowNextNotification();
     }
-
-    public override void OnAndroidBackButton() => OnContinueButton();
 }

@@ -19,6 +19,8 @@ public class LiveryStoreScreen : UIScreen
     private DateTime mRefreshTime;
     private int mLastSecond = -1;
 
+    public override bool fadesInOnReturn => true;
+
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.LiveriesOfTheDay;
