@@ -90,15 +90,6 @@ public sealed class NewsManager
         Preferences.Save();
     }
 
-    /// <summary>On a morning that brings notices of its own, the week's news waits on home's line; a ban is never told twice.</summary>
-    public bool HasNewItems()
-    {
-        if (Array.Exists(WeeksNotices, Run.popupNotificationQueue.IsNotificationInQueue)) newsItems.RemoveAll(item => item.GMA || item.Page != null || item.Item.Title == NewsTexts.Title(NewsTopic.EventEnds));
-        return newsItems.Count > 0;
-    }
-
-    private static readonly Notification[] WeeksNotices = [Notification.GMAPublicBan, Notification.GMAT7Ban, Notification.SeasonRewards, Notification.TournamentReward];
-
     private void OnNewsFetchedHomescreen(List<TitleNewsItem> news)
     {
         allNewsItems.Clear();

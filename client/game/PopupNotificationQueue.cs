@@ -42,16 +42,12 @@ public sealed class PopupNotificationQueue
             var untold = Run.partsManager.untoldParts;
             untold.RemoveAll(part => !Workshop.IsFinished(part));
             if (untold is not [var type, ..]) return false;
-            // Of several that were finished overnight only the last one is talked about.
-            if (untold.Count > 1) Reveal();
-            else TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, Reveal);
-            return true;
-
-            void Reveal()
+            TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () =>
             {
                 untold.Remove(type);
                 PartRevealScreen.Open(type);
-            }
+            });
+            return true;
         };
         OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());
         mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
@@ -67,7 +63,7 @@ public sealed class PopupNotificationQueue
         };
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
         OnShow(NotificationType.Dilemma, () => Run.userDataManager.dilemmaManager.ShowDilemma());
-        mShown[NotificationType.News] = () => Run.newsManager.HasNewItems() && UI?.dialogBoxManager.GetDialog<NewsDialogBox>() is { } news && news.Show(false);
+        mShown[NotificationType.News] = () => UI?.dialogBoxManager.GetDialog<NewsDialogBox>() is { } news && news.Show(false);
         OnShow(NotificationType.UpdateEngineReset, () => Notice(Texts.EngineResetTitle, Texts.EngineResetInfo));
         OnShow(NotificationType.UpdateStrategyReset, () => Notice(Texts.StrategyResetTitle, Texts.StrategyResetInfo));
         OnShow(NotificationType.UpdateEngineAndStrategyReset, () => Notice(Texts.EngineAndStrategyResetTitle, Texts.EngineAndStrategyResetInfo));

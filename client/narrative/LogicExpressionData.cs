@@ -216,8 +216,7 @@ public sealed class LogicExpressionData
     {
         public object? As(object? other) => other switch
         {
-            null => null,
-            string => Text,
+            null or string => Text,
             Enum value => Enum.TryParse(value.GetType(), Text, out var member) ? member : null,
             _ => GameUtility.ConvertStringToObject(Text, other.GetType()),
         };

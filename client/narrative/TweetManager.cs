@@ -1,4 +1,3 @@
-using System.Text.Json;
 using Source = Career.SourceEnum.Source;
 
 /// <summary>
@@ -8,7 +7,7 @@ using Source = Career.SourceEnum.Source;
 public sealed class TweetManager
 {
     private readonly Queue<TweetQueueEntry> mQueue = [];
-    private readonly Dictionary<int, List<int>> mSeenTweets = ReadSeen();
+    private readonly Dictionary<int, List<int>> mSeenTweets = [];
     private Action? mPostQueueAction;
 
     private static TweetsDatabase Database => Services.Current.Database.tweetsDatabase;
@@ -115,33 +114,9 @@ public sealed class TweetManager
     public void MarkTweetAsSeen(Source tweet_source, int tweet_index)
     {
         if (!mSeenTweets.TryGetValue((int)tweet_source, out var seen)) mSeenTweets[(int)tweet_source] = seen = [];
-        seen.Remove(tweet_index);
         seen.Add(tweet_index);
         if (seen.Count == Database.GetNumberOfTweetsForSource(tweet_source)) ResetSeenTweets(tweet_source);
-        KeepSeen();
     }
 
-    /// <summary>Forgets the oldest quarter, so that a joke has been away for long when it comes back.</summary>
-    /// <returns>Whether there is still something to forget.</returns>
-    public bool ResetSeenTweets(Source tweet_source)
-    {
-        if (mSeenTweets.GetValueOrDefault((int)tweet_source) is not { } seen) return false;
-        seen.RemoveRange(0, (seen.Count + 3) / 4);
-        return seen.Count > 0;
-    }
-
-    /// <summary>Kept on this machine, or every start would begin with the same jokes.</summary>
-    private void KeepSeen() => Preferences.SetText(PreferenceKeys.SeenPosts, JsonSerializer.Serialize(mSeenTweets));
-
-    private static Dictionary<int, List<int>> ReadSeen()
-    {
-        try
-        {
-            return JsonSerializer.Deserialize<Dictionary<int, List<int>>>(Preferences.GetText(PreferenceKeys.SeenPosts, "{}")) ?? [];
-        }
-        catch (JsonException)
-        {
-            return [];
-        }
-    }
+    public void ResetSeenTweets(Source tweet_source) => mSeenTweets.GetValueOrDefault((int)tweet_source)?.Clear();
 }

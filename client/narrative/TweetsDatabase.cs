@@ -51,7 +51,8 @@ public sealed class TweetsDatabase
             return chosen.tweet;
         }
         if (!allow_reset) return null;
-        return GetTweet(inSource, tweet_manager, tweet_manager.ResetSeenTweets(inSource));
+        tweet_manager.ResetSeenTweets(inSource);
+        return GetTweet(inSource, tweet_manager, false);
     }
 
     /// <summary>Pages can be looked at without an application round them.</summary>

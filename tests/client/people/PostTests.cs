@@ -74,13 +74,13 @@ public class PostTests : InterfaceTest
     }
 
     [Fact]
-    public void No_post_returns_before_all_others_were_read_not_even_after_a_restart()
+    public void No_post_returns_before_all_others_were_read()
     {
         var count = Services.Current.Database.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
         var read = new HashSet<string>();
         for (var i = 0; i < count; i++)
         {
-            new TweetManager().SendTweet(Source.HQUpgradeStarted);
+            Posts.SendTweet(Source.HQUpgradeStarted);
             Assert.True(read.Add(Dialog.tweetText.Text));
             Dialog.OnBackButton();
         }

@@ -339,8 +339,11 @@ public class UIHeadquartersStaffWidget : UIElement
         AudioManager.instance.rewardingJingle.Play();
         currencyPop.SetActive(true);
         currencyPop.SetupAsStaff(people);
-        currencyPop.PopParticles(() => currencyPop.SetActive(false));
-        Game.instance.tweetManager.SendTweet(SourceEnum.Source.StaffHire);
+        currencyPop.PopParticles(() =>
+        {
+            currencyPop.SetActive(false);
+            Game.instance.tweetManager.SendTweet(SourceEnum.Source.StaffHire);
+        });
         Changed();
     }
 }
