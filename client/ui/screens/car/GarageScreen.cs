@@ -94,7 +94,9 @@ public class GarageScreen : UIScreen
         }
         liveryButton.Clicked.Add(() =>
         {
-            if (mSelectedWidget is { } widget) LiveryScreen.OpenWithVehicleData(widget.GetVehicleData(), LiveryScreen.Mode.Frontend);
+            if (mSelectedWidget is not { } widget) return;
+            Preselect(widget.GetVehicleData().id);
+            LiveryScreen.OpenWithVehicleData(widget.GetVehicleData(), mMode == Mode.SeriesSelect ? LiveryScreen.Mode.SeriesSelect : LiveryScreen.Mode.Frontend);
         });
     }
 
@@ -191,7 +193,6 @@ public class GarageScreen : UIScreen
         carName.Say(vehicle.nameCVNID);
         carKind.Say(CarLooks.Kind(vehicle));
         formulaEActive.SetActive(vehicle.id == SeriesData.FormulaE);
-        liveryButton.SetActive(mMode == Mode.Frontend);
         stage.Show(widget.livery);
         ShowAction(widget);
     }

@@ -32,6 +32,8 @@ public class LiveryScreen : UIScreen
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
+    public override bool fadesInOnReturn => true;
+
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Livery;
@@ -78,6 +80,9 @@ public class LiveryScreen : UIScreen
 
     public override void OnEnter()
     {
+        // On the way into a championship there is only the way back to the garage.
+        var joining = mMode == Mode.SeriesSelect;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !joining, showStoreButton = !joining };
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
         liveryStoreWidget.SetActive(mMode == Mode.Frontend);
@@ -148,7 +153,7 @@ public class LiveryScreen : UIScreen
         purchaseObject.SetActive(!owned);
         new Placed(selectionScrollRect.Node).AlongFoot(148, 16, 24, applyObject.ActiveSelf || purchaseObject.ActiveSelf ? 276 : 0);
         source.Say(SourceOf(livery));
-        sourceButton.Interactable = StoreShelves.LiveriesOfDay().Contains(livery) || StoreShelves.BundleWith(livery.ID) is { } bundle && StoreShelves.IsAvailable(bundle);
+        sourceButton.Interactable = navBarSettings.showStoreButton && (StoreShelves.LiveriesOfDay().Contains(livery) || StoreShelves.BundleWith(livery.ID) is { } bundle && StoreShelves.IsAvailable(bundle));
         mHere.SetActive(sourceButton.Interactable);
     }
 
