@@ -34,5 +34,6 @@ public abstract class Tooltip : UIElement
 
     public virtual void Hide() => StopRoutines();
 
-    protected override void OnDeactivate() => mReadyForActivation &= !Node.Parent!.Active;
+    /// <summary>It waits for its moment, but not beyond its page.</summary>
+    protected override void OnDeactivate() => mReadyForActivation &= Node.Parent!.Active;
 }

@@ -44,7 +44,7 @@ public sealed class TutorialEngineerTip : Tooltip
 
     public bool OnBackKey()
     {
-        if (!Node.Active || !gotItButton.Interactable) return false;
+        if (!Node.Active || !gotItButton.Interactable || Manager.tutorialsActive) return false;
         OnGotItButton();
         return true;
     }

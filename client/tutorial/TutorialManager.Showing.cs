@@ -94,15 +94,11 @@ public sealed partial class TutorialManager
 
     // ---- Hints ----
 
-    /// <summary>Careers without first steps know their way about, and during them somebody else speaks.</summary>
-    public bool KnowsHints => !tutorialFirstCoreLoop && (Run.userDataManager.tutorialCheckpoint != null || wasTutorialActiveThisSession);
-
     private List<int> SeenTooltips => Run.userDataManager.tooltips;
 
     /// <summary>The first visit of a page brings its introduction, and after that the engineer's advice.</summary>
     public void TryShowFullScreenTooltip()
     {
-        if (!KnowsHints) return;
         if (tutorialHolder?.GetCurrentScreen() is not { } screen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         if (screen.fullScreenTooltip is { } tooltip)
         {

@@ -152,7 +152,7 @@ public class TutorialButtonMask : TutorialMask
     protected override void FollowTarget()
     {
         base.FollowTarget();
-        if (Source.IsAlive()) Lay(fakeButton.Node, ButtonTarget?.hitArea ?? Source, 0, 0);
+        if (Source.IsAlive()) Lay(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
     }
 
     /// <summary>The frame comes in from outside, again and again.</summary>

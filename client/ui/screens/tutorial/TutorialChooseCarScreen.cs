@@ -4,7 +4,7 @@ using Career;
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
 public class TutorialChooseCarScreen : UIScreen
 {
-    /// <summary>Once round takes so long; halfway the other car stands there.</summary>
+    /// <summary>Once round takes so long.</summary>
     private const float TurnSeconds = .9f;
 
     private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5], startingLiveries = [86, 14, 159, 167];
@@ -14,10 +14,8 @@ public class TutorialChooseCarScreen : UIScreen
     public CarStage stage;
     public Node finger;
     public Button continueButton;
-    private TutorialCarScreenAnimTrigger mSwap = null!;
     private TutorialStep? chooseCarTutorialStep;
     private int mCurrentOption;
-    private float mAnimationTimer = float.MaxValue;
 
     private static TutorialManager Tutorial => Game.instance.tutorialManager;
     private static UserDataManager Player => Game.instance.userDataManager;
@@ -50,7 +48,6 @@ public class TutorialChooseCarScreen : UIScreen
             using var arrow = Shapes.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
             canvas.Fill(arrow, Theme.Amber);
         };
-        mSwap = page.Ui.Node.Add<TutorialCarScreenAnimTrigger>();
     });
 
     public override void OnStart()
@@ -90,13 +87,14 @@ public class TutorialChooseCarScreen : UIScreen
     private void OnSelect(int choice)
     {
         mCurrentOption = choice;
-        mAnimationTimer = 0;
+        ShowCurrentLivery();
         stage.Turn(360, TurnSeconds);
     }
 
     public void ShowCurrentLivery()
     {
         stage.Show(Livery(mCurrentOption));
+        stage.ShowSigns(UICharacterPortraitBody.PlayersLogo() with { Primary = stage.car.Livery.Primary, Secondary = stage.car.Livery.Secondary });
         vehicleName.Say(CarRenderManager.instance.GetVehicle(vehicleSelection[mCurrentOption])!.nameCVNID);
     }
 
@@ -105,9 +103,6 @@ public class TutorialChooseCarScreen : UIScreen
         base.OnUpdate();
         if (!Game.IsActive() || Tutorial == null) return;
         GameUtility.SetActive(finger, Tutorial.currentTutorial == chooseCarTutorialStep && continueButton.Interactable);
-        var before = mAnimationTimer;
-        mAnimationTimer += Clock.Delta;
-        if (before < TurnSeconds / 2 && mAnimationTimer >= TurnSeconds / 2) mSwap.SwapCar();
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -147,12 +142,6 @@ public class TutorialChooseCarScreen : UIScreen
         stage.Close();
         foreach (var widget in garageVehicleWidgets) widget.carRender.Release();
     }
-}
-
-/// <summary>The moment of a turn at which the other car stands there.</summary>
-public class TutorialCarScreenAnimTrigger : Component
-{
-    public void SwapCar() => UIManager.instance.GetScreen<TutorialChooseCarScreen>()?.ShowCurrentLivery();
 }
 
 /// <summary>One of the first two cars.</summary>
