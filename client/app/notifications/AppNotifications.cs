@@ -94,15 +94,13 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
-    /// <summary>Asks once there is something to be reminded of, and not again for a week.</summary>
+    /// <summary>Asks, and not again for a week.</summary>
     public void AskForPermission()
     {
-        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Run.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false } || !SomethingTakesTime()) return;
+        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Run.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
         _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var asked);
         if (Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show(false);
     }
-
-    private static bool SomethingTakesTime() => SponsorLeft() != null || HeadquartersLeft() != null || PartLeft() != null || EngineLeft() != null;
 
     public static void RemindMeLater()
     {

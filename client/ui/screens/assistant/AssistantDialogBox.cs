@@ -106,6 +106,12 @@ public sealed class AssistantDialogBox : UIDialogBox
     }
 }
 
+/// <summary>A light behind a warning that still holds.</summary>
+public sealed class WarningGround : Graphic
+{
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect) => canvas.Fill(rect, Color, Theme.Corner);
+}
+
 /// <summary>One thing to do, and the way to where it is done.</summary>
 public sealed class UIAssistantItem : UIElement
 {
@@ -113,8 +119,9 @@ public sealed class UIAssistantItem : UIElement
 
     public Label infoText;
     public Button button;
-    public Icon icon;
+    public Icon icon, warning;
     public Node showMeObject, newNotification, done;
+    private WarningGround _ground = null!;
     private UIAssistant.Item mItem;
 
     protected override void Layout(Ui ui)
@@ -125,6 +132,11 @@ public sealed class UIAssistantItem : UIElement
             row.Icon(out icon, "", 24);
             row.Name(out infoText).Grow().Shrinks(14);
             row.Row(isNew => isNew.Plate(out _, Texts.New).Fit(true, false), 0).Fit(true, false).As(out newNotification);
+            row.Box(sign =>
+            {
+                sign.Put("Ground", out _ground).Fill();
+                sign.Icon(out warning, "", 16).Middle(16, 16);
+            }).Size(28, 28);
             row.Icon("check", 18, Ink.Good).As(out done);
             row.Icon("forward", 14, Ink.Soft).As(out showMeObject);
         }, 16).Fill()).Fill();
@@ -138,9 +150,18 @@ public sealed class UIAssistantItem : UIElement
         mItem = item;
         infoText.Text = TextOf(item);
         infoText.Color = complete ? Theme.Bone2 : Theme.Bone;
-        var (_, sign, warning, _) = Of(item);
+        var (_, sign, urgency, _) = Of(item);
         icon.Name = sign;
-        icon.Color = complete ? Theme.Bone3 : warning switch { WarningType.Bad => Theme.Bad, WarningType.Good or WarningType.Upgrade => Theme.Good, _ => Theme.Bone2 };
+        icon.Color = complete ? Theme.Bone3 : Theme.Bone2;
+        // What has been done still says what it was, but warns nobody.
+        (warning.Name, warning.Color) = urgency switch
+        {
+            WarningType.Bad => ("warning", Theme.Bad),
+            WarningType.Good => ("info", Theme.Good),
+            WarningType.Upgrade => ("up", Theme.Good),
+            _ => ("", Theme.Bone2),
+        };
+        _ground.Color = warning.Color.Alpha(!complete && urgency is (WarningType.Bad or WarningType.Good) ? .24f : 0);
         newNotification.SetActive(is_new);
         done.SetActive(complete);
         showMeObject.SetActive(!complete);

@@ -36,7 +36,7 @@ public class PreferencesScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Form(page =>
     {
         screenName = Texts.Preferences;
-        navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
+        navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false };
 
         page.Section(Texts.SoundAndPicture, "sound", rows =>
         {

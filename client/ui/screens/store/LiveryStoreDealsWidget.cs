@@ -38,7 +38,7 @@ public class LiveryStoreDealsWidget : UIElement
 
     private void ShowNotification()
     {
-        var forSale = StoreShelves.LiveriesOfDay().Count(livery => !InventoryManager.IsLiveryOwned(livery.ID));
+        var forSale = StoreShelves.LiveriesOfDay().Count;
         notification.SetActive(mLastViewedDayIndex != Today && forSale > 0);
         notification.Count = forSale;
     }
