@@ -209,8 +209,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
             var before = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
-            // One driver who tells of his mood is enough on the way home.
-            if (!race.IsTrial && !results.Exists(static result => result.AddedTraits.Length > 0)) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
+            if (!race.IsTrial) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
             // Success makes a driver willing to stay, unless he has outgrown his contract.
             if (race.ReachedTarget && driver.State.Level - SignedLevels.GetValueOrDefault(_drivers[car]) <= 2)
                 driver.State.Renew = true;
