@@ -197,6 +197,7 @@ public class LocalisationTests : TestRun
     [InlineData("CurrentCircuit_Enum == \"Sunday\"", true)]
     [InlineData("CurrentCircuit_Enum != 'Monday'", true)]
     [InlineData("Subject == Subject2", false)]
+    [InlineData("Subject != \"Anybody\"", true)]
     public void Conditions_are_computed_from_the_running_game(string condition, bool expected)
     {
         System.Globalization.CultureInfo.CurrentCulture = new("de-DE");

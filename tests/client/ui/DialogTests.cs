@@ -20,6 +20,17 @@ public class DialogTests : InterfaceTest
         Assert.False(Question.IsActive());
     }
 
+    [Theory]
+    [InlineData("", true)]
+    [InlineData("No", false)]
+    public void The_back_key_leaves_a_question_and_answers_no_notice(string cancel, bool stays)
+    {
+        var answers = 0;
+        Question.Show(null, cancel, () => answers++, "Yes", "The race is over.", "Over");
+        Dialogs.OnAndroidBackButton();
+        Assert.Equal((stays, 0), (Question.IsActive(), answers));
+    }
+
     [Fact]
     public void Words_of_the_last_question_do_not_stay()
     {
