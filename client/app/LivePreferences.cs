@@ -7,7 +7,6 @@ public sealed class LivePreferences : PreferencesBackend
     public override bool DesktopNotifies => App.IsActive() && App.instance.notifications.isSupported;
     public override bool NotificationsReady => App.IsActive() && App.instance.notifications.HasInitialized();
     public override bool HasSignIn => SignInService.Current.IsAvailable;
-    public override bool HasHints => Player?.tutorialCheckpoint != null;
     public override void ResetSeenTooltips() => Game.instance.tutorialManager.ResetSeenTooltips();
     public override bool OffersLanguages => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
     public override bool IsInLobby => PlayWithFriends.sInstance is { mIsPlayerInLobby: true };

@@ -6,7 +6,6 @@ public class PreferencesBackend
     /// <summary>Whether this desktop shows notifications.</summary>
     public virtual bool DesktopNotifies { get; set; } = true;
     public virtual bool HasSignIn { get; set; } = true;
-    public virtual bool HasHints { get; set; } = true;
 
     /// <summary>Somebody counts what players do, and has to say so.</summary>
     public virtual bool HasMeasurements { get; set; }

@@ -20,7 +20,7 @@ public class PreferencesScreen : UIScreen
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, recoverAccount, resetProgressButton;
 
-    private Node recoverRow, hintsRow, dropRatesRow, measurementsRow, benchmarkRow;
+    private Node recoverRow, dropRatesRow, measurementsRow, benchmarkRow;
     private DeviceLanguage mLanguage;
     private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
     private Quality mCurrentQualitySetting;
@@ -51,7 +51,7 @@ public class PreferencesScreen : UIScreen
         {
             rows.Switch(out autoManageERSToggle, Texts.BatteryForMe, Texts.BatteryForMeInfo);
             rows.Switch(out autoOpenRadioMessagesToggle, Texts.OpenRadioCalls);
-            rows.Switch(out tutorialsToggle, Texts.ShowHintsAgain).As(out hintsRow);
+            rows.Switch(out tutorialsToggle, Texts.ShowHintsAgain);
             rows.Switch(out hideStrategiesToggle, Texts.HideStrategies).As(out hideStrategiesObject);
         });
         page.Section(Texts.Notifications, "news", rows =>
@@ -189,7 +189,6 @@ public class PreferencesScreen : UIScreen
     private void HideWhatIsNotThere()
     {
         recoverRow.SetActive(Backend.HasSignIn);
-        hintsRow.SetActive(Backend.HasHints);
         dropRatesRow.SetActive(false);
         measurementsRow.SetActive(Backend.HasMeasurements);
     }
