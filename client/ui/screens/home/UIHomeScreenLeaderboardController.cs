@@ -28,11 +28,10 @@ public class UIHomeScreenLeaderboardController : Component
         SetNextContainer();
     }
 
-    /// <summary>Whoever isn't seen by friends has no place among them.</summary>
+    /// <summary>A board on which the team doesn't stand has nothing to say.</summary>
     public void SetNextContainer()
     {
         mCurrentContainer = (ContainerType)(((int)mCurrentContainer + 1) % (int)ContainerType.Count);
-        if (mCurrentContainer == ContainerType.FriendsLeaderboard && !UserDataManager.UsesFacebookPicture()) mCurrentContainer++;
         Show(mCurrentContainer switch
         {
             ContainerType.FriendsLeaderboard => LeaderboardType.Friends,

@@ -94,7 +94,6 @@ public class TutorialChooseCarScreen : UIScreen
     public void ShowCurrentLivery()
     {
         stage.Show(Livery(mCurrentOption));
-        stage.ShowSigns(UICharacterPortraitBody.PlayersLogo() with { Primary = stage.car.Livery.Primary, Secondary = stage.car.Livery.Secondary });
         vehicleName.Say(CarRenderManager.instance.GetVehicle(vehicleSelection[mCurrentOption])!.nameCVNID);
     }
 
