@@ -119,7 +119,8 @@ public sealed class Novice(World world, Action<string> sees)
 
     private bool CallIn(UISessionDriverWidget car)
     {
-        if (Hit(car.pitWidget.confirmPitButton.Node)) return true;
+        if (car.pitWidget is { IsOpen: true } stop)
+            return Hit(stop.confirmPitButton) || Hit((Array.Find(stop.tyreWidget.tyreWidgets, tyre => tyre.isRecommendedObject.Active) ?? stop.tyreWidget.tyreWidgets[0]).toggle);
         return car.vehicle is { Orders: not null, IsOut: false, HasFinished: false, IsGoingToPit: false, IsInPitLane: false, TyreCondition: < WornOut } own
             && RaceDisplay.Race is { } race && race.LapCount - own.Lap > 1 && Hit(car.driverActions.pitStrategyButton.Node);
     }

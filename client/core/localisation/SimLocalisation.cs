@@ -23,6 +23,10 @@ public static class SimLocalisation
         [EngineMode.Count] = new(Texts.EngineModeSlotEmpty, Texts.EngineModeSlotEmptyInfo),
     };
 
+    private static readonly string[] Levels = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
+
+    public static string GetLevelID(int level) => Levels[Math.Clamp(level, 0, Levels.Length - 1)];
+
     public static string GetDrivingStyleID(DrivingStyle style) => style switch
     {
         DrivingStyle.Attack or DrivingStyle.SuperAttack => Texts.StyleAttack,

@@ -76,20 +76,10 @@ public sealed class TyrePlan
     public float SecondsFrom(int lap) => _stints[lap, _best[lap]].Seconds;
 
     /// <summary>Seconds by which it is slower to begin with this set.</summary>
-    public float LossOf(Compound first) => StintOn(first).Seconds - SecondsFrom(0);
-
-    /// <returns>How many stops follow, and after how many laps the first of them.</returns>
-    public (int Count, int FirstAfter) StopsAfter(Compound first)
-    {
-        var (count, firstAfter) = (0, StintOn(first).Laps);
-        for (var lap = firstAfter; lap < _best.Length; lap += _stints[lap, _best[lap]].Laps) count++;
-        return (count, firstAfter);
-    }
-
-    private (float Seconds, int Laps) StintOn(Compound first)
+    public float LossOf(Compound first)
     {
         for (var set = 0; set < _offer.Count; set++)
-            if (_offer[set] == first) return _stints[0, set];
+            if (_offer[set] == first) return _stints[0, set].Seconds - SecondsFrom(0);
         throw new ArgumentException($"{first} is not offered.", nameof(first));
     }
 
@@ -144,14 +134,5 @@ public sealed class TyrePlan
         var costs = default(TreadCosts);
         for (var i = 0; i < Samples; i++) costs += TreadCosts.On(waterAt(from + (i + .5f) / Samples * (to - from)));
         return costs * ((to - from) / Samples);
-    }
-
-    /// <summary>In the words of the pit wall.</summary>
-    /// <param name="lapsBefore">How many are over when it begins.</param>
-    public static string Say((int Count, int FirstAfter) stops, int lapsBefore = 0)
-    {
-        var lap = lapsBefore + stops.FirstAfter;
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = stops.Count == 1 ? (lap, 0) : (stops.Count, lap);
-        return Localisation.Localise(stops.Count switch { 0 => Texts.PlanToFlag, 1 => Texts.PlanOneStop, _ => Texts.PlanStops });
     }
 }

@@ -17,7 +17,11 @@ public static class RaceDisplay
 
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.CarOfTeam);
 
+    /// <summary>One of the first races, in which somebody leads the player by the hand.</summary>
     public static bool IsTutorial => Game.IsActive() && Game.instance.tutorialManager.tutorialFirstCoreLoop;
+
+    /// <summary>The very first one, which runs by a script.</summary>
+    public static bool IsScripted => Game.IsActive() && Game.instance.tutorialManager.isRunningSessionTutorial;
 
     /// <summary>For who races with points, money or the honour at stake.</summary>
     public static GameModes Mode => Shown != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
@@ -49,16 +53,26 @@ public static class RaceDisplay
     /// <param name="perLap">Laps' worth of fuel.</param>
     public static string FuelKey(float perLap) => perLap > 1.02f ? Texts.FuelSpends : perLap < .98f ? Texts.FuelSaves : Texts.FuelEven;
 
-    private const int Few = 5;
+    /// <summary>How many laps tyres last: how they are driven decides the rest.</summary>
+    public static string LapRange(float laps)
+    {
+        var most = (int)Math.Max(0, laps);
+        return most < 2 ? $"{most}" : $"{LeastOf(most)} - {most}";
+    }
 
-    /// <summary>Few laps are told with a place behind the point, or a short race would only know "0 laps" and "1 lap".</summary>
+    /// <summary>The same with its unit.</summary>
     public static string Laps(float laps)
     {
-        StringVariableParser.stringValue1 = laps >= Few ? Decimal(MathF.Floor(laps), "0") : Decimal(Math.Max(0, laps), "0.0");
+        if ((int)laps == 1) return Localisation.Localise(Texts.OneLapBehind);
+        StringVariableParser.stringValue1 = LapRange(laps);
         return Localisation.Localise(Texts.LapsExactly);
     }
 
-    public static void SayLaps(Label label, float laps) => label.Text = Laps(laps);
+    /// <summary>What the set on a car still does.</summary>
+    public static float LapsOfFittedSet(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
+
+    /// <summary>The low end of a range.</summary>
+    public static int LeastOf(int laps) => Math.Max(1, laps - 2);
 
     /// <summary>With the decimal separator of the player's language.</summary>
     public static string Decimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);

@@ -46,17 +46,47 @@ public sealed class DisplayPartsTests : InterfaceTest
 
     /// <summary>A soft set lasts two laps, a medium one three, a hard one four; a stop costs 25 s.</summary>
     [Theory]
-    [InlineData("000", Compound.Medium, 0, 3)]
-    [InlineData("00055", Compound.Medium, 1, 3)]     // Soft tyres would need a stop before the rain, and another one in it.
-    [InlineData("000055", Compound.Hard, 1, 4)]
-    [InlineData("0055", Compound.Soft, 1, 2)]
-    [InlineData("5555", Compound.Intermediate, 0, 4)]
-    [InlineData("0002", Compound.Hard, 0, 4)]        // A shower on the last lap is not worth a stop.
-    public void The_recommended_tyres_last_until_the_next_stop_is_due_anyway(string water, Compound expected, int stops, int firstAfter)
+    [InlineData("000", Compound.Medium)]
+    [InlineData("00055", Compound.Medium)]     // Soft tyres would need a stop before the rain, and another one in it.
+    [InlineData("000055", Compound.Hard)]
+    [InlineData("0055", Compound.Soft)]
+    [InlineData("5555", Compound.Intermediate)]
+    [InlineData("0002", Compound.Hard)]        // A shower on the last lap is not worth a stop.
+    public void The_recommended_tyres_last_until_the_next_stop_is_due_anyway(string water, Compound expected)
     {
         var plan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
             (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, Entry: 1, Exit: 0, UsualCost: 25, SlowFor: 0), work: 0);
-        Assert.Equal((expected, (stops, firstAfter)), (plan.First, plan.StopsAfter(plan.First)));
+        Assert.Equal(expected, plan.First);
+    }
+
+    [Theory]
+    [InlineData(.9f, "0")]
+    [InlineData(1.9f, "1")]
+    [InlineData(2, "1 - 2")]
+    [InlineData(4.9f, "2 - 4")]
+    [InlineData(5, "3 - 5")]
+    public void The_life_of_tyres_is_a_range(float laps, string range) => Assert.Equal(range, RaceDisplay.LapRange(laps));
+
+    [Fact]
+    public void The_pit_panel_changes_nothing_until_a_set_is_chosen_and_then_says_how_long_it_lasts()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[0];
+        var (race, car, panel) = (RaceDisplay.Race!, console.vehicle!, console.pitWidget);
+        console.driverActions.pitStrategyButton.Click();
+        Run.World.Frames(5);
+        Assert.Equal((true, false, null), (panel.tyreWidget.currentTyre.toggle.On, panel.confirmPitButton.Interactable, panel.tyreWidget.chosen));
+        Assert.Single(panel.tyreWidget.tyreWidgets.Append(panel.tyreWidget.currentTyre), tyre => tyre.isRecommendedObject.ActiveSelf);
+
+        foreach (var tyre in panel.tyreWidget.tyreWidgets)
+        {
+            tyre.toggle.Click();
+            Run.World.Frames(2);
+            Assert.True(panel.confirmPitButton.Interactable);
+            var (first, laps) = (race.LapCount - PitAdvice.LapsAfterStop(race, car), (int)MathF.Round(car.Orders!.GetTyreLaps(tyre.compound)));
+            if (first + laps >= race.LapCount) Assert.True(panel.raceEndContainer.Active);
+            else Assert.Equal($"Until lap {first + laps - 2} to {first + laps}", panel.lapsUntilLabel.VisibleText);
+        }
     }
 
     [Theory]
@@ -85,6 +115,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.False(message.Node.ActiveSelf);
 
         message.SetupNewMessage(console.vehicle!, "Box, box.");
+        Run.World.Frames(2);
         Run.World.Click(message.openButton.Node);
         Run.World.Frames(12 * 30);
         Assert.True(message.messageContainer.Active);

@@ -105,11 +105,13 @@ public class UIPitOptionsWidget : UIElement
             else lapsRemainingLabel.Say(Texts.LapsLeft, left);
             return;
         }
-        var advice = race.PitWall.Advise(car);
-        var stops = advice.AfterStop.StopsAfter(compound);
-        raceEndContainer.SetActive(stops.Count == 0);
-        lapsUntilLabel.SetActive(stops.Count > 0);
-        if (stops.Count > 0) lapsUntilLabel.Text = TyrePlan.Say(stops, advice.Chance);
+        var (laps, after) = ((int)MathF.Round(car.Orders!.GetTyreLaps(compound)), PitAdvice.LapsAfterStop(race, car));
+        raceEndContainer.SetActive(laps >= after);
+        lapsUntilLabel.SetActive(laps < after);
+        if (laps >= after) return;
+        var fitted = race.LapCount - after;
+        if (laps < 2) lapsUntilLabel.Say(Texts.RadioTyresEnd, fitted + laps);
+        else lapsUntilLabel.Say(Texts.LastsUntilLaps, fitted + RaceDisplay.LeastOf(laps), fitted + laps);
     }
 
     protected override void OnFrame()
@@ -180,7 +182,7 @@ public class UITyreSelectionWidget : UIPitOption
 
     public void Setup(ICarView car) => UpdateTyreOptions(car);
 
-    /// <summary>What the pit wall recommends is on: a fresh set, or the fitted one as long as the stop can wait.</summary>
+    /// <summary>The fitted set is on: whoever wants another one says so. Only a lesson has chosen the one that it is about.</summary>
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
@@ -199,6 +201,7 @@ public class UITyreSelectionWidget : UIPitOption
         }
         currentTyre.SetupFitted(car, best == null || Suits(car.Tyres));
         MarkRecommended();
+        if (!RaceDisplay.IsTutorial) best = null;
         (best ?? currentTyre).toggle.SetQuietly(true);
         chosen = best?.compound;
 
@@ -263,7 +266,11 @@ public class UITyreEntry : UIElement
         card.Icon("upgrade", 14, Ink.Good).Right(4, 4, 14, 14).As(out statBoost);
         card.Text(out tyreSetName, "", Cut.NameS, align: Align.Centre).Along(18, 54, 4, 4).Shrinks(11);
         card.Icon("chequered", 14, Ink.Good).At(4, 4, 14, 14).As(out raceEndContainer);
-        card.Text(out estimatedLapsText, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 73, 2, 2).Shrinks(10);
+        card.Row(laps =>
+        {
+            laps.Icon("lap", 12, Ink.Faint);
+            laps.Small(out estimatedLapsText, "", Ink.Soft);
+        }, 4, Align.Centre).Along(18, 73, 2, 2);
         card.Row(speed =>
         {
             speed.Icon("speed", 12, Ink.Faint);
@@ -328,11 +335,10 @@ public class UITyreEntry : UIElement
 
     private void ShowLapRange(ICarView car)
     {
-        // Of the fitted set the console says the same.
-        lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : mCondition / Math.Max(car.Orders!.GetWearPerLap(car.DrivingStyle), .001f);
+        lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.LapsOfFittedSet(car);
         var race = RaceDisplay.Race!;
         raceEndContainer.SetActive((int)lasts >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
-        RaceDisplay.SayLaps(estimatedLapsText, lasts);
+        estimatedLapsText.Text = RaceDisplay.LapRange(lasts);
     }
 }
 

@@ -136,7 +136,8 @@ public class UISessionDriverStrategyPanel : UIElement
             if (!strategyButtons[i].Node.ActiveSelf) continue;
             var wear = own.GetWearPerLap(style);
             strategySpeedLabels[i].Say(RaceDisplay.PaceKey(GetSpeedLevel(style)));
-            RaceDisplay.SayLaps(strategyWearRateLabels[i], car.TyreCondition / Math.Max(wear, .001f));
+            if (RaceDisplay.SpeaksPlainly) strategyWearRateLabels[i].Say(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.ModeWear);
+            else strategyWearRateLabels[i].Text = $"{RaceDisplay.Decimal(-100 * wear, "+0;-0;+0")}%{OptionExtensions.PerLap(own.DrivingStyles.Count)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
     }
@@ -227,7 +228,7 @@ public class UISessionDriverStrategyPanel : UIElement
     }
 }
 
-/// <summary>An engine mode to choose: power, fuel, and the condition below which it harms the car.</summary>
+/// <summary>An engine mode to choose: power, fuel, and how much of the car's condition it asks for.</summary>
 public class UIEngineModeOptionButton : UIElement
 {
     private static readonly float[] Dials = [1 / 3f, 2 / 3f, 1, 1];
@@ -281,7 +282,7 @@ public class UIEngineModeOptionButton : UIElement
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";
     }
 
-    public void SetReliabilityData(ICarView car) => reliabilityWidget.SetLimit(mMode, car);
+    public void SetReliabilityData(ICarView car) => reliabilityWidget.SetData(car.CarCondition, mMode, car);
 }
 
 internal static class OptionExtensions

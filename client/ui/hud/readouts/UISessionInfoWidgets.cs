@@ -55,7 +55,8 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
             new(Arrow(ui, false), DrivingStyle.Conserve), new(Arrow(ui, false), DrivingStyle.SuperConserve),
         ];
         ui.Name(out tyreWearLabel).At(47, 3, 46, 22);
-        ui.Small(out lapsLabel).At(47, 26, 46, 18).Shrinks(10);
+        ui.Icon("lap", 12, Ink.Faint).At(47, 29, 12, 12);
+        ui.Small(out lapsLabel).At(62, 26, 33, 18).Shrinks(10);
     }
 
     private static Node Arrow(Ui ui, bool wears)
@@ -84,7 +85,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         var gone = car.TyreCondition <= Gone;
         tyreWarningIcon.SetActive(gone);
         GameUtility.SetActive(tyreWarningIcons, gone && !car.IsGoingToPit && !car.IsInPitLane && car.Lap < RaceDisplay.Race!.LapCount - 1);
-        if (car.Orders is { } own) RaceDisplay.SayLaps(lapsLabel, car.TyreCondition / Math.Max(own.GetWearPerLap(car.DrivingStyle), .001f));
+        if (car.Orders != null) lapsLabel.Text = RaceDisplay.LapRange(RaceDisplay.LapsOfFittedSet(car));
     }
 
     private void UpdateDrivingStyleArrows(DrivingStyle style)
@@ -94,8 +95,8 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// Laps of fuel that will be left, or missing, at the flag; where the tank can be filled up, how full it is. An arrow says
-/// whether the engine saves or spends.
+/// Laps of fuel, and how many will be left, or missing, at the flag; where the tank can be filled up, how full it is. An arrow
+/// says whether the engine saves or spends.
 /// </summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
@@ -104,7 +105,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     public Icon fuelWarningIcon;
     public Label fuelDeltaLabel, fuelLevelLabel;
     public Node RefuelingContainer, NoRefuelingContainer, greenFuelArrow, redFuelArrow, extraFuelState;
-    private Node mLock = null!, mSign = null!, mRate = null!;
+    private Node mLock = null!, mSign = null!, mRate = null!, mLaps = null!;
     private float mCachedLapsRemaining = -1;
 
     protected override void Layout(Ui ui)
@@ -122,7 +123,11 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
             rate.Icon("up", 13, Ink.Bad).Fill().As(out redFuelArrow);
             rate.Icon("lock", 13, Ink.Bad).Fill().As(out mLock);
         }).At(1, 29, 13, 13).As(out mRate);
-        ui.Small(out fuelLevelLabel, Texts.FuelAtFinish).At(18, 26, 46, 18).Shrinks(10);
+        ui.Box(laps =>
+        {
+            laps.Icon("lap", 12, Ink.Faint).At(0, 3, 12, 12);
+            laps.Small(out fuelLevelLabel).Fill(15).Shrinks(10);
+        }).At(17, 26, 48, 18).As(out mLaps);
     }
 
     /// <summary>Where there is little room the sign stands under the figure, in place of words.</summary>
@@ -132,7 +137,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         RefuelingContainer.Rect.TopLeft(narrow ? 1 : 18, 3, 40, 22);
         NoRefuelingContainer.Rect.TopLeft(narrow ? 1 : 17, 3, 46, 22);
         mRate.Rect.TopLeft(narrow ? 22 : 1, 29, 13, 13);
-        fuelLevelLabel.SetActive(!narrow);
+        mLaps.SetActive(!narrow);
     }
 
     public override void Setup(ICarView vehicle)
@@ -147,21 +152,26 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         var refuelling = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
         RefuelingContainer.SetActive(refuelling);
         NoRefuelingContainer.SetActive(!refuelling);
-        if (refuelling) UpdateLapRemaining(race, car);
+        UpdateLapRemaining(car);
+        if (refuelling) WatchTank(race, car);
         else SetupFuelDelta(car);
         UpdateFuelArrows(car);
     }
 
-    private void UpdateLapRemaining(IRaceView race, ICarView car)
+    private void UpdateLapRemaining(ICarView car)
+    {
+        var laps = MathF.Round(car.FuelLaps * 100, MidpointRounding.ToEven) / 100;
+        if (laps == mCachedLapsRemaining) return;
+        mCachedLapsRemaining = laps;
+        fuelLevelLabel.Text = RaceDisplay.Decimal(Math.Max(0, laps), "0.00");
+    }
+
+    private void WatchTank(IRaceView race, ICarView car)
     {
         fuelLevelWidget.SetPinNormalizedRotation(car.FuelLevel);
         var reaches = car.FuelLaps + car.Lap + car.LapProgress >= race.LapCount;
         Warn(car.FuelLevel <= .15f && !reaches);
         extraFuelState.SetActive(reaches);
-        var laps = MathF.Round(car.FuelLaps * 100, MidpointRounding.ToEven) / 100;
-        if (laps == mCachedLapsRemaining) return;
-        mCachedLapsRemaining = laps;
-        fuelLevelLabel.Text = $"{RaceDisplay.Decimal(Math.Max(0, laps), "0.0")} {Localisation.Localise(Texts.Laps)}";
         fuelLevelLabel.Color = car.FuelLaps <= 1 && !reaches ? Theme.Bad : Theme.Bone2;
     }
 
@@ -349,13 +359,6 @@ public class UIReliabilityWidget : UIElement
         ui.Bar(out redSlider, 2).AlongFoot(2, 2, 4, 4);
         redSlider.Color = Theme.Bad;
         redSlider.Groove = default;
-    }
-
-    /// <summary>Of a mode that can be chosen: below which condition it harms the car, and how near that is.</summary>
-    public void SetLimit(EngineMode mode, ICarView vehicle)
-    {
-        SetData(vehicle.CarCondition, mode, vehicle);
-        reliabilityPercentagelabel.Text = $"<{(int)MathF.Round((vehicle.Orders?.GetRedZone(mode) ?? 0) * 100)}%";
     }
 
     public void SetData(float condition, EngineMode mode, ICarView? vehicle)

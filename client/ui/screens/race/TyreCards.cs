@@ -4,7 +4,7 @@ public class UITyreEntryFrontend : UIElement
     /// <summary>Seconds in the whole race.</summary>
     private const float Harmless = 5;
 
-    public Label tyreSetName, planText, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
+    public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreSign tyreRenderColor;
     public Segments speedSlider;
     public Node facts, waterLevelContainer, speedContainer, isRecommendedObject;
@@ -45,7 +45,6 @@ public class UITyreEntryFrontend : UIElement
                     fact.Heading(out qualifyingPower);
                 }, 0).Grow();
             }).Tall(46).As(out facts);
-            column.Words(out planText, "", Ink.Bone).Shrinks(12);
             column.Column(fast =>
             {
                 fast.Row(words =>
@@ -100,12 +99,7 @@ public class UITyreEntryFrontend : UIElement
         if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(mCompound)));
     }
 
-    public void SetLapRange()
-    {
-        estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
-        planText.SetActive(mPlan != null);
-        if (mPlan != null) planText.Text = TyrePlan.Say(mPlan.StopsAfter(mCompound));
-    }
+    public void SetLapRange() => estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
 
     /// <summary>The strategy on the car may make this compound quicker or let it last.</summary>
     public void SetBonusStat()
@@ -120,7 +114,6 @@ public class UITyreEntryFrontend : UIElement
 
     private static int WaterNow => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    /// <summary>A span of laps beside another tyre's or car's exact ones would seem less, and no answer to when the stop comes.</summary>
     public static string LapRange(int car, Compound compound) => RaceDisplay.Laps(FirstTyres.LapsOf(car, compound));
 }
 
