@@ -32,17 +32,17 @@ public sealed class RadioMessagesManager
 
     private static readonly Dictionary<Source, string[]> entries = new()
     {
-        [Source.WrongTyresWets] = Keys(40, 42), [Source.WrongTyresNeedWets] = Keys(41, 43), [Source.WrongTyresInters] = Keys(47, 45),
-        [Source.WrongTyresNeedInters] = Keys(49, 50), [Source.WrongTyresNeedIntersFromWets] = Keys(636, 637), [Source.PostPitStopQueuedCars] = Keys(161),
+        [Source.WrongTyresWets] = Keys(40), [Source.WrongTyresNeedWets] = Keys(41), [Source.WrongTyresInters] = Keys(47, 45),
+        [Source.WrongTyresNeedInters] = Keys(49), [Source.WrongTyresNeedIntersFromWets] = Keys(636), [Source.PostPitStopQueuedCars] = Keys(161),
         [Source.TeamOrdersLetTeammateThrough] = Keys(196), [Source.TeamOrdersTeammateOvertaken] = Keys(214),
         [Source.TeamOrdersTellDriverToRetire] = Keys(222), [Source.WeatherChangeToRainy] = Keys(224, 225, 226, 227),
         [Source.WeatherChangeRainStops] = Keys(229, 230, 231), [Source.CarConditionLow] = Keys(314, 317),
         [Source.TyreWearProblemsLow] = Keys(330, 331, 332, 333, 334, 335, 336, 337),
-        [Source.TyreWearProblemsVeryLow] = Keys(338, 339, 340, 341, 341), [Source.TyreWearProblemsZero] = Keys(343, 344, 345, 347),
+        [Source.TyreWearProblemsVeryLow] = Keys(338, 339, 340, 341, 341), [Source.TyreWearProblemsZero] = Keys(343, 344, 345, 346, 347),
         [Source.LowOnFuel] = Keys(380, 381, 382, 383, 384), [Source.HighOnFuel] = Keys(385, 386, 387, 388, 389),
         [Source.FuelLowChangingMode] = Keys(624, 625, 626, 627, 628), [Source.Crash] = Keys(400, 401, 402, 403, 404),
         [Source.OvertookRival] = Keys(440, 442), [Source.OvertakenByRival] = Keys(443), [Source.RaceEndP1] = Keys(458),
-        [Source.RaceEndPodium] = Keys(460, 461), [Source.RaceEndBeatRival] = Keys(463, 465), [Source.SafetyCarDilemma] = Keys(604, 605, 606),
+        [Source.RaceEndPodium] = Keys(460), [Source.RaceEndBeatRival] = Keys(463, 465), [Source.SafetyCarDilemma] = Keys(604, 605, 606),
         [Source.VSCDilemma] = Keys(609, 610, 611),
     };
 
@@ -203,7 +203,7 @@ public sealed class RadioMessagesManager
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         var reason = !isChance ? Source.TyreWearProblemsLow : session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma;
         var words = Localisation.Localise(isChance ? ChooseWords(reason) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
-        OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words + Judge(reason, car));
+        OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words);
     }
 
     private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
@@ -243,7 +243,7 @@ public sealed class RadioMessagesManager
 
     /// <summary>
     /// One of the two hears it: of those that reach the pits while it lasts, and need a stop before the end, the one whose tyres are older.
-    /// Who has been called in this very moment was told what a stop costs now.
+    /// Who has been called in this very moment needn't hear it twice.
     /// </summary>
     private void WatchFlag(SessionManager session)
     {
@@ -269,7 +269,7 @@ public sealed class RadioMessagesManager
         if (cached == vehicle.mStandingsPosition) return;
 
         if (Game.instance.vehicleManager.GetTeamMate(vehicle) is { } mate
-            && mate.pathController.currentPathType == vehicle.pathController.currentPathType
+            && mate.pathController.currentPathType == PathController.PathType.Track && vehicle.pathController.currentPathType == PathController.PathType.Track
             && Math.Abs(mate.mStandingsPosition - vehicle.mStandingsPosition) == 1)
         {
             var isAhead = vehicle.mStandingsPosition < mate.mStandingsPosition;
@@ -308,29 +308,12 @@ public sealed class RadioMessagesManager
         var session = Game.instance.sessionManager;
         var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
         if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
-        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, (words ?? Localisation.Localise(ChooseWords(source))) + Judge(source, inCarID));
+        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, words ?? Localisation.Localise(ChooseWords(source)));
     }
 
     /// <summary>A call that comes behind the way into the pits.</summary>
     public void TellNextLap(int inCarID) =>
         OnNewRadioMessage?.Invoke(inCarID, Category.Generic, Source.PostPitStopQueuedCars, Localisation.Localise(Texts.RadioNextLap));
-
-    /// <summary>Whoever is asked to stop hears what it costs, so that the call can be judged before it is made.</summary>
-    private static string Judge(Source source, int car)
-    {
-        var isAboutWear = source is Source.TyreWearProblemsLow or Source.TyreWearProblemsVeryLow;
-        if (!isAboutWear && GetMessageCategory(source) != Category.Tyres && source is not (Source.WrongTyresInters or Source.SafetyCarDilemma or Source.VSCDilemma)) return "";
-        var race = Game.instance.sessionManager.view;
-        if (OwnView(Game.instance.sessionManager, car) is not { } view) return "";
-        var ends = "";
-        if (isAboutWear)
-        {
-            // By the lap that the display will show then, also for who is far behind.
-            StringVariableParser.intValue1 = Math.Min(race.LapCount, (int)(race.Progress * race.LapCount + view.TyreLaps) + 1);
-            ends = $" {Localisation.Localise(Texts.RadioTyresEnd)}";
-        }
-        return $"{ends} {PitForecast.Of(race, view).Say()}";
-    }
 
     /// <summary>Both cars often have the same news in the same moment; they should not tell it in the same words.</summary>
     private string ChooseWords(Source source)

@@ -129,7 +129,7 @@ public class SessionHUD : UIScreen, IGridLights
         for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
         panels.OnStart();
         infoHUD.Covers = [driverStandingsWidget.Node, header.Node, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
-            .. mControl.Children, .. mFeed.Children, .. consoles.SelectMany(console => console.strategyRollover.Node.Parent!.Children)];
+            .. mControl.Children, .. mFeed.Children, .. consoles.SelectMany(console => console.panels)];
         ToggleDriverButton.Clicked.Add(FollowNextCar);
         CameraOptionsButton.Clicked.Add(ChangeView);
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
@@ -238,8 +238,8 @@ public class SessionHUD : UIScreen, IGridLights
     private void OnNewLap(IRaceView race)
     {
         mLap = race.Lap;
-        if (mLap == race.LapCount && !RaceDisplay.IsTutorial) SetFullScreenAnimationState(FullScreenAnimationState.LastLap);
-        else if (mLap != 1 || RaceDisplay.IsTutorial) SetFullScreenAnimationState(FullScreenAnimationState.None);
+        if (mLap == race.LapCount && !RaceDisplay.IsScripted) SetFullScreenAnimationState(FullScreenAnimationState.LastLap);
+        else if (mLap != 1 || RaceDisplay.IsScripted) SetFullScreenAnimationState(FullScreenAnimationState.None);
     }
 
     /// <summary>The words cross the picture once and make room again.</summary>

@@ -43,6 +43,7 @@ public class UISessionDriverWidget : UIElement
     public UIDriverPanel dilemmaPanel = null!, radioPanel = null!;
     public Button dilemmaIgnoreButton, dilemmaActionButton;
     public Label dilemmaTitle, dilemmaDescription;
+    public UISessionTyreInfoWidget dilemmaTyreInfo;
 
     /// <summary>By the radio's categories.</summary>
     public UIRadioMessage[] radioMessages = [];
@@ -54,9 +55,12 @@ public class UISessionDriverWidget : UIElement
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private Node mHead = null!, mResultPoints = null!;
+    private Node mHead = null!, mResultPoints = null!, mAbove = null!, mRadio = null!;
 
     public ICarView? vehicle { get; private set; }
+
+    /// <summary>What can stand above the console, over the cars.</summary>
+    public IEnumerable<Node> panels => mAbove.Children.Where(panel => panel != mRadio).Concat(radioMessages.Select(static message => message.Node));
 
     protected override void Layout(Ui ui)
     {
@@ -114,7 +118,7 @@ public class UISessionDriverWidget : UIElement
             row.Add(out driverActions).Size(64, 96);
         }, 8, Align.End).Right(10, 10, 284, 96).As(out modesContainer);
 
-        ui.Column(Above, 6, Align.End).AlongFoot(560, 122);
+        ui.Column(Above, 6, Align.End).AlongFoot(560, 122).As(out mAbove);
         Mask(engineButton, out strategyRollover.engineModeMask);
         Mask(styleButton, out strategyRollover.drivingStyleMask);
     }
@@ -124,7 +128,7 @@ public class UISessionDriverWidget : UIElement
     private void Above(Ui column)
     {
         column.Add(out penaltyMessage);
-        radioMessages = column.Many<UIRadioMessage>(4);
+        column.Row(radio => radioMessages = radio.Many<UIRadioMessage>(4), 6).As(out mRadio);
         column.Add(out attackModeWidget).Hidden();
         column.Add(out pitProgressPanel);
         column.Box(dilemma =>
@@ -133,14 +137,15 @@ public class UISessionDriverWidget : UIElement
 
             // It comes by itself: whoever watches the other car's fight stays with it.
             dilemmaPanel.focusCamera = false;
-            dilemma.Name(out dilemmaTitle, Texts.RadioDecision).Along(24, 10, 16, 16);
-            dilemma.Small(out dilemmaDescription, Texts.RadioDecisionInfo).Along(20, 34, 16, 16);
+            dilemma.Add(out dilemmaTyreInfo).At(16, 8, 95, 52);
+            dilemma.Name(out dilemmaTitle, Texts.RadioDecision).Along(24, 10, 128, 16);
+            dilemma.Small(out dilemmaDescription, Texts.RadioDecisionInfo).Along(20, 34, 128, 16);
             dilemma.Row(row =>
             {
                 row.Button(out dilemmaIgnoreButton, Texts.CancelStop).Tall(44).Grow();
                 row.Main(out dilemmaActionButton, Texts.ChooseTyres, "pit").Tall(44).Grow();
             }, 12).AlongFoot(44, 12, 12, 12);
-        }, "Dilemma").Tall(120);
+        }, "Dilemma").Tall(128);
         column.Add(out traitsPanel);
         ersWidget.LayOutModes(column);
         column.Add(out pitWidget);
@@ -166,7 +171,7 @@ public class UISessionDriverWidget : UIElement
         traitsPanel.OnStart(panels);
         for (var i = 0; i < radioMessages.Length; i++)
         {
-            radioMessages[i].OnStart(panels, driver);
+            radioMessages[i].OnStart(panels, driver, radioMessages);
             // Words on the result come when the flag has been seen.
             radioMessages[i].hideWhenSeenChequeredFlag = i != (int)RadioMessagesManager.Category.Generic;
         }
@@ -249,7 +254,7 @@ public class UISessionDriverWidget : UIElement
         UpdateState(car);
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
-        if (!RaceDisplay.IsTutorial && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
+        if (!RaceDisplay.IsScripted && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
     }
 
     /// <summary>In the pit lane time is what counts.</summary>
@@ -280,20 +285,12 @@ public class UISessionDriverWidget : UIElement
         goingToPit.SetActive(car.IsGoingToPit && mIsNarrow);
         if (car.IsInPitLane) gapLabel.Say(Texts.PitLane);
         else if (car.IsGoingToPit) gapLabel.Say(mIsNarrow ? "" : car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn);
-        else if (car.Position == 1) gapLabel.Say(Texts.Leader);
-        else if (car.LapsBehindLeader > 0)
+        else
         {
-            // The lap in the race's bar isn't its own.
             gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
             var lap = gapLabel.Text;
             if (car.GapToAhead > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(car.GapToAhead, "+0.0")}";
             if (!HasRoom()) gapLabel.Text = lap;
-        }
-        else if (car.GapToAhead == 0) gapLabel.Text = "";
-        else
-        {
-            gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Seconds(car.GapToAhead));
-            if (!HasRoom()) gapLabel.Text = RaceDisplay.Seconds(car.GapToAhead, "+0.0");
         }
         if (!HasRoom()) gapLabel.Text = "";
     }
@@ -407,6 +404,7 @@ public class UISessionDriverWidget : UIElement
         mShowDilemmaCooldown += Clock.Delta;
         if (!mCanShowTyreConditionDilemma || !worthIt || mShowDilemmaCooldown <= secondsOnWornTyres || mHud.driverPanelManager.isAnyOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
+        dilemmaTyreInfo.Setup(car);
         mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.CarOfTeam);
     }
 
@@ -419,7 +417,7 @@ public class UISessionDriverWidget : UIElement
         var stops = RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) == true;
         var asksForStop = category == RadioMessagesManager.Category.Tyres
             || source is RadioMessagesManager.Source.SafetyCarDilemma or RadioMessagesManager.Source.VSCDilemma or RadioMessagesManager.Source.WrongTyresInters;
-        if (asksForStop && (!stops || vehicle.IsGoingToPit)) return;
+        if (asksForStop && !stops) return;
         radioMessages[(int)category].SetupNewMessage(vehicle, text, asksForStop);
     }
 }

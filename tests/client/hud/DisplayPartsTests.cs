@@ -103,6 +103,31 @@ public sealed class DisplayPartsTests : InterfaceTest
     }
 
     [Fact]
+    public void A_message_keeps_its_words_until_it_is_opened_unless_the_player_wants_them_at_once()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[1];
+        var (first, second) = (console.radioMessages[0], console.radioMessages[1]);
+        first.SetupNewMessage(console.vehicle!, "Box, box.");
+        second.SetupNewMessage(console.vehicle!, "Save fuel.");
+        Run.World.Frames(2);
+        Assert.False(first.messageContainer.Active || second.messageContainer.Active);
+        Run.World.Click(first.openButton.Node);
+        Run.World.Frames(5);
+        Run.World.Click(second.openButton.Node);
+        Run.World.Frames(5);
+        Assert.Equal((false, true), (first.Node.ActiveSelf, second.messageContainer.Active));
+        Assert.True(console.vehicle!.IsFollowed);
+
+        second.OnCloseButton();
+        RaceDisplay.Race!.PlayersCars().First().Follow();
+        Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
+        first.SetupNewMessage(console.vehicle!, "Box, box.");
+        Assert.True(first.messageContainer.Active);
+        Assert.False(console.vehicle!.IsFollowed, "Nobody loses the car that he watches to a message.");
+    }
+
+    [Fact]
     public void A_message_goes_by_itself_and_takes_no_choice_with_it()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));

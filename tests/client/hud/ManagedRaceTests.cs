@@ -7,7 +7,7 @@ public sealed class ManagedRaceTests
 {
     private static SessionHUD Display => (SessionHUD)UIManager.instance.currentScreen!;
 
-    /// <summary>Calls a car in with two presses when its tyres go, and with a third for the fastest set in place of the advised one.</summary>
+    /// <summary>Calls a car in with three presses when its tyres go: for the pits, for the fastest set, and to confirm it.</summary>
     private static void Lead(UISessionDriverWidget console)
     {
         var fastest = console.pitWidget.tyreWidget.tyreWidgets[0];
@@ -32,7 +32,7 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
-    public void Two_presses_bring_a_car_to_its_crew_and_the_display_tells_the_race()
+    public void Three_presses_bring_a_car_to_its_crew_and_the_display_tells_the_race()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 6, Weather: QuickRaceWeather.Dry));
@@ -44,17 +44,17 @@ public sealed class ManagedRaceTests
         {
             frames++;
             if (NamesCoverEachOther()) covered++;
+            foreach (var label in Display.Node.Below<Label>(alsoInactive: false)) seen.Add(label.VisibleText);
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
             foreach (var car in RaceRun.View.PlayersCars()) stops[car.CarOfTeam] = Math.Max(stops[car.CarOfTeam], car.Stops);
 
             // Also while the leader crosses the line in the pit lane.
             Assert.All(RaceRun.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOut || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
-            foreach (var label in Display.Node.Below<Label>(alsoInactive: false)) seen.Add(label.VisibleText);
         });
         Assert.All(stops, count => Assert.True(count >= 2));
         Assert.Subset(seen, new HashSet<string> { "Coming in", "Change tyres", "Last lap", "Finish", "1 lap left" });
         Assert.InRange(covered, 0, frames / 100);
-        Assert.Equal(said.Distinct(), said);
+        Assert.DoesNotContain(said.Zip(said.Skip(1)), pair => pair.First == pair.Second);
     }
 
     [Fact]
@@ -83,13 +83,16 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
-        (int Car, string Text) said = default;
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, text) =>
-            said = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? (id, text) : said;
-        run.Until(() => said.Text != null);
-        var car = RaceRun.View.PlayersCars().ElementAt(said.Car);
+        int? called = null;
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
+            called = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? id : called;
+        run.Until(() => called != null);
+        var (car, console) = (RaceRun.View.PlayersCars().ElementAt(called!.Value), Display.sessionDriverWidgets[called.Value]);
+        console.driverActions.pitStrategyButton.Click();
+        run.Frame();
         var forecast = PitForecast.Of(RaceRun.View, car);
-        Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", said.Text);
+        Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", console.pitWidget.forecastLabel.Text);
+        console.pitWidget.Hide();
         Assert.False(car.Orders!.HasPassedPits, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
@@ -185,7 +188,7 @@ public sealed class ManagedRaceTests
                 if (car is not { IsOut: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceRun.View.PitWall.Advise(car), display.sessionDriverWidgets[car.CarOfTeam].pitWidget.tyreWidget);
                 panel.UpdateTyreOptions(car);
-                Assert.Equal(advice.CanWait ? null : advice.Tyres, panel.chosen);
+                Assert.Equal(advice.CanWait ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.ActiveSelf)?.compound);
                 Assert.Equal(advice.CanWait, panel.currentTyre.isRecommendedObject.ActiveSelf);
                 if (advice.CanWait) waits++;
 

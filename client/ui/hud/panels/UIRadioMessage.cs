@@ -1,12 +1,12 @@
 /// <summary>
-/// A word from the pit wall to a car, with the face of who says it. It goes by itself; a press turns the camera to the car
-/// and leaves it standing longer.
+/// A word from the pit wall to a car. The face of who calls comes first; a press on it opens the words, and with them the car's
+/// radio. Both go by themselves.
 /// </summary>
 public class UIRadioMessage : UIElement
 {
     public enum MessageMode { IconVisible, Open, Hidden }
 
-    private const float IconSeconds = 10, OpenSeconds = 15, Height = 62;
+    private const float IconSeconds = 10, OpenSeconds = 15, Height = 62, IconWidth = 64;
 
     /// <summary>What has been said before the flag is of no use behind it.</summary>
     public bool hideWhenSeenChequeredFlag = true;
@@ -15,30 +15,47 @@ public class UIRadioMessage : UIElement
     public Node messageContainer;
     public Button openButton, closeButton;
     public Bar[] closeDownFills = new Bar[1];
+    private PlateLook mSignField = null!;
+    private Icon mSign = null!;
+    private Graphic mFrame = null!;
+    private Animator mAnimator = null!;
+    private LayoutElement mWidth = null!;
     private UIDriverPanelManager mPanels = null!;
+    private UIRadioMessage[] mOthers = [];
     private MessageMode mMode = MessageMode.Hidden;
-    private float mTimer, mTimerTotal = 1, mCondition;
-    private int carID, mStops;
-    private bool mAsksForStop;
+    private float mTimer, mTimerTotal = 1;
+    private int carID;
     private ICarView? mRacingVehicle;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = Height;
+        ui.Node.Rect.Size = new(IconWidth, Height);
+        mWidth = ui.Node.GetOrAdd<LayoutElement>();
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        mAnimator = ui.Node.Add<Animator>();
+        mAnimator.Add("Call", Motions.Pop);
+        ui.Put("Head", out head).AlongLeft(IconWidth);
         ui.Box(message =>
         {
-            message.Put("Head", out head).AlongLeft(60);
-            message.Body(out messageText, "", Ink.Bone).Fill(74, 3, 46, 5).Shrinks(11);
-            message.Bar(out closeDownFills[0], 2).AlongFoot(2, 0, 60);
-            message.Press(out openButton, _ => { }, ButtonKind.Bare).Fill();
+            message.Body(out messageText, "", Ink.Bone).Fill(IconWidth + 12, 3, 46, 5).Shrinks(11);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 15, 32, 32);
-        }).Fill().On(Surface.Panel).As(out messageContainer);
+        }).Fill().As(out messageContainer).Hidden();
+        ui.Put("Sign", out mSignField).At(5, 4, 24, 20);
+        ui.Icon(out mSign, "radio", 14).At(9, 7, 14, 14);
+        ui.Bar(out closeDownFills[0], 3).AlongFoot(3);
+        ui.Put("Frame", out mFrame).Fill();
+        (mFrame.CatchesTouches, mFrame.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCorner));
+        var pulse = mFrame.Node.Add<Animator>();
+        pulse.Add("Pulse", Motions.Pulse);
+        pulse.DefaultState = "Pulse";
+        ui.Press(out openButton, _ => { }, ButtonKind.Bare).Fill();
         (messageText.Wrap, messageText.Vertical) = (true, Align.Centre);
     }
 
-    public void OnStart(UIDriverPanelManager panels, int car)
+    /// <param name="others">Of the same car: one of them is open at a time.</param>
+    public void OnStart(UIDriverPanelManager panels, int car, UIRadioMessage[] others)
     {
-        (mPanels, carID) = (panels, car);
+        (mPanels, carID, mOthers) = (panels, car, others);
         openButton.Clicked.Add(OnOpenButton);
         closeButton.Clicked.Add(OnCloseButton);
         SetMode(MessageMode.Hidden);
@@ -47,17 +64,21 @@ public class UIRadioMessage : UIElement
     private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
 
     /// <summary>A message during another replaces its words, not its time.</summary>
-    public void SetupNewMessage(ICarView car, string text, bool asksForStop = false)
+    /// <param name="wantsAnswer">Stands out, so that nobody misses it among the news.</param>
+    public void SetupNewMessage(ICarView car, string text, bool wantsAnswer = false)
     {
-        mAsksForStop = asksForStop;
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
-        (messageText.Text, mStops, mCondition) = (text, car.Stops, car.TyreCondition);
+        messageText.Text = text;
+        mFrame.SetActive(wantsAnswer);
+        (mSignField.Color, mSign.Color) = wantsAnswer ? (Theme.Amber, Theme.OnAmber) : (Theme.Ink1, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
         UIGame.Current.PlaySound("radioMessage");
 
-        // Whoever is choosing something must not lose it to a message.
+        // Whoever is choosing something must not lose it to a message, nor the car that he watches.
         var opens = Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 && !mPanels.isChoosing;
+        if (opens) Panel.focusCamera = false;
         SetMode(opens ? MessageMode.Open : MessageMode.IconVisible);
+        mAnimator.Play("Call");
     }
 
     public void SetMode(MessageMode mode)
@@ -65,13 +86,21 @@ public class UIRadioMessage : UIElement
         mMode = mode;
         SetActive(mode != MessageMode.Hidden);
         openButton.SetActive(mode != MessageMode.Open);
+        messageContainer.SetActive(mode == MessageMode.Open);
+        mWidth.FlexibleWidth = mode == MessageMode.Open ? 1 : 0;
         mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenSeconds, MessageMode.IconVisible => IconSeconds, _ => 1 };
-        if (mode == MessageMode.Open) mPanels.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
+        if (mode != MessageMode.Open) return;
+        foreach (var other in mOthers) if (other != this && other.mMode == MessageMode.Open) other.SetMode(MessageMode.Hidden);
+        mPanels.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
     }
 
     public bool isShown => mMode != MessageMode.Hidden;
 
-    public void OnOpenButton() => SetMode(MessageMode.Open);
+    public void OnOpenButton()
+    {
+        Panel.focusCamera = true;
+        SetMode(MessageMode.Open);
+    }
 
     /// <summary>Another choice may stand in the message's place by now; that one stays.</summary>
     public void OnCloseButton()
@@ -85,12 +114,7 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= Clock.Delta;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        if (IsOutdated() || mTimer <= 0 || mMode == MessageMode.Open && !Panel.isOn) OnCloseButton();
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true };
+        if (isOver || mTimer <= 0 || mMode == MessageMode.Open && !Panel.isOn) OnCloseButton();
     }
-
-    /// <summary>
-    /// Most of what there is to ask for is done at the next stop: with the crew at work it is too late to ask. Where the stop is being chosen,
-    /// the panel knows what it costs by now.
-    /// </summary>
-    private bool IsOutdated() => mRacingVehicle is { } car && (car.IsServed || mAsksForStop && (car.IsGoingToPit || mPanels.pitSelectionPanel[carID].isOn) || car.Stops != mStops || car.TyreCondition > mCondition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
 }
