@@ -63,11 +63,11 @@ public sealed class CameraManager
         }
     }
 
-    /// <summary>For zooming beyond the end of a view, which only a running race allows.</summary>
+    /// <summary>For zooming beyond the end of a view, which only a match against others allows.</summary>
     public void TrySetBehaviour(SessionCameraController.Behaviour inBehaviour)
     {
         const float duration = 6;
         if (mGameCamera == null || mGameCamera.type == inBehaviour) return;
-        if (Game.IsActive() && Game.instance.stateManager.currentState is MultiplayerRaceState or IRaceState) mGameCamera.SetBehaviour(inBehaviour, true, duration);
+        if (Game.IsActive() && Game.instance.stateManager.currentState is MultiplayerRaceState) mGameCamera.SetBehaviour(inBehaviour, true, duration);
     }
 }

@@ -6,7 +6,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>Holds the car clear of the first (down) or the second driver's panel (up) while one is open.</summary>
     public enum LookBias { Up, Down, None }
 
-    private const float startingZoomNormalized = 0, iconsFrom = 0.25f;
+    private const float startingZoomNormalized = 0, iconsFrom = 0.25f, HoldSeconds = 4;
 
     // Low enough that horizon, stands and sky come into view near the car.
     public float minPitchAtMinZoom = 9, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
@@ -22,6 +22,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private bool mSkipsOpening;
     private Vector3 mCameraPosition;
     private RacingVehicle? mFinishing;
+
+    /// <summary>Whoever looked around at its finish sees it from where he likes.</summary>
+    private RacingVehicle? mLooksAwayFromFinishOf;
+
+    /// <summary>Until then the view isn't turned to where more is to be seen.</summary>
+    private double mHeldUntil;
 
     /// <summary>Looks for the next fight by itself until the player chooses an angle; then that holds for as long as he follows this car.</summary>
     private readonly NearestFight mFight = new();
@@ -59,7 +65,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void OnDragging(Vector2 inDrag)
     {
         if (Input.PointerOverUI) return;
-        SkipOpening();
+        SkipShow();
+        mHeldUntil = Clock.Time + HoldSeconds;
         if (mCurrentLookBias == LookBias.None) mPitchSpeed = PitchOf(inDrag, mPitchSpeedModifier);
         mOrbitSpeed = OrbitOf(inDrag, mOrbitSpeedModifier);
         if (inDrag.X != 0) mIsHandled = true;
@@ -68,7 +75,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void OnPinch(float inPinch)
     {
         if (mCurrentLookBias != LookBias.None) return;
-        SkipOpening();
+        SkipShow();
         // The further away, the longer the steps, or a lap of the wheel would not reach the whole track.
         mZoomSpeed += inPinch * mZoomSpeedModifier * Clock.SmoothDelta * mCurrentZoom * 0.0025f;
         if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
@@ -90,7 +97,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void ClearReferences()
     {
-        (mFinishing, mFollowed) = (null, null);
+        (mFinishing, mLooksAwayFromFinishOf, mFollowed) = (null, null, null);
         mFight.Forget();
     }
 
@@ -136,8 +143,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mCameraController.SetTransitioning(2);
     }
 
-    private void SkipOpening()
+    private void SkipShow()
     {
+        mLooksAwayFromFinishOf = mFinishing ?? mLooksAwayFromFinishOf;
         if (!mSkipsOpening && Game.IsActive() && Game.instance.sessionManager.circuit?.startLights?.passed != null) EndOpening();
     }
 
@@ -149,7 +157,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         const float patience = 2.2f;
         if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
-            || mCameraController.vehicle is not RacingVehicle car || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
+            || mCameraController.vehicle is not RacingVehicle car || car == mLooksAwayFromFinishOf || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
             mFinishing = null;
             if (lookAt != null) mCameraController.SetTransitioning(1);
@@ -205,7 +213,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var steepest = Math.Min(Math.Max(Math.Max(sight, wall), isInPits ? overCrew : 0), 55);
             // Up before the car is hidden, down again without haste.
             mSightPitch += (steepest - mSightPitch) * (steepest > mSightPitch ? 0.22f : 0.1f);
-            if (sight > 0 || isInPits)
+            if ((sight > 0 || isInPits) && Clock.Time > mHeldUntil)
             {
                 mCurrentAngle += MathF.IEEERemainder(circuit.OpenSide(target) - mCurrentAngle, MathF.Tau) * 0.09f;
                 (x, z) = MathF.SinCos(mCurrentAngle);
@@ -244,7 +252,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         mCurrentLookBias = inBias;
         shift = ShiftFor(inBias);
-        mCameraController.SetTransitioning(1);
+        mCameraController.SetTransitioning(2);
     }
 
     public override void OnActiveBehaviour()

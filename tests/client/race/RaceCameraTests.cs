@@ -75,6 +75,22 @@ public class RaceCameraTests
     }
 
     [Fact]
+    public void Whoever_wants_to_look_around_can_do_so_at_the_finish_too()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("7", 2, QuickRaceWeather.Dry));
+        var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
+        run.Until(() => car.lookAt != null && RaceRun.View.Lap == 2);
+        var before = car.theta;
+        car.OnDragging(new(200, 0));
+        run.Frame();
+        Assert.Null(car.lookAt);
+        Assert.NotEqual(before, car.theta);
+        run.Until(() => !Camera.isTransitioning);
+        AssertFramed();
+    }
+
+    [Fact]
     public void Whoever_follows_the_last_car_home_never_looks_from_under_the_road()
     {
         using var run = new RaceRun(seed: 4);
