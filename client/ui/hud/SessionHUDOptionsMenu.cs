@@ -8,7 +8,6 @@ public class SessionHUDOptionsMenu : UIElement
     public Node tokenFeeObject;
     private Label _starFeeLabel = null!;
     private Node _feeContainer = null!, _moneyFee = null!, _starFee = null!;
-    private int mLastVibrationLevel = (int)PreferencesScreen.VibrationLevel.Medium;
 
     protected override void Layout(Ui ui)
     {
@@ -90,12 +89,8 @@ public class SessionHUDOptionsMenu : UIElement
         if (on) AudioManager.instance.PlayCarsAmbience();
     }
 
-    /// <summary>Switched on again, it is as strong as before.</summary>
-    private void OnVibrationToggleValueChanged(bool on)
-    {
-        if (!on) mLastVibrationLevel = vibrationLevel;
-        Keep(PreferencesScreen.vibrationPreference, on ? mLastVibrationLevel : 0);
-    }
+    private static void OnVibrationToggleValueChanged(bool on) =>
+        Keep(PreferencesScreen.vibrationPreference, on ? (int)PreferencesScreen.VibrationLevel.Medium : 0);
 
     private void ShowVibration(bool on)
     {

@@ -94,10 +94,11 @@ public class SessionHUDStandings : UIElement
         SetMode(race.IsElectric ? Mode.FormulaE : Mode.Normal);
         var cars = race.Cars.Count(car => !car.IsHidden);
         var hasRoom = ShowRows(driverEntry, cars, driverRow);
-        toggleContainer.SetActive(!RaceDisplay.IsTutorial);
-        driversContainer.Rect.Fill(0, RaceDisplay.IsTutorial ? belowTeam : belowTabs, 0, foot);
+        var isSimple = RaceDisplay.IsTutorial || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
+        toggleContainer.SetActive(!isSimple);
+        driversContainer.Rect.Fill(0, isSimple ? belowTeam : belowTabs, 0, foot);
         // The other pages can need the whole board.
-        if (RaceDisplay.IsTutorial && hasRoom) Node.Rect.AlongTop(belowTeam + cars * driverRow + foot);
+        if (isSimple && hasRoom) Node.Rect.AlongTop(belowTeam + cars * driverRow + foot);
         else Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasRoom);
         ShowRows(teamEntry, cars / 2, teamRow);

@@ -11,6 +11,9 @@ public sealed class BoardRowLook : Graphic
     /// <summary>A car of the team that the player measures himself with.</summary>
     public bool Rival { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>The team's colour makes room for a sign.</summary>
+    public bool HasSign { get; set { if (field != value) { field = value; Repaint(); } } }
+
     /// <summary>Places behind this line take nothing home.</summary>
     public bool PointsDivider { get; set { if (field != value) { field = value; Repaint(); } } }
 
@@ -21,8 +24,11 @@ public sealed class BoardRowLook : Graphic
     {
         if (Highlighted) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Ink0, Team, .74f), Theme.Mix(Theme.Ink0, Team, .46f)], [0, 1]));
         if (Rival) MarkRival(canvas, rect);
-        using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
-        canvas.Fill(slash, Highlighted ? Theme.Bone : Team);
+        if (!HasSign)
+        {
+            using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
+            canvas.Fill(slash, Highlighted ? Theme.Bone : Team);
+        }
         canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(PointsDivider ? .4f : .05f));
         if (TargetLine is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
     }
@@ -52,7 +58,7 @@ public class SessionHUDStandingsEntry : UIElement
     public BoardRowLook highlightedBacking;
     public Button followButton;
     public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, retiredLabel;
-    public Icon cameraIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
+    public Icon cameraIcon, ownSign, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
     public Bar attackModeCharge;
     public Node pointsObject, attackModeObject;
 
@@ -81,6 +87,7 @@ public class SessionHUDStandingsEntry : UIElement
         });
         ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
         ui.Text(out positionLabel, "", Cut.LiveS, align: Align.End).AlongLeft(24, 1);
+        ui.Box(sign => sign.Icon(out ownSign, "camera", 13).Middle(13, 13)).AlongLeft(13, 29);
 
         // From the right edge inwards.
         var right = 4f;
@@ -190,8 +197,11 @@ public class SessionHUDStandingsEntry : UIElement
         // Both together reach into the gap; a boost is soon over.
         pointsObject.SetActive(mPoints.Length > 0 && !attackModeObject.ActiveSelf && !fanBoost.Node.ActiveSelf);
 
-        // The consoles tell these of the own cars, and beside their points there is no room.
-        cameraIcon.SetActive(vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget && !vehicle.IsPlayers);
+        // Own rows are full of their points: theirs stands in place of the team's colour.
+        var isFollowed = vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget;
+        ownSign.Name = vehicle.HasFinished ? "chequered" : "camera";
+        ownSign.SetActive(highlightedBacking.HasSign = vehicle.IsPlayers && !vehicle.IsOut && (vehicle.HasFinished || isFollowed));
+        cameraIcon.SetActive(isFollowed && !vehicle.IsPlayers);
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);
         chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut && !vehicle.IsPlayers);
         if (vehicle.IsOut != mOut) ShowWhetherOut(vehicle, lowestPoints);

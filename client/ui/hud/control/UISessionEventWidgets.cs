@@ -77,7 +77,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public void OnLeaderLapEnd()
     {
-        if (!RaceDisplay.IsTutorial) Show();
+        if (!RaceDisplay.IsScripted) Show();
     }
 
     public void Show()

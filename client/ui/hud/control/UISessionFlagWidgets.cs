@@ -98,7 +98,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         var now = RaceDisplay.Race?.Flag ?? RaceFlag.None;
         if (now is RaceFlag.Yellow or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding
-            || now == RaceFlag.Green && mPreviousFlag is RaceFlag.Yellow or RaceFlag.SafetyCarEnding) Show();
+            || now == RaceFlag.Green && mPreviousFlag == RaceFlag.Yellow) Show();
         else Hide();
         mPreviousFlag = now;
     }

@@ -36,11 +36,11 @@ public class UIEngineModeIcon : UIElement
 
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
-    /// <summary>Also in the mode's colour.</summary>
+    /// <summary>Also in the mode's colour, which alone tells those apart that charge the battery.</summary>
     public void SetupIconLarge(EngineMode mode) => SetupIconLarge(engineModeIcon, mode);
 
-    public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode) =>
-        (engineModeIcon.Name, engineModeIcon.Color) = (SignOf(mode), UIColors.instance.GetEngineModeColor(mode));
+    public static void SetupIconLarge(Icon engineModeIcon, EngineMode mode) => (engineModeIcon.Name, engineModeIcon.Color) =
+        (SignOf(mode is EngineMode.SuperCharge or EngineMode.Overcharge ? EngineMode.Charge : mode), UIColors.instance.GetEngineModeColor(mode));
 
     /// <summary>An engine without any mode has a sign for that.</summary>
     public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)

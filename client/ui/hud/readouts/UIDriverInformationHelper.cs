@@ -67,7 +67,6 @@ public class UIDriverInformationHelper : Component
             case ComponentType.EngineMode: engineModeImage?.SetupIconSmallFrontEnd(vehicle.EngineMode); break;
             case ComponentType.DrivingStyle: drivingStyleImage?.SetupIcon(vehicle.DrivingStyle); break;
             case ComponentType.ChequeredFlagIcon: SetDataActive(type, vehicle.HasFinished); break;
-            case ComponentType.DriveTroughtPenaltyIcon: SetDataActive(type, vehicle.IsPenalised); break;
             case ComponentType.ERSPowerIcon:
                 SetDataActive(type, vehicle.EnergyMode is not (ERSController.Mode.Harvest or ERSController.Mode.Off));
                 if (ERSIcon != null) ERSIcon.Color = UISessionERSWidget.ColourOf(vehicle.EnergyMode);
@@ -77,7 +76,7 @@ public class UIDriverInformationHelper : Component
                 if (attackModeIconFill != null) attackModeIconFill.Value = vehicle.AttackModeCharge;
                 break;
             case ComponentType.TeamProfilePic: if (teamProfilePic != null) teamProfilePic.Look = TeamSigns.LogoOf(vehicle); break;
-            case ComponentType.ERSHybridIcon or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger or ComponentType.EliminationDangerBacking
+            case ComponentType.ERSHybridIcon or ComponentType.DriveTroughtPenaltyIcon or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger or ComponentType.EliminationDangerBacking
                 or ComponentType.VehicleStatusIcon:
                 SetDataActive(type, false);
                 break;

@@ -17,7 +17,6 @@ public class UIFollowedCarWidget : UIElement
         {
             head.Text(out helper.driverNameLabel, "", Cut.NameM).AtLeast(40);
             Sign(head, Shown.ChequeredFlagIcon, "chequered");
-            Sign(head, Shown.DriveTroughtPenaltyIcon, "warning").Color = Theme.Bad;
             Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.Qualities[3].Light;
             helper.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
         }, 6).Along(22, 8, 48, 74);

@@ -1,18 +1,25 @@
 using Change = WeatherLapData.WaterLevelChange;
 
-/// <summary>What falls now, how much of it lies on the track, where that is going, and what comes next. A press shows more.</summary>
+/// <summary>What falls now, how much of it lies on the track, where that is going, and whether it will be dry in some laps. A press shows more.</summary>
 public class SmallWeatherForecastWidget : UIElement
 {
     /// <summary>In seconds of the game's time.</summary>
     private const float weatherIconUpdateFrequency = 1;
+    private const int forecastLapCount = 2;
+
+    /// <summary>Less water than that is neither dry nor wet.</summary>
+    private const float Damp = .05f;
 
     public UIWeatherIcon weatherIcon;
-    public Label waterLevelPercentageLabel, waterChangingLabel, outlookLabel;
+    public Label waterLevelPercentageLabel, waterChangingLabel;
     public Icon outlookIcon, waterLevelIncreasing, waterLevelDecreasing;
     public Button viewForecastButton;
     private readonly WeatherLapData mNextWeatherLapData = new();
     private float mWeatherIconUpdateTimer;
     private int mLastWaterPercentage = -1;
+    private bool? mWillBeDry;
+    private Node mOutlook = null!;
+    private Animator weatherIconChangeAnimator = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -25,9 +32,13 @@ public class SmallWeatherForecastWidget : UIElement
         ui.Icon(out waterLevelIncreasing, "up", 12).Hidden();
         ui.Icon(out waterLevelDecreasing, "down", 12).Hidden();
         ui.Small(out waterChangingLabel).Hidden();
-        ui.Line();
-        ui.Icon(out outlookIcon, "sun", 20);
-        ui.Text(out outlookLabel, "", Cut.NameS);
+        ui.Row(outlook =>
+        {
+            outlook.Icon("forward", 14, Ink.Faint);
+            outlook.Icon(out outlookIcon, "sun", 20);
+        }, 8).As(out mOutlook);
+        weatherIconChangeAnimator = outlookIcon.Node.Add<Animator>();
+        weatherIconChangeAnimator.Add("WeatherUpdate", Motions.Pop);
     }
 
     protected override void OnCreate()
@@ -37,7 +48,7 @@ public class SmallWeatherForecastWidget : UIElement
         viewForecastButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<WeatherForecastDialogBox>()?.Show());
     }
 
-    protected override void OnActivate() => (mWeatherIconUpdateTimer, mLastWaterPercentage) = (0, -1);
+    protected override void OnActivate() => (mWeatherIconUpdateTimer, mLastWaterPercentage, mWillBeDry) = (0, -1, null);
 
     protected override void OnFrame()
     {
@@ -63,18 +74,11 @@ public class SmallWeatherForecastWidget : UIElement
         waterChangingLabel.SetActive(change is Change.IncreasingRapidly or Change.DecreasingRapidly);
         if (waterChangingLabel.Node.ActiveSelf) waterChangingLabel.Say(WeatherLapData.NameOf(change));
 
-        // The next lap on which it begins or stops to rain, as far as the team can see.
-        var raining = IsRaining(race, race.Progress);
-        var lap = Math.Max(1, race.Lap);
-        var end = Math.Min(race.LapCount, lap + MiniWeatherForecastWidget.Range);
-        while (lap < end && IsRaining(race, (float)lap / race.LapCount) == raining) lap++;
-        var changes = lap < end;
-        outlookIcon.Name = raining == changes ? "sun" : "rain";
-        outlookIcon.Color = outlookIcon.Name == "rain" ? Theme.Tyres[(int)TyreSet.Compound.Wet] : Theme.SunCore;
-        if (!changes && end < race.LapCount) outlookLabel.Say(Texts.WeatherHolds, MiniWeatherForecastWidget.Range);
-        else if (!changes) outlookLabel.Say(raining ? Texts.RainToFinish : Texts.DryRace);
-        else outlookLabel.Say(raining ? Texts.DryFromLap : Texts.RainFromLap, lap + 1);
+        var water = race.GetTrackWaterAt(Math.Clamp((float)(race.Lap + forecastLapCount + 1) / race.LapCount, 0, 1));
+        var dry = water <= 0;
+        mOutlook.SetActive(dry || water > Damp);
+        (outlookIcon.Name, outlookIcon.Color) = dry ? ("sun", Theme.SunCore) : ("rain", Theme.Tyres[(int)TyreSet.Compound.Wet]);
+        if (mWillBeDry != null && mWillBeDry != dry) weatherIconChangeAnimator.Play("WeatherUpdate");
+        mWillBeDry = dry;
     }
-
-    private static bool IsRaining(IRaceView race, float at) => race.GetRainAt(Math.Min(1, at)) != SessionWeatherDetails.RainType.None;
 }
