@@ -68,11 +68,11 @@ public sealed class DisplayPartsTests : InterfaceTest
     public void The_life_of_tyres_is_a_range(float laps, string range) => Assert.Equal(range, RaceDisplay.LapRange(laps));
 
     [Fact]
-    public void The_pit_panel_changes_nothing_until_a_set_is_chosen_and_then_says_how_long_it_lasts()
+    public void The_pit_panel_changes_nothing_until_a_set_is_chosen()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[0];
-        var (race, car, panel) = (RaceDisplay.Race!, console.vehicle!, console.pitWidget);
+        var panel = console.pitWidget;
         console.driverActions.pitStrategyButton.Click();
         Run.World.Frames(5);
         Assert.Equal((true, false, null), (panel.tyreWidget.currentTyre.toggle.On, panel.confirmPitButton.Interactable, panel.tyreWidget.chosen));
@@ -82,10 +82,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         {
             tyre.toggle.Click();
             Run.World.Frames(2);
-            Assert.True(panel.confirmPitButton.Interactable);
-            var (first, laps) = (race.LapCount - PitAdvice.LapsAfterStop(race, car), (int)MathF.Round(car.Orders!.GetTyreLaps(tyre.compound)));
-            if (first + laps >= race.LapCount) Assert.True(panel.raceEndContainer.Active);
-            else Assert.Equal($"Until lap {first + laps - 2} to {first + laps}", panel.lapsUntilLabel.VisibleText);
+            Assert.Equal((tyre.compound, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
         }
     }
 

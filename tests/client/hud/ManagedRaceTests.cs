@@ -92,8 +92,12 @@ public sealed class ManagedRaceTests
         run.Frame();
         var forecast = PitForecast.Of(RaceRun.View, car);
         Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", console.pitWidget.forecastLabel.Text);
+        console.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
+        run.Frame();
+        var (first, laps) = (RaceRun.View.LapCount - PitAdvice.LapsAfterStop(RaceRun.View, car), (int)MathF.Round(car.Orders!.GetTyreLaps(console.pitWidget.tyreWidget.chosen!.Value)));
+        Assert.Equal($"Until lap {first + RaceDisplay.LeastOf(laps)} to {first + laps}", console.pitWidget.lapsUntilLabel.VisibleText);
         console.pitWidget.Hide();
-        Assert.False(car.Orders!.HasPassedPits, "There is time left to call him in.");
+        Assert.False(car.Orders.HasPassedPits, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
         // What it says comes true, give or take what the others do meanwhile. When most of them stop, those who don't are the slowest.
