@@ -250,10 +250,29 @@ public sealed partial class FrontendCarDisplay : Component
         }
     }
 
+    private Sprite? mSignSprite;
+    private Texture? mSignTexture;
+
+    /// <summary>The same with a picture of the interface, as large as a sign can show it.</summary>
+    public void ApplySignUITextures(Sprite? sprite)
+    {
+        const int size = 512, edge = 8;
+        if (sprite == null || sprite == mSignSprite)
+        {
+            ApplySignTextures(sprite == null ? null : mSignTexture);
+            return;
+        }
+        var before = mSignTexture;
+        mSignSprite = sprite;
+        mSignTexture = Texture.Paint(size, size, canvas => sprite.Draw(canvas, Shapes.At(edge, edge, size - 2 * edge, size - 2 * edge), SKColors.White), transparent: true);
+        ApplySignTextures(mSignTexture);
+        before?.Dispose();
+    }
+
     private void BuildSigns()
     {
         var paint = new Material("Surface") { Blending = Blending.Alpha };
-        foreach (var keyword in new[] { "TEXTURED", "BLENDED" }) paint.Keyword(keyword, true);
+        foreach (var keyword in new[] { "TEXTURED", "BLENDED", "LIT_FROM_INSIDE" }) paint.Keyword(keyword, true);
         paint.Set("_Color", new Vector4(1, 1, 1, 1));
         signMaterials = [paint];
         signs = [.. TeamGarage.SignPlaces.Select(place =>

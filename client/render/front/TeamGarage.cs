@@ -13,7 +13,7 @@ internal sealed class TeamGarage
 
     /// <summary>Beside the gate and on the wall opposite.</summary>
     public static readonly (Vector3 At, Vector3 Right)[] SignPlaces =
-        [(new(-7.25f, 2.35f, Gate - .06f), Vector3.UnitX), (new(7.25f, 2.35f, Gate - .06f), Vector3.UnitX), (new(0, 2.2f, Back + .06f), -Vector3.UnitX)];
+        [(new(-7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(0, 2.2f, Back + .06f), -Vector3.UnitX)];
 
     private static readonly SKColor Wall = new(66, 72, 98), Steel = new(120, 128, 152), White = new(226, 232, 246), Cabinet = new(44, 48, 66);
 

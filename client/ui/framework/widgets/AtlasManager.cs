@@ -23,6 +23,7 @@ public sealed class AtlasManager
         Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, false) ?? IconNamed(name));
         foreach (var atlas in new[] { Atlas.Frontend, Atlas.Frontend2, Atlas.Frontend3, Atlas.Store, Atlas.Store2, Atlas.Engines, Atlas.CarParts, Atlas.EngineerBonuses, Atlas.Trophies })
             Content.AddSprites(atlas.ToString(), IconNamed);
+        Content.AddSprites(nameof(Atlas.Logos), CupArt.Named);
     }
 
     private static Sprite? Tyre(string name, bool letters)

@@ -17,7 +17,8 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             picture.Box(place =>
             {
                 place.Put("Trophy", out series.trophy).Fill(330, 0, 0, 0);
-                place.Put("Class", out championship.classBackground).At(24, 24, 72, 52);
+                place.Put("Class", out championship.classBackground).At(92, 24, 72, 52);
+                place.ChampionshipLogo(out championship.championshipLogo).At(24, 20, 60, 60);
                 place.Title(out championship.championshipName).At(24, 90, 380, 40).Shrinks(24);
                 place.Row(row =>
                 {

@@ -8,7 +8,6 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
     public UIMiniTrackEntry[] tracks;
     private ChampionshipData? mChampionship;
     private Node mBox = null!;
-    private Icon mTrophy = null!;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
@@ -17,7 +16,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         var card = championshipWidget = dialog.Panel.Node.Add<UIChampionship>();
         dialog.Picture(picture =>
         {
-            picture.Icon(out mTrophy, "trophy", 112).Right(84, 34, 112, 112);
+            picture.ChampionshipLogo(out card.championshipLogo).Right(84, 26, 124, 124);
             picture.Put("Class", out card.classBackground).At(18, 24, 72, 52);
             picture.Title(out card.championshipName).At(24, 88, 420, 40).Shrinks(24);
             picture.Words(out card.carCategory, "", Ink.Bone).At(24, 128, 400, 23);
@@ -64,7 +63,6 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         championshipWidget.Setup(championship);
         Ui.Fill(tracks, championship.Races, (track, race) => track.Setup(race));
         GameUtility.SetActive(joinObjects, can_join);
-        mTrophy.Color = Theme.Mix(Theme.Classes[(int)championship.Class], Theme.Bone, .2f);
         mBox.Rect.Height = championship.Races.Count > 4 ? 600 : 524;
     }
 

@@ -21,6 +21,7 @@ public class LeagueIntroScreen : UIScreen
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
         page.Ui.Column(words =>
         {
+            words.Row(sign => sign.ChampionshipLogo(out championship.championshipLogo).Size(112, 112), 0, Align.Centre).Tall(112);
             words.Text(out _, Texts.WelcomeTo, Cut.Large, Ink.Bone, Align.Centre);
             words.Text(out championship.championshipName, "", Cut.Board, align: Align.Centre);
             words.Space(12);
@@ -33,7 +34,7 @@ public class LeagueIntroScreen : UIScreen
             {
                 rank.Add(out championship.endGameWidget).Size(420, 48);
             }, 16, Align.Centre).Tall(56).As(out endGameObject);
-        }, 0).Along(240, 72, 40, 40);
+        }, 0).Along(352, 24, 40, 40);
         page.Main(out onButton, Texts.Continue);
     });
 

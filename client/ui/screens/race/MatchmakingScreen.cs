@@ -46,12 +46,28 @@ public class MatchmakingScreen : UIScreen
         cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures(), null, false);
         cars.carDisplay?.SetWeather(0);
         cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Game.instance.player.playerChampionshipData.currentSeriesID));
+        cars.carDisplay?.ApplySignUITextures(Sign());
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.FindingPlayers);
+    }
+
+    /// <summary>Of the championship, or of what is raced for in its place.</summary>
+    private static Sprite? Sign()
+    {
+        var name = MultiplayerClient.instance.data.mGameMode switch
+        {
+            GameModes.Event => Game.instance.eventManager.GetEventLocalData()?.logo,
+            GameModes.PlayWithFriends => "RacewithFriends",
+            GameModes.Tournament => "SeriesLogos-MastersLeague",
+            _ => null,
+        };
+        return (string.IsNullOrEmpty(name) ? null : App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Logos, name))
+            ?? Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite();
     }
 
     public override void OnExit()
     {
         base.OnExit();
+        CarRenderManager.instance.carDisplay?.ApplySignUITextures(null);
         CarRenderManager.instance.Disable();
     }
 

@@ -62,6 +62,7 @@ public class SessionLoadingScreen : UIScreen
         var card = championshipWidget = cup.Node.Add<UIChampionship>();
         cup.Row(row =>
         {
+            row.ChampionshipLogo(out card.championshipLogo).Size(28, 28);
             row.Put("Class", out card.classBackground).Size(34, 24);
             row.Heading(out card.championshipName).Grow().Shrinks(16);
         }, 12).Tall(28);

@@ -10,6 +10,7 @@ public class UIChampionship : Component
     public Label championshipName, numberOfRaces, carCategory, difficulty, pointsDistribution, promotionBonus, raceFee, firstPlaceReward, refueling, safetyCar, qualifying,
         tyreCompounds, pointsLabel, requiredPoints, promotionLabel, rotationTimeLabel;
     public ClassBadge classBackground;
+    public Image championshipLogo;
     public UIEndGameWidget endGameWidget;
     public Node rotationContainer;
     public Node[] careerProgressionObject = [], endGameObjects = [];
@@ -24,6 +25,7 @@ public class UIChampionship : Component
         if (championship == null) return;
         var game = Game.instance;
         championshipName?.Say(championship.Name);
+        if (championshipLogo != null) championshipLogo.Sprite = championship.GetLogoSprite();
         numberOfRaces?.Say(Texts.Races, championship.Races.Count);
         if (classBackground != null) classBackground.Class = (int)championship.Class;
         carCategory?.Say(ChampionshipLooks.GetCarTypeLocID(championship));
@@ -112,6 +114,17 @@ public class UIChampionship : Component
     }
 }
 
+public sealed partial class Ui
+{
+    /// <summary>The sign of a championship, in the middle of its place.</summary>
+    public Placed ChampionshipLogo(out Image logo)
+    {
+        var placed = Put("ChampionshipLogo", out logo);
+        (logo.KeepAspect, logo.CatchesTouches) = (true, false);
+        return placed;
+    }
+}
+
 /// <summary>The words and figures of championships that several pages need.</summary>
 public static class ChampionshipLooks
 {
@@ -164,8 +177,12 @@ public class ChampionshipStanding : UIElement
         ui.Node.Rect.Height = 64;
         series = ui.Node.Add<UISeries>();
         championship = ui.Node.Add<UIChampionship>();
-        ui.Put("Class", out championship.classBackground).At(0, 8, 64, 48);
-        ui.Heading(out championship.championshipName).At(74, 8, 240, 26);
+        ui.ChampionshipLogo(out championship.championshipLogo).At(0, 2, 60, 60);
+        ui.Row(name =>
+        {
+            name.Put("Class", out championship.classBackground).Size(30, 20);
+            name.Heading(out championship.championshipName).Grow();
+        }).At(74, 8, 240, 26);
         ui.Row(kind =>
         {
             kind.Words(out series.seriesName);

@@ -1,5 +1,6 @@
 using System.Globalization;
 using Career;
+using SkiaSharp;
 
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
 public class TutorialChooseCarScreen : UIScreen
@@ -94,8 +95,27 @@ public class TutorialChooseCarScreen : UIScreen
     public void ShowCurrentLivery()
     {
         stage.Show(Livery(mCurrentOption));
+        CarRenderManager.instance.carDisplay?.ApplySignUITextures(Poster(mCurrentOption));
         vehicleName.Say(CarRenderManager.instance.GetVehicle(vehicleSelection[mCurrentOption])!.nameCVNID);
     }
+
+    private readonly Sprite?[] screenTextures = new Sprite?[2];
+
+    /// <summary>The car from the side on a light board with a stripe in its colour, for the showroom's walls.</summary>
+    private Sprite? Poster(int choice) => screenTextures[choice] ??= Livery(choice) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, box, _) =>
+    {
+        var look = CarLooks.Of(livery);
+        canvas.Save();
+        canvas.Translate(box.Left, box.Top);
+        canvas.Scale(box.Width / 100);
+        canvas.Fill(new SKRect(0, 0, 100, 100), Shapes.Down(new(0, 0, 100, 100), Theme.ChosenTop, Theme.ChosenFoot), 5);
+        using var stripe = Shapes.LeanBox(new(30, 8, 70, 92));
+        canvas.Fill(stripe, look.Tertiary);
+        canvas.Translate(1, 35);
+        canvas.Scale(.245f);
+        CarArt.Draw(canvas, look, CarLooks.Shape(livery), 0);
+        canvas.Restore();
+    });
 
     public override void OnUpdate()
     {

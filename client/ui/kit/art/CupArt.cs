@@ -1,0 +1,59 @@
+using SkiaSharp;
+
+/// <summary>The signs of championships on a square of 100, from <c>cups.txt</c>: one for each tier, and plain ones for all other races.</summary>
+public static class CupArt
+{
+    private const string Tier = "Logos-Series_", Friends = "RacewithFriends", Tournament = "SeriesLogos-MastersLeague";
+
+    private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => Recipes.Read("cups.txt", 2).ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
+
+    /// <summary>By the name that content gives it; events are known by one of our icons.</summary>
+    public static Sprite? Named(string name)
+    {
+        if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier) && tier >= 1 && tier <= Theme.Series.Length)
+            return Sign(canvas => DrawCup(canvas, tier));
+        return name switch
+        {
+            Friends => Of("friends", Theme.Hex("8FD66B")),
+            Tournament => Of("tournament", Theme.Hex("B48CFF")),
+            _ when IconArt.Has(name) => Of(name, Theme.Hex("FFC65E")),
+            _ => null,
+        };
+
+        Sprite Of(string icon, SKColor colour) => Sign(canvas =>
+        {
+            DrawField(canvas, Parts.Value["field 1"], colour);
+            IconArt.Draw(canvas, icon, Shapes.At(24, 24, 52, 52), Theme.Bone);
+        });
+
+        Sprite Sign(Action<SKCanvas> draw) => new DrawnSprite(100, 100, (canvas, box, _) =>
+        {
+            var size = Math.Min(box.Width, box.Height);
+            canvas.Save();
+            canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
+            canvas.Scale(size / 100);
+            draw(canvas);
+            canvas.Restore();
+        })
+        { Name = name };
+    }
+
+    private static void DrawCup(SKCanvas canvas, int tier)
+    {
+        var colour = Theme.Series[tier - 1];
+        DrawField(canvas, Parts.Value[$"field {tier}"], colour);
+        canvas.Fill(Parts.Value[$"light {tier}"], Theme.Bone);
+        canvas.Fill(Parts.Value[$"glow {tier}"], colour);
+    }
+
+    /// <summary>A rim in the cup's colour round the same colour at night.</summary>
+    private static void DrawField(SKCanvas canvas, SKPath field, SKColor colour)
+    {
+        const float inside = .88f;
+        canvas.Fill(field, colour);
+        canvas.Save();
+        canvas.Scale(inside, inside, 50, 50);
+        canvas.Fill(field, Shapes.Down(new(0, 0, 100, 100), Theme.Mix(Theme.Ink1, colour, .42f), Theme.Mix(Theme.Ink1, colour, .12f)));
+        canvas.Restore();
+    }
+}
