@@ -60,7 +60,7 @@ public static class TitleData
     private static readonly Dictionary<string, int> Balance = new()
     {
         ["EngineModeUpgradeTimeRaces"] = 1, ["FreeRewardCD"] = 1, ["AdRewardCD"] = 24, ["NameChangeCost"] = 20,
-        ["LoadProfilesFromResources"] = 1, ["EngineDevUnlockRank"] = 3, ["InvitationalUnlockRank"] = 3, ["WeeklyRaces"] = 50,
+        ["LoadProfilesFromResources"] = 1, ["EngineDevUnlockRank"] = 3, ["InvitationalUnlockRank"] = 3, ["WeeklyRaces"] = 5,
         ["PartBuildRushCost"] = 2, ["UpgradePointsPerLevel"] = 6, ["DriverXPPurchaseAmount"] = 0, ["DriverXPPurchaseTokensCost"] = 12,
         ["DefaultDriverContractLengthIndex"] = 2, ["EnterRaceButtonDisableSeconds"] = 2, ["PartsVersion"] = 1, ["SponsorsUnlockTier"] = 2,
         ["ExhibitionUnlockTier"] = 1, ["MaxRankPoints"] = 4500, ["HighWearPercentage"] = 80, ["MidWearPercentage"] = 92,

@@ -1,4 +1,5 @@
 using Career;
+using Engine;
 using Tests.Interface;
 using GameModes = VLTShared.GameModes;
 
@@ -28,6 +29,40 @@ public class HomeTests : InterfaceTest
             rules.TournamentShown ? rules.TournamentOpen ? "tournament+" : "tournament" : "", rules.FriendsOpen ? "friends" : "",
         }.Where(word => word.Length > 0));
         Assert.Equal(open, found);
+    }
+
+    [Fact]
+    public void Every_championship_has_a_sign() =>
+        Assert.All(Game.instance.seriesManager.series.SelectMany(static tier => tier.Championships), static id => Assert.NotNull(Game.instance.seriesManager.GetChampionship(id)!.GetLogoSprite()));
+
+    [Fact]
+    public void A_driver_who_has_to_train_anew_does_so_before_he_races_with_friends()
+    {
+        Go(UIScreenType.HomeScreen);
+        var (home, driver) = ((HomeScreen)Manager.currentScreen!, Game.instance.player.team.driver1!);
+        driver.state.Stats[0] = 200;
+        home.RaceWithFriendsButton.Click();
+        Seconds(1);
+        Assert.Same(home, Manager.currentScreen);
+        Assert.Contains(Dialogs.openDialogs.Last().Node.Below<Label>(alsoInactive: false), static label => label.Text == Localisation.Localise(Texts.RetrainNeeded));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Only_who_has_friends_hears_of_his_place_among_them(bool hasFriends)
+    {
+        Go(UIScreenType.HomeScreen);
+        var (line, friends) = (((HomeScreen)Manager.currentScreen!).boardPlaces, Game.instance.facebookFriendsManager.Friends);
+        friends.Clear();
+        if (hasFriends) friends.Add(new());
+        var told = new List<int>();
+        for (var turn = 0; turn < 6; turn++)
+        {
+            line.SetNextContainer();
+            told.Add((int)line.currentContainer);
+        }
+        Assert.Equal(hasFriends, told.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
     }
 
     [Fact]

@@ -79,8 +79,8 @@ public class LocalisationTests : TestRun
         Assert.Equal("", StringVariableParser.stringValue1);
 
         // The part's name is a text of its own.
-        (StringVariableParser.partType, StringVariableParser.stringValue1) = (0, "05:00");
-        Assert.Equal("Brakes in 05:00", Localisation.Localise(Texts.PartReadyIn));
+        (StringVariableParser.partType, StringVariableParser.intValue1) = (0, 5);
+        Assert.Equal("Brakes to level 5", Localisation.Localise(Texts.PartToLevel));
 
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (18, 25);
         Assert.Equal("Lap 18/25", Localisation.Localise(Texts.LapOfLaps));

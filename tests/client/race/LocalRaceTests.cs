@@ -206,7 +206,7 @@ public class LocalRaceTests
         var materials = run.Continue<PostRaceMaterialsScreen>();
         run.Until(() => materials.materialsCanvasGroup.Interactable, 600);
         var home = run.Continue<HomeScreen>();
-        Assert.EndsWith(" 1", home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
+        Assert.Equal("1/5", home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }

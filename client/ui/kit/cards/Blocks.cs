@@ -36,6 +36,15 @@ public sealed class Tile : UIElement
         ui.Badge(out badge).Right(-6, -8, 28, 28);
     }
 
+    /// <summary>Half as high, with its sign beside the words: two of them take the place of one.</summary>
+    public void Flatten()
+    {
+        button.Node.Find("Fade")!.SetActive(false);
+        icon.Node.Rect.TopLeft(12, 14, 28, 28);
+        name.Node.Rect.AlongTop(22, 7, 52, 8);
+        text.Node.Rect.AlongTop(18, 30, 52, 8);
+    }
+
     public void Setup(string sign, SKColor colour, string what, string about, int count = 0)
     {
         (icon.Name, icon.Color) = (sign, colour);

@@ -92,11 +92,15 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         switch (raceMode)
         {
             case GameModes.Exhibition or GameModes.Event or GameModes.Tournament: Open(UIScreenType.RaceEventsScreen); return;
-            case GameModes.PlayWithFriends:
-                if (!UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
-                return;
+            case GameModes.PlayWithFriends: EnterFriends(); return;
         }
         EnterChampionship();
+    }
+
+    /// <summary>Into a room with friends. What a race would refuse is settled before it.</summary>
+    public static void EnterFriends()
+    {
+        if (!MustPickBan() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
     }
 
     private static bool MustPickBan()

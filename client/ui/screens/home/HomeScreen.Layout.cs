@@ -22,7 +22,7 @@ public partial class HomeScreen
         crown.Color = Theme.Gold;
         playerDetails.Node.Add<UIVIPObject>().showWithVIP = [crown.Node];
         playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
-        page.Ui.Add(out championshipWidget).At(96, 52, 480, 24);
+        page.Ui.Add(out championshipWidget).At(96, 52, 600, 24);
         page.Shortcuts(row =>
         {
             row.Button(out GarageButton, Texts.Garage, "garage");
@@ -30,16 +30,17 @@ public partial class HomeScreen
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
             row.Add(out SeasonPassWidget).Tall(48);
         });
-        page.Ui.Row(news => news.Button(out newsLine, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Tall(32), name: "News").At(24, 190, 860, 32);
+        page.Ui.Add(out offers).At(24, 156, 700, 32);
         page.Ui.Row(week =>
         {
+            week.Button(out newsLine, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Tall(32);
             week.Button(out eventLine, Texts.Event, "star").Pad(12, 0, 14, 0).Tall(32);
             week.Add(out tournamentDoor);
             new Ui(tournamentDoor.button.Node).Row(today => TournamentRacesResults = Marks(today), 2);
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Tall(32);
             GmaButton.Node.FirstBelow<Label>()!.Style = Cut.Small;
             new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).Loose();
-        }, 8, name: "Week").At(24, 230, 860, 32);
+        }, 8, name: "Week").At(24, 196, 860, 32);
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
         headline.Style = eventName.Style = Cut.Small;
         headline.Plain = headline.KeepsWords = true;
@@ -48,19 +49,27 @@ public partial class HomeScreen
         page.Entries(LayOutEntries);
         page.Tiles(tiles =>
         {
-            tiles.Add(out driversTile).Wide(244).Grow(1.2f);
+            tiles.Add(out driversTile).Wide(232);
             drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
             drivers.Lay(driversTile);
-            tiles.Add(out carTile).Grow();
+            tiles.Add(out carTile).Wide(212).Grow(.5f);
             cars = carTile.Node.Add<UIHomeScreenCarButton>();
             cars.Lay(carTile);
-            tiles.Add(out factoryTile).Grow();
+            // What is a figure and no picture takes half the height.
+            tiles.Grid(four =>
+            {
+                four.Add(out factoryTile);
+                four.Add(out scoutingTile);
+                four.Add(out staffTile);
+                four.Add(out sponsorsTile);
+            }, 190, 56, 2, 8, true).Wide(388).Grow();
+            foreach (var tile in new[] { factoryTile, scoutingTile, staffTile, sponsorsTile }) tile.Flatten();
             factory = factoryTile.Node.Add<UIHomeScreenHQWidget>();
             factory.Lay(factoryTile);
-            tiles.Add(out scoutingTile).Grow();
+            staff = staffTile.Node.Add<UIHomeScreenStaffButton>();
+            staff.Lay(staffTile);
             scouting = scoutingTile.Node.Add<UIHomeScreenScouting>();
             scouting.Lay(scoutingTile);
-            tiles.Add(out sponsorsTile).Grow();
             sponsors = sponsorsTile.Node.Add<UIHomeScreenSponsors>();
             sponsors.tile = sponsorsTile;
         });
@@ -92,8 +101,8 @@ public partial class HomeScreen
                 tournament.Icon("forward", 14, Ink.Soft);
             }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static shown => shown.CatchesTouches = false).Hidden().As(out TournamentEvent);
             TournamentRacesResultsCountdown = Marks(new(TournamentRaceCountdown));
-        }).Grow();
-        rows.Line();
+        }).Grow().As(out _races);
+        rows.Line().As(out _racesLine);
         Row(rows, out careerButton, out _career, "trophy", "F2C14E", Texts.CareerLadder).Grow();
         rows.Line().As(out _leaderboardLine);
         Row(rows, out leaderboardButton, out _leaderboard, "podium", "B48CFF", Texts.Leaderboard).Grow();
@@ -105,7 +114,8 @@ public partial class HomeScreen
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = RWFDevLock;
         room.Row(end => end.Text(out FriendsCounter, "", Cut.NameM, Ink.Soft), 0, Align.End).Fill(0, 0, 24);
-        room.Icon("check", 18, Ink.Good).Right(4, 4, 18, 18).Hidden().As(out LobbyActive);
+        Row(rows, out var lobby, out _room, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().As(out LobbyActive);
+        lobby.Clicked.Wire(() => careerRace.OnViewLobbyButton());
     }
 
     private static Node[] Marks(Ui row)

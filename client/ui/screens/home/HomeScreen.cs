@@ -9,6 +9,7 @@ public partial class HomeScreen : UIScreen
 
     public UIPlayerProfileWidget playerDetails;
     public UIHomeScreenStore storeDoor;
+    public HomeOffers offers;
     public UIHomeScreenTournamentButton tournamentDoor;
     public Badge voteWaits;
     public UIHomeScreenChampionshipWidget championshipWidget;
@@ -22,18 +23,19 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenRaceButton TournamentButton, ExhibitionButton;
     public Node[] TournamentRacesResults, TournamentRacesResultsCountdown;
     public UIHomeScreenSeasonPassWidget SeasonPassWidget;
-    public Tile driversTile, carTile, factoryTile, scoutingTile, sponsorsTile;
+    public Tile driversTile, carTile, factoryTile, staffTile, scoutingTile, sponsorsTile;
     public UIHomeScreenDrivers drivers;
     public UIHomeScreenScouting scouting;
     public UIHomeScreenSponsors sponsors;
     public UIHomeScreenHQWidget factory;
+    public UIHomeScreenStaffButton staff;
     public UIHomeScreenCarButton cars;
     public CarPicture carPicture;
     public Button playerButton, newsLine, eventLine;
     public Label headline, eventName;
     public UIHomeScreenLeaderboardController boardPlaces;
-    private Label _allEvents = null!, _friends = null!, _career = null!, _leaderboard = null!;
-    private Node _leaderboardLine = null!;
+    private Label _allEvents = null!, _friends = null!, _room = null!, _career = null!, _leaderboard = null!;
+    private Node _leaderboardLine = null!, _races = null!, _racesLine = null!;
 
     /// <summary>The car stands left of the next race.</summary>
     private static readonly Vector2 CarPlace = new(-.32f, .02f);
@@ -51,7 +53,7 @@ public partial class HomeScreen : UIScreen
         GmaButton.Clicked.Add(OnGmaButton);
         GarageButton.Clicked.Add(OnGarageButton);
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
-        RaceWithFriendsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen));
+        RaceWithFriendsButton.Clicked.Add(UIHomeScreenRaceButton.EnterFriends);
         newsLine.Clicked.Add(() => Live.newsManager.ShowNews(true));
         eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Live.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         Leads(playerButton, UIScreenType.PlayerScreen);
@@ -61,6 +63,7 @@ public partial class HomeScreen : UIScreen
         Leads(driversTile.button, UIScreenType.DriverScreen);
         Leads(carTile.button, UIScreenType.CarScreen);
         Leads(factoryTile.button, UIScreenType.HQScreen);
+        Leads(staffTile.button, UIScreenType.HireStaffScreen);
         Leads(scoutingTile.button, UIScreenType.ScoutingScreen);
         Leads(sponsorsTile.button, UIScreenType.SponsorsScreen);
 
@@ -115,6 +118,7 @@ public partial class HomeScreen : UIScreen
         if (!Game.IsActive()) return;
         Live.popupNotificationQueue.Update();
         boardPlaces.OnUpdate();
+        if (offers.OnUpdate()) storeDoor.Setup();
     }
 
     /// <summary>What can wait for a day on which there is nothing else.</summary>
@@ -131,6 +135,7 @@ public partial class HomeScreen : UIScreen
         if (_studio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
             (display.camera.Shift, display.camera.FieldOfView) = (default, _usualView);
+            display.ApplySignUITextures(null);
             cars.Disable();
         }
         if (!Game.IsActive()) return;
@@ -150,6 +155,7 @@ public partial class HomeScreen : UIScreen
         display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
         display.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Place.currentSeriesID));
         display.SetWeather(0);
+        display.ApplySignUITextures(Place.currentChampionship?.GetLogoSprite());
         (display.camera.Shift, display.camera.FieldOfView) = (CarPlace, WideView);
     }
 
@@ -213,9 +219,13 @@ public partial class HomeScreen : UIScreen
         TournamentButton.SetActive(rules.TournamentShown);
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
         tournamentDoor.Refresh();
-        ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition) || rules.WaitsFor(GameModes.Event));
+        ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition));
+        // An event that is waited for stands in the large entry alone.
+        _races.SetActive(rules.AllEventsShown || rules.TournamentShown || rules.WaitsFor(GameModes.Exhibition));
+        _racesLine.SetActive(_races.ActiveSelf);
         LobbyActive.SetActive(rules.Lobby);
         GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby);
+        if (rules.Lobby) _room.Say(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
         TournamentRaceCountdown.SetActive(rules.WaitsFor(GameModes.Tournament));
         ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.ActiveSelf);
         CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));
@@ -248,8 +258,7 @@ public partial class HomeScreen : UIScreen
         // It leads to all races, as on the days without a tournament.
         if (rules.WaitsFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         else TournamentButton.Node.Get<RaceKindWords>()?.Say("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
-        if (rules.WaitsFor(GameModes.Event)) ExhibitionButton.Node.Get<RaceKindWords>()?.Say("star", Theme.Hex("FFC65E"), Live.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Texts.YourRaceStarts);
-        else ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
+        ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
     }
 
     private void ShowCareer()
@@ -289,14 +298,17 @@ public partial class HomeScreen : UIScreen
         leaderboardButton.SetActive(!isTrial);
         _leaderboardLine.SetActive(!isTrial);
         storeDoor.Setup();
+        offers.Setup();
 
         // One thing after the other: until free play there is the next race, and the team.
         var isLed = Live.tutorialManager.tutorialFirstCoreLoop;
         storeDoor.SetActive(!isLed);
+        offers.SetActive(!isLed);
         SeasonPassWidget.SetActive(!isLed);
         drivers.Refresh();
         cars.Refresh();
         factory.Refresh();
+        staff.Refresh();
         scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, "");
         scouting.Refresh();
         sponsors.Refresh();

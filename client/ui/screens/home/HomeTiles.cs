@@ -15,7 +15,7 @@ public class UIHomeScreenDrivers : Component
         drivers = new UIDriver[NUM_DRIVERS];
         for (var i = 0; i < NUM_DRIVERS; i++)
         {
-            new Ui(on.picture).Put("Driver", out Portrait portrait).Foot(3 + i * 94, 14, 146, 146);
+            new Ui(on.picture).Put("Driver", out Portrait portrait).Foot(i * 88, 14, 146, 146);
             portrait.Crop = Crop.Bust;
             drivers[i] = portrait.Node.Add<UIDriver>();
             drivers[i].portrait = portrait;
@@ -53,72 +53,144 @@ public class UIHomeScreenDrivers : Component
     }
 }
 
-/// <summary>The cars on the home screen: how quick they are, or how long the engine on the bench still takes.</summary>
+/// <summary>The cars on the home screen: how quick each of them is, and how the work on their parts or on an engine stands.</summary>
 public class UIHomeScreenCarButton : Component
 {
     public Tile tile;
     public CarViewImage picture;
-    public Label numberUpgradesAvailable;
+    public CarPerformanceLine car1Perf, car2Perf;
+    public UIPartDevInfoWidget[] partWidget;
+    public Node buildPartButton;
     public Bar inProgressSlider;
-    private float _next;
+    private Node _departments = null!;
+    private bool _isBuilding;
 
     public void Lay(Tile on)
     {
-        (tile, numberUpgradesAvailable) = (on, on.text);
-        new Ui(on.picture).Add(out picture).Fill(8, 14, 8, 58);
+        (tile, buildPartButton) = (on, on.text.Node);
+        new Ui(on.picture).Add(out picture).Fill(8, 14, 104, 58);
+        var face = new Ui(on.button.Node);
+        face.Add(out car1Perf).Right(14, 20, 84, 18);
+        face.Add(out car2Perf).Right(14, 40, 84, 18);
+        (car1Perf.number.Text, car2Perf.number.Text) = ("1", "2");
+        face.Row(row =>
+        {
+            partWidget = row.Many<UIPartDevInfoWidget>(Kinds.Length);
+            for (var i = 0; i < Kinds.Length; i++) partWidget[i].part = Kinds[i];
+        }, 12).AlongFoot(18, 10, 14, 8).Hidden().As(out _departments);
         new Ui(on.Node).Bar(out inProgressSlider).AlongFoot(4, 4, 14, 14);
     }
 
     private static readonly PartType[] Kinds = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
-    /// <summary>The part that is ready first.</summary>
-    private static BuildingPart? NextPart() => Kinds.Select(Game.instance.partsManager.GetBuildingPart).OfType<BuildingPart>().MinBy(static part => part.EndTime);
+    private static bool IsBuilding() => !Game.instance.tutorialManager.tutorialFirstCoreLoop
+        && Array.Exists(Kinds, static part => !UIPartDevInfoWidget.IsSpec(part) && Game.instance.partsManager.GetBuildingPart(part) != null);
 
-    private void ShowBuilding(BuildingPart building)
-    {
-        var (left, row) = (PartsManager.GetBuildTimeRemaining(building), Game.instance.partsManager.balanceData?.GetPartBalanceData(building.Part.partType, building.Level));
-        StringVariableParser.partType = (int)building.Part.partType;
-        StringVariableParser.stringValue1 = RaceClock.Text(left);
-        numberUpgradesAvailable.Text = Localisation.Localise(Texts.PartReadyIn);
-        inProgressSlider.SetActive(true);
-        inProgressSlider.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row?.BuildTime ?? 1)), 0, 1);
-    }
-
-    /// <summary>Once a second, while something is being built.</summary>
+    /// <summary>Parts are ordered and rushed in dialogs over the home screen, too.</summary>
     protected override void OnFrame()
     {
-        if ((_next -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete() || NextPart() == null) return;
-        _next = 1;
-        Refresh();
+        if (Game.IsActiveAndComplete() && IsBuilding() != _isBuilding) Refresh();
     }
 
     public void Refresh()
     {
-        var team = Game.instance.player.team;
+        var (team, parts) = (Game.instance.player.team, Game.instance.partsManager);
         picture.Setup(team.GetLiveryData());
-        var finished = Kinds.Where(Workshop.IsFinished).ToArray();
-        tile.Setup("", default, Texts.Car, "", finished.Length > 0 ? finished.Length : Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
-        inProgressSlider.SetActive(false);
-        if (finished.Length > 0)
+        if (Game.instance.player.playerChampionshipData.currentChampionship is { } championship)
         {
-            numberUpgradesAvailable.Text = Localisation.Localise(Texts.NewPartTitle);
-            return;
+            car1Perf.Setup(team.GetStat(CarStat.Performance, 0), championship.PerformanceMin, championship.PerformanceMax);
+            car2Perf.Setup(team.GetStat(CarStat.Performance, 1), championship.PerformanceMin, championship.PerformanceMax);
         }
-        if (NextPart() is { } building)
-        {
-            ShowBuilding(building);
-            return;
-        }
-        var bench = UIHomeScreenInventoryButton.Bench();
+
+        var finished = Kinds.Count(Workshop.IsFinished);
+        tile.Setup("", default, Texts.Car, "", finished > 0 ? finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
+        _isBuilding = IsBuilding();
+        _departments.SetActive(_isBuilding);
+        buildPartButton.SetActive(!_isBuilding);
+        foreach (var department in partWidget) department.Setup();
+
+        var bench = _isBuilding ? null : UIHomeScreenInventoryButton.Bench();
         inProgressSlider.SetActive(bench != null);
-        if (bench is not { } engine)
+        if (bench is { } engine)
         {
-            numberUpgradesAvailable.Say(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2);
-            return;
+            tile.text.Say(Texts.EngineOnBench, 0, engine.Left);
+            inProgressSlider.Value = engine.Done;
         }
-        numberUpgradesAvailable.Say(Texts.EngineOnBench, 0, engine.Left);
-        inProgressSlider.Value = engine.Done;
+        else if (Array.Exists(Kinds, Workshop.IsOpen)) tile.text.Say(Texts.BuildPart);
     }
+}
+
+/// <summary>How quick one car is, between the championship's slowest and quickest.</summary>
+public sealed class CarPerformanceLine : UIElement
+{
+    public Label number, value;
+    public Bar bar;
+
+    protected override void Layout(Ui ui)
+    {
+        var row = ui.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.Across, row.Stretch) = (6, Align.Centre, false);
+        ui.Text(out number, "", Cut.NameS, Ink.Faint).Wide(8);
+        ui.Bar(out bar, 5).Grow();
+        ui.Text(out value, "", Cut.NameS, align: Align.End).Wide(28);
+    }
+
+    public void Setup(int performance, int slowest, int quickest) =>
+        (value.Text, bar.Value) = ($"{performance}", (performance - slowest) / (float)Math.Max(1, quickest - slowest));
+}
+
+/// <summary>How a department stands: idle, at work for so long, done, or not open yet.</summary>
+public sealed class UIPartDevInfoWidget : UIElement
+{
+    public PartType part;
+    public Icon icon;
+    public Node completeObject, specObject;
+    public Label buildingTime;
+    private BuildingPart? mBuildingPart;
+    private int mLastTimeSeconds;
+
+    protected override void Layout(Ui ui)
+    {
+        var row = ui.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.Across, row.Stretch) = (4, Align.Centre, false);
+        ui.Node.Rect.Height = 18;
+        ui.Icon(out icon, "", 16);
+        ui.Text(out buildingTime, "", Cut.NameS);
+        ui.Icon("check", 14, Ink.Good).As(out completeObject);
+        ui.Icon("lock", 12, Ink.Faint).As(out specObject);
+    }
+
+    /// <summary>A part that all teams drive alike: its department opens later.</summary>
+    public static bool IsSpec(PartType part) => Game.instance.partsManager.carParts.GetPart(0, part) is not { isSpecPart: false };
+
+    public void Setup()
+    {
+        (icon.Name, mLastTimeSeconds) = (Workshop.SignOf(part), -1);
+        var isSpec = IsSpec(part);
+        mBuildingPart = isSpec ? null : Game.instance.partsManager.GetBuildingPart(part);
+        specObject.SetActive(isSpec);
+        Show();
+    }
+
+    private void Show()
+    {
+        var left = mBuildingPart == null ? TimeSpan.Zero : PartsManager.GetBuildTimeRemaining(mBuildingPart);
+        var isBuilding = left > TimeSpan.Zero;
+        if (isBuilding && left.Seconds == mLastTimeSeconds) return;
+        mLastTimeSeconds = left.Seconds;
+        icon.Color = mBuildingPart == null ? Theme.Bone3 : Theme.Bone;
+        buildingTime.SetActive(isBuilding);
+        completeObject.SetActive(mBuildingPart != null && !isBuilding);
+        if (isBuilding) buildingTime.Text = RaceClock.Text(left);
+        else mBuildingPart = null;
+    }
+
+    protected override void OnFrame()
+    {
+        if (mBuildingPart != null) Show();
+    }
+
+    protected override void OnDeactivate() => mBuildingPart = null;
 }
 
 /// <summary>The way to the engines: how many of all are the team's, or how long the one on the bench still takes.</summary>
@@ -181,49 +253,82 @@ public class UIHomeScreenScouting : Component
         interestedDriversCountLabel.Text = Localisation.With(Texts.HomeOpenToTalks, Game.instance.inventoryManager.GetAllValidUnhiredDriversCount());
 }
 
-/// <summary>What the factory is doing: who is free, or how long the work in hand still takes.</summary>
+/// <summary>The factory on the home screen: its level, and how long its extension and its project still take.</summary>
 public class UIHomeScreenHQWidget : Component
 {
     public Tile tile;
-    private int _seconds = -1;
+    public Label hqLevel, hqTime, projectTime;
+    public Icon hqSign, projectSign;
+    public Node hqMaxLevelObject, projectsComplete;
+    private Node _work = null!;
+    private int _hqSeconds, _projectSeconds;
 
     private static Headquarters Factory => Game.instance.headquarters;
     private static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
     private static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
 
-    public void Lay(Tile on) => tile = on;
-
-    public void Refresh()
+    public void Lay(Tile on)
     {
-        _seconds = -1;
-        tile.button.Interactable = IsOpen;
-        // Research that could begin, and a lead engineer without whom nothing does.
-        var (research, engineer) = (!Factory.projects.IsBuilding() && Factory.projects.CanBuildProject(), Factory.engineerManager.engineer is { contractRaces: < 1 });
-        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", !IsOpen ? 0 : (research ? 1 : 0) + (engineer ? 1 : 0));
-        ShowState();
-    }
-
-    private void ShowState()
-    {
-        if (!IsOpen) tile.text.Say(Texts.HomeOpensInTier, OpensAt + 1);
-        else if (NextDone() is not { } left) tile.text.Say(Texts.HomeStaffFree, Math.Max(0, Factory.GetAvalibleStaff()));
-        else
+        tile = on;
+        var face = new Ui(on.button.Node);
+        face.Small(out hqLevel).Shrinks(10);
+        face.Row(row =>
         {
-            if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(OnFinished);
-            if ((int)left.TotalSeconds == _seconds) return;
-            _seconds = (int)left.TotalSeconds;
-            StringVariableParser.stringValue1 = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);
-            tile.text.Text = Localisation.Localise(Texts.FactoryReadyIn);
+            (hqSign, hqTime, hqMaxLevelObject) = Work(row, "upgrade");
+            (projectSign, projectTime, projectsComplete) = Work(row, "research");
+        }, 4).Along(18, 30, 52, 8).As(out _work);
+
+        static (Icon, Label, Node) Work(Ui row, string sign)
+        {
+            (Icon icon, Label time, Node done) = (null!, null!, null!);
+            row.Row(work =>
+            {
+                work.Icon(out icon, sign, 14);
+                work.Text(out time, "", Cut.NameS);
+                work.Icon("check", 14, Ink.Good).As(out done);
+            }, 3).Shares();
+            return (icon, time, done);
         }
     }
 
-    private static TimeSpan? NextDone() => (Factory.isUpgrading, Factory.projects.IsBuilding()) switch
+    public void Refresh()
     {
-        (true, true) => Factory.GetUpgradeTimeLeft() < Factory.GetProjectTimeLeft() ? Factory.GetUpgradeTimeLeft() : Factory.GetProjectTimeLeft(),
-        (true, false) => Factory.GetUpgradeTimeLeft(),
-        (false, true) => Factory.GetProjectTimeLeft(),
-        _ => null,
-    };
+        (_hqSeconds, _projectSeconds) = (-1, -1);
+        tile.button.Interactable = IsOpen;
+        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", IsOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
+        hqLevel.SetActive(IsOpen);
+        _work.SetActive(IsOpen);
+        tile.text.SetActive(!IsOpen);
+        if (!IsOpen)
+        {
+            tile.text.Say(Texts.HomeOpensInTier, OpensAt + 1);
+            return;
+        }
+        hqLevel.Say(Texts.Level, Factory.hqLevel);
+        // Behind the name, as far as the count at the corner leaves room.
+        hqLevel.Node.Rect.AlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
+        hqMaxLevelObject.SetActive(!Factory.isUpgrading && Factory.isMaxLevel);
+        projectsComplete.SetActive(!Factory.projects.IsBuilding() && !Factory.projects.CanBuildProject());
+        ShowTimes();
+    }
+
+    private void ShowTimes()
+    {
+        Show(Factory.isUpgrading ? Factory.GetUpgradeTimeLeft() : null, hqSign, hqTime, ref _hqSeconds);
+        Show(Factory.projects.IsBuilding() ? Factory.GetProjectTimeLeft() : null, projectSign, projectTime, ref _projectSeconds);
+    }
+
+    /// <summary>Nothing under way leaves a pale sign.</summary>
+    private void Show(TimeSpan? left, Icon sign, Label time, ref int shown)
+    {
+        sign.Color = left == null ? Theme.Bone3 : Theme.Bone;
+        time.SetActive(left != null);
+        if (left is not { } rest) return;
+        if (rest <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(OnFinished);
+        if ((int)rest.TotalSeconds == shown) return;
+        shown = (int)rest.TotalSeconds;
+        time.Text = RaceClock.Text(rest);
+    }
 
     private void OnFinished()
     {
@@ -234,6 +339,36 @@ public class UIHomeScreenHQWidget : Component
 
     protected override void OnFrame()
     {
-        if (Game.IsActiveAndComplete() && IsOpen && (Factory.isUpgrading || Factory.projects.IsBuilding())) ShowState();
+        if (Game.IsActiveAndComplete() && IsOpen && (Factory.isUpgrading || Factory.projects.IsBuilding())) ShowTimes();
+    }
+}
+
+/// <summary>The people of the factory on the home screen: how many are free and how many at work.</summary>
+public class UIHomeScreenStaffButton : Component
+{
+    public Tile tile;
+    private (int Free, int Busy) _shown;
+
+    private static Headquarters Factory => Game.instance.headquarters;
+    private static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
+
+    public void Lay(Tile on) => tile = on;
+
+    private static (int Free, int Busy) State() => (Math.Max(0, Factory.GetAvalibleStaff()), Factory.GetAssignedStaff());
+
+    public void Refresh()
+    {
+        _shown = State();
+        var isOpen = Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
+        tile.button.Interactable = isOpen;
+        tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 } ? 1 : 0);
+        if (isOpen) tile.text.Say(Texts.HomeStaff, _shown.Free, _shown.Busy);
+        else tile.text.Say(Texts.HomeOpensInTier, OpensAt + 1);
+    }
+
+    /// <summary>Who built a part is free again when it is done.</summary>
+    protected override void OnFrame()
+    {
+        if (Clock.Frame % 30 == 0 && Game.IsActiveAndComplete() && State() != _shown) Refresh();
     }
 }

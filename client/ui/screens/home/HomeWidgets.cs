@@ -29,6 +29,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
         championshipWidget = ui.Node.Add<UIChampionship>();
         ui.Press(out viewChampionshipButton, row => row.Row(place =>
         {
+            place.ChampionshipLogo(out championshipWidget.championshipLogo).Size(22, 22);
             place.Words(out tierLabel);
             place.Put("Class", out championshipWidget.classBackground).Size(28, 18);
             place.Bar(out championshipWidget.pointsSlider).Wide(96);
@@ -93,15 +94,13 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         if (state == SeasonPassData.State.None) return;
         var live = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
         var claims = Pass.HasUnclaimedReward;
-        var ended = live && !claims && Pass.IsComplete;
-        announcement.SetActive(state == SeasonPassData.State.Announcement || claims || ended);
-        running.SetActive(live && !claims && !ended);
+        announcement.SetActive(state == SeasonPassData.State.Announcement || claims);
+        running.SetActive(live && !claims);
         claimReward.SetActive(live && claims);
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
         if (live) button.Clicked.Add(OnButton);
         if (claims) timerLabel.Say(Texts.Collect);
-        else if (ended) timerLabel.Say(Texts.AllReached);
         else if (live && player != null) ShowProgress();
         if (Pass.HasEnded) Pass.TryUpdateSeasonPassData(true, Setup);
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);

@@ -1,21 +1,25 @@
 using Career;
 
-/// <summary>The free reward as soon as it can be had, else the next of the sponsors' cards, where there are any.</summary>
+/// <summary>Brings the free reward as soon as it can be had, else the next of the sponsors' cards, where there are any.</summary>
 public class UIHomeScreenCashButton : ShopDoorSign
 {
+    private static RetentionRewardsManager Rewards => Game.instance.retentionRewards;
+
+    public static bool IsFree => Rewards.freeRewards.GetFreeRewardState() == FreeRewardState.Ready;
+
+    /// <summary>What the free reward brings in this tier.</summary>
+    public static string Amounts() => string.Join("  ", FreeRewardsManager.GetRewards().Select(static reward => reward.rewardType == GlobalPlayerReward.RewardType.Money
+        ? ChampionshipLooks.Money(reward.rewardValue, won: true) : $"{UIConstants.TOKEN_ICON} +{reward.rewardValue}"));
+
     public bool UpdateState()
     {
-        var rewards = Game.instance.retentionRewards;
-        if (rewards.freeRewards.GetFreeRewardState() != FreeRewardState.Ready)
-        {
-            Say("cash", Theme.Good, Localisation.Localise(Texts.WatchSponsor), OpenRewards);
-            return rewards.adRewards.CanWatchAdvert();
-        }
-        var amounts = FreeRewardsManager.GetRewards().Select(static reward => reward.rewardType == GlobalPlayerReward.RewardType.Money
-            ? ChampionshipLooks.Money(reward.rewardValue, won: true) : $"{UIConstants.TOKEN_ICON} +{reward.rewardValue}");
-        Say("cash", Theme.Good, string.Join("  ", amounts), OpenRewards);
-        return true;
+        if (IsFree) Say("cash", Theme.Good, Texts.Collect, OpenRewards);
+        else Say("play", Theme.Good, Texts.WatchSponsor, Watch);
+        return IsFree || Rewards.adRewards.CanWatchAdvert();
     }
 
     private static void OpenRewards() => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
+
+    /// <summary>Who looked to the end sees what it brought.</summary>
+    private void Watch() => Rewards.adRewards.WatchAndClaim(payout => payout?.Fly(sign.Node, OpenRewards));
 }

@@ -9,14 +9,17 @@ public class UIHomeScreenDynamicBanner : ShopDoorSign
 
     public void Setup()
     {
-        var section = Game.instance.upsellManager.GetUpsellSection(true);
+        // The packs for beginners have a button of their own.
+        var (section, turns) = (Sections.Starter1, 0);
+        while (section is Sections.Starter1 or Sections.Starter2 && turns++ < 4) section = Game.instance.upsellManager.GetUpsellSection(true);
+        if (section is Sections.Starter1 or Sections.Starter2) section = Sections.Count;
         mLivery = section == Sections.Liveries ? UpsellManager.TryGetRandomLiveryToUpsell() : null;
         mItem = mLivery == null && section != Sections.Count ? UpsellManager.TryGetUpsellItem(section) : null;
         var look = mLivery ?? (mItem?.bundle?.Li is [var first, ..] ? CarRenderManager.instance.GetLivery(first) : null);
         car.SetActive(look != null);
         if (look != null) (car.Livery, car.Series) = (CarLooks.Of(look), CarLooks.Shape(look));
-        if (mLivery != null) Say("paint", Theme.Bone, Localisation.Localise(mLivery.NameCVNID), () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
-        else if (mItem is { } item) Say("store", Theme.Bone, Localisation.Localise(item.CVN_ID), () => StoreScreen.OpenWithSegment(StoreScreen.SegmentOf(item.section)));
+        if (mLivery != null) Say("paint", Theme.Bone, mLivery.NameCVNID, () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
+        else if (mItem is { } item) Say("tag", Theme.Bone, item.CVN_ID, () => StoreScreen.OpenWithSegment(StoreScreen.SegmentOf(item.section)));
     }
 
     /// <summary>What has been bought or has run out is offered no longer.</summary>

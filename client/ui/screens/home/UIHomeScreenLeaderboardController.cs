@@ -1,4 +1,4 @@
-/// <summary>Home's line about the boards: where the team stands in its league, then in the world, by turns.</summary>
+/// <summary>Home's line about the boards: where the team stands in its league, in the world and among its friends, by turns.</summary>
 public class UIHomeScreenLeaderboardController : Component
 {
     public enum ContainerType { FriendsLeaderboard, GlobalLeaderboard, WMCLeaderboard, Count }
@@ -6,6 +6,7 @@ public class UIHomeScreenLeaderboardController : Component
     public float displayTime = 10;
     public Label place = null!;
     private ContainerType mCurrentContainer;
+    public ContainerType currentContainer => mCurrentContainer;
     private float mInternalDisplayTimer;
 
     private static Leaderboards Boards => Game.instance.leaderboards;
@@ -28,10 +29,13 @@ public class UIHomeScreenLeaderboardController : Component
         SetNextContainer();
     }
 
-    /// <summary>A board on which the team doesn't stand has nothing to say.</summary>
+    private static bool HasFriends => SignInService.Current.IsLoggedIn || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
+
+    /// <summary>A board on which the team doesn't stand has nothing to say, and first among no friends is no place.</summary>
     public void SetNextContainer()
     {
         mCurrentContainer = (ContainerType)(((int)mCurrentContainer + 1) % (int)ContainerType.Count);
+        if (mCurrentContainer == ContainerType.FriendsLeaderboard && !HasFriends) mCurrentContainer++;
         Show(mCurrentContainer switch
         {
             ContainerType.FriendsLeaderboard => LeaderboardType.Friends,

@@ -1,18 +1,22 @@
-/// <summary>How much the player has raced this week, in a small line: nothing waits at any number of races.</summary>
+/// <summary>How many races the team has driven of those that make a full week.</summary>
 public class UIHomeScreenSeasonReward : UIElement
 {
+    public Segments races;
     public Label racesCompleted;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<HorizontalGroup>();
-        ui.Small(out racesCompleted);
+        var row = ui.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.Across, row.Stretch) = (6, Align.Centre, false);
+        ui.Small(Texts.WeeklyRaceCount);
+        ui.Segments(out races, 5, pips: true).Tall(12);
+        ui.Text(out racesCompleted, "", Cut.NameS, Ink.Soft);
     }
 
     public void Setup()
     {
-        var driven = Game.instance.playerRank.numWeeklyRaces;
-        SetActive(driven > 0);
-        racesCompleted.Say(Texts.WeeklyRaceCount, driven);
+        var (driven, whole) = (Game.instance.playerRank.numWeeklyRaces, Game.instance.titleDataManager.balanceDataTable.numWeeklyRaces);
+        (races.Count, races.Filled, races.Node.Rect.Width) = (whole, driven, whole * 13);
+        racesCompleted.Text = $"{Math.Min(whole, driven)}/{whole}";
     }
 }

@@ -6,7 +6,7 @@ public class UIHomeScreenStarterPackWidget : ShopDoorSign
     public bool UpdateState()
     {
         if (StoreShelves.Available(Sections.Starter1).Concat(StoreShelves.Available(Sections.Starter2)).FirstOrDefault() is not { } pack) return false;
-        Say("store", Theme.Bone, Localisation.Localise(pack.CVN_ID), () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.StarterPacks));
+        Say("pack", Theme.Amber, pack.CVN_ID, () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.StarterPacks));
         return true;
     }
 }

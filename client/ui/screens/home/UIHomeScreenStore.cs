@@ -1,95 +1,118 @@
 using SkiaSharp;
 
-/// <summary>
-/// Home's one door to the shop. Whatever waits behind it takes turns on the door, the weightiest first: a member's pay, the free
-/// reward, the pack for beginners, today's offer.
-/// </summary>
+/// <summary>The way into the shop. It tells a member of his pay before anything else, then of free money.</summary>
 public class UIHomeScreenStore : UIElement
+{
+    public Button button;
+    public Icon sign;
+    public Label label;
+    public Badge badge;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(192, 48);
+        ui.Press(out button, door => door.Row(row =>
+        {
+            row.Icon(out sign, "store", 22);
+            row.Column(words =>
+            {
+                words.Name(Texts.Store);
+                words.Small(out label).Shrinks(11);
+            }, -3).Grow();
+        }, 12).Pad(16, 0, 12, 0).Fill(), ButtonKind.Normal).Fill();
+        ui.Badge(out badge).Right(-8, -8, 24, 24);
+        button.Clicked.Wire(OnButton);
+    }
+
+    private static bool Pays => Game.instance.vipManager.HasVIPToCollect();
+
+    public void Setup()
+    {
+        (sign.Name, sign.Color) = Pays ? ("crown", Theme.Gold) : ("store", Theme.Bone);
+        if (Pays) label.Say(Texts.TodaysPayWaits);
+        else if (UIHomeScreenCashButton.IsFree) label.Text = UIHomeScreenCashButton.Amounts();
+        else label.Say(Texts.LiveriesAndMore);
+        badge.Waiting = Pays;
+        badge.Count = Pays ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
+        badge.SetActive(Pays || badge.Count > 0);
+    }
+
+    private static void OnButton()
+    {
+        if (Pays) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
+        else UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
+    }
+}
+
+/// <summary>What the shop has for the player today, in small buttons: free money, the pack for beginners, an offer.</summary>
+public class HomeOffers : UIElement
 {
     private const float refreshRateSec = 1;
 
-    public Button button;
-    public Badge badge;
-    public NotificationsWidget notifications;
-    public ShopDoorSign vipReward, noFreeMoney;
-    public UIHomeScreenCashButton freeMoney;
+    public UIHomeScreenCashButton cash;
     public UIHomeScreenStarterPackWidget starterPack;
     public UIHomeScreenDynamicBanner banner;
-
-    private ShopDoorSign mShown;
     private float mTimer;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(236, 48);
-        ui.Press(out button, door =>
-        {
-            door.Add(out vipReward).Fill();
-            door.Add(out freeMoney).Fill();
-            door.Add(out starterPack).Fill();
-            door.Add(out banner).Fill();
-            door.Add(out noFreeMoney).Fill();
-        }, ButtonKind.Normal).Fill();
-        mShown = noFreeMoney;
-        ui.Badge(out badge).Right(-8, -8, 24, 24);
-        ui.Add(out notifications).Right(-8, -8, 24, 24);
-        button.Clicked.Wire(() => mShown.Open());
+        ui.Node.Add<HorizontalGroup>().Spacing = 8;
+        ui.Node.Rect.Height = 32;
+        ui.Add(out cash);
+        ui.Add(out starterPack);
+        ui.Add(out banner);
     }
 
     /// <summary>Whenever home is entered.</summary>
     public void Setup()
     {
-        vipReward.Say("crown", Theme.Gold, Localisation.Localise(Texts.TodaysPayWaits), () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
-        noFreeMoney.Say("store", Theme.Bone, Localisation.Localise(Texts.LiveriesAndMore), () => UIManager.instance.ChangeScreen(UIScreenType.StoreScreen));
         banner.Setup();
         UpdateState();
     }
 
-    private void UpdateState()
+    public void UpdateState()
     {
-        mShown = Game.instance.vipManager.HasVIPToCollect() ? vipReward : freeMoney.UpdateState() ? freeMoney : starterPack.UpdateState() ? starterPack
-            : banner.UpdateState() ? banner : noFreeMoney;
-        foreach (var sign in new[] { vipReward, freeMoney, starterPack, banner, noFreeMoney }) sign.SetActive(sign == mShown);
-        notifications.Refresh();
-        badge.Waiting = mShown == vipReward;
-        badge.Count = badge.Waiting ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
-        badge.SetActive((badge.Waiting || badge.Count > 0) && !notifications.Node.ActiveSelf);
+        mTimer = 0;
+        cash.SetActive(cash.UpdateState());
+        starterPack.SetActive(starterPack.UpdateState());
+        banner.SetActive(banner.UpdateState());
     }
 
-    protected override void OnFrame()
+    /// <returns>Whether a second has passed, after which everything was looked at again.</returns>
+    public bool OnUpdate()
     {
-        if (!Game.IsActive() || (mTimer += Clock.RealDelta) < refreshRateSec) return;
-        mTimer = 0;
+        if ((mTimer += Clock.RealDelta) < refreshRateSec) return false;
         UpdateState();
+        return true;
     }
 }
 
-/// <summary>Something that the door to the shop can say, and where it leads then.</summary>
+/// <summary>One of the shop's small buttons: a sign, a name, and the car that is spoken of.</summary>
 public class ShopDoorSign : UIElement
 {
+    public Button button;
     public Icon sign;
     public Label label;
-
-    /// <summary>The car that is spoken of stands beside the words.</summary>
     public CarPicture car;
 
     private Action mOpen = static () => { };
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(Ui ui)
     {
-        row.Icon(out sign, "store", 22);
-        row.Column(words =>
-        {
-            words.Name(Texts.Store);
-            words.Small(out label).Shrinks(12);
-        }, -3).Grow();
-        row.Put("Car", out car).Size(64, 24).Hidden();
-    }, 12).Pad(16, 0, 12, 0).Fill();
-
-    public void Say(string icon, SKColor colour, string text, Action open)
-    {
-        (sign.Name, sign.Color, label.Text, mOpen) = (icon, colour, text, open);
+        button = ui.Node.Add<Button>();
+        ui.Node.Add<ButtonFace>().Kind = ButtonKind.Normal;
+        var row = ui.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.Across, row.Stretch) = (10, Align.Centre, false);
+        new Placed(ui.Node).Pad(12, 0, 14, 0).Tall(32);
+        ui.Icon(out sign, "store", 18);
+        ui.Small(out label, "", Ink.Bone);
+        ui.Put("Car", out car).Size(72, 24).Hidden();
+        button.Clicked.Wire(() => mOpen());
     }
 
-    public void Open() => mOpen();
+    protected void Say(string icon, SKColor colour, string name, Action open)
+    {
+        (sign.Name, sign.Color, mOpen) = (icon, colour, open);
+        label.Say(name);
+    }
 }
