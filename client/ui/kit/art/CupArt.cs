@@ -26,10 +26,13 @@ public static class CupArt
             IconArt.Draw(canvas, icon, Shapes.At(24, 24, 52, 52), Theme.Bone);
         });
 
-        Sprite Sign(Action<SKCanvas> draw) => new DrawnSprite(100, 100, (canvas, box, _) =>
+        Sprite Sign(Action<SKCanvas> draw) => new DrawnSprite(100, 100, (canvas, box, tint) =>
         {
             var size = Math.Min(box.Width, box.Height);
-            canvas.Save();
+            using var veil = new SKPaint { Color = SKColors.White.WithAlpha(tint.Alpha) };
+            // What is locked stands there pale.
+            if (tint.Alpha < 255) canvas.SaveLayer(veil);
+            else canvas.Save();
             canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
             canvas.Scale(size / 100);
             draw(canvas);

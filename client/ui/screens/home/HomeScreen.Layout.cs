@@ -114,7 +114,8 @@ public partial class HomeScreen
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = RWFDevLock;
         room.Row(end => end.Text(out FriendsCounter, "", Cut.NameM, Ink.Soft), 0, Align.End).Fill(0, 0, 24);
-        Row(rows, out var lobby, out _room, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().As(out LobbyActive);
+        Row(rows, out var lobby, out var about, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().As(out LobbyActive);
+        about.Say(Texts.BackToRoom);
         lobby.Clicked.Wire(() => careerRace.OnViewLobbyButton());
     }
 

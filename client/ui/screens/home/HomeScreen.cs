@@ -34,7 +34,7 @@ public partial class HomeScreen : UIScreen
     public Button playerButton, newsLine, eventLine;
     public Label headline, eventName;
     public UIHomeScreenLeaderboardController boardPlaces;
-    private Label _allEvents = null!, _friends = null!, _room = null!, _career = null!, _leaderboard = null!;
+    private Label _allEvents = null!, _friends = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!, _races = null!, _racesLine = null!;
 
     /// <summary>The car stands left of the next race.</summary>
@@ -90,6 +90,7 @@ public partial class HomeScreen : UIScreen
         playerDetails.SetupPlayer();
         cosmeticNotifcation.Setup();
         championshipWidget.Refresh();
+        offers.Setup();
         ShowTiles();
         ShowHeadline();
         boardPlaces.OnEnter();
@@ -225,7 +226,6 @@ public partial class HomeScreen : UIScreen
         _racesLine.SetActive(_races.ActiveSelf);
         LobbyActive.SetActive(rules.Lobby);
         GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby);
-        if (rules.Lobby) _room.Say(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
         TournamentRaceCountdown.SetActive(rules.WaitsFor(GameModes.Tournament));
         ExhibitionRaceCountdown.SetActive(ExhibitionButton.Node.ActiveSelf);
         CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));
@@ -298,7 +298,7 @@ public partial class HomeScreen : UIScreen
         leaderboardButton.SetActive(!isTrial);
         _leaderboardLine.SetActive(!isTrial);
         storeDoor.Setup();
-        offers.Setup();
+        offers.UpdateState();
 
         // One thing after the other: until free play there is the next race, and the team.
         var isLed = Live.tutorialManager.tutorialFirstCoreLoop;

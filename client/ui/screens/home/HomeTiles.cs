@@ -63,7 +63,7 @@ public class UIHomeScreenCarButton : Component
     public Node buildPartButton;
     public Bar inProgressSlider;
     private Node _departments = null!;
-    private bool _isBuilding;
+    private (bool IsBuilding, int Finished) _shown;
 
     public void Lay(Tile on)
     {
@@ -83,13 +83,13 @@ public class UIHomeScreenCarButton : Component
 
     private static readonly PartType[] Kinds = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
-    private static bool IsBuilding() => !Game.instance.tutorialManager.tutorialFirstCoreLoop
-        && Array.Exists(Kinds, static part => !UIPartDevInfoWidget.IsSpec(part) && Game.instance.partsManager.GetBuildingPart(part) != null);
+    private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
+        && Array.Exists(Kinds, static part => !UIPartDevInfoWidget.IsSpec(part) && Game.instance.partsManager.GetBuildingPart(part) != null), Kinds.Count(Workshop.IsFinished));
 
-    /// <summary>Parts are ordered and rushed in dialogs over the home screen, too.</summary>
+    /// <summary>What is finished while somebody looks on counts at once.</summary>
     protected override void OnFrame()
     {
-        if (Game.IsActiveAndComplete() && IsBuilding() != _isBuilding) Refresh();
+        if (Clock.Frame % 10 == 0 && Game.IsActiveAndComplete() && State() != _shown) Refresh();
     }
 
     public void Refresh()
@@ -102,14 +102,13 @@ public class UIHomeScreenCarButton : Component
             car2Perf.Setup(team.GetStat(CarStat.Performance, 1), championship.PerformanceMin, championship.PerformanceMax);
         }
 
-        var finished = Kinds.Count(Workshop.IsFinished);
-        tile.Setup("", default, Texts.Car, "", finished > 0 ? finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
-        _isBuilding = IsBuilding();
-        _departments.SetActive(_isBuilding);
-        buildPartButton.SetActive(!_isBuilding);
+        _shown = State();
+        tile.Setup("", default, Texts.Car, "", _shown.Finished > 0 ? _shown.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
+        _departments.SetActive(_shown.IsBuilding);
+        buildPartButton.SetActive(!_shown.IsBuilding);
         foreach (var department in partWidget) department.Setup();
 
-        var bench = _isBuilding ? null : UIHomeScreenInventoryButton.Bench();
+        var bench = _shown.IsBuilding ? null : UIHomeScreenInventoryButton.Bench();
         inProgressSlider.SetActive(bench != null);
         if (bench is { } engine)
         {

@@ -63,12 +63,8 @@ public class HomeOffers : UIElement
         ui.Add(out banner);
     }
 
-    /// <summary>Whenever home is entered.</summary>
-    public void Setup()
-    {
-        banner.Setup();
-        UpdateState();
-    }
+    /// <summary>Whenever home is entered: another offer has its turn.</summary>
+    public void Setup() => banner.Setup();
 
     public void UpdateState()
     {

@@ -287,8 +287,9 @@ public class SeriesItemButton : UIElement
         var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
         card.unlockedAnimator = ui.Node.Add<Animator>();
         card.unlockedAnimator.Add("SeriesItemReveal", Motion.Frames(14, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
-        ui.Heading(out card.championshipName).Along(26, 18, 22, 12).Shrinks(16);
-        ui.Words(out card.carCategory).Along(23, 46, 22, 12);
+        ui.ChampionshipLogo(out card.championshipLogo).Right(14, 16, 52, 52);
+        ui.Heading(out card.championshipName).Along(26, 18, 22, 72).Shrinks(16);
+        ui.Words(out card.carCategory).Along(23, 46, 22, 72);
         ui.Column(open =>
         {
             open.Row(row =>
