@@ -64,6 +64,14 @@ public static partial class GameUtility
     public static void AppendMoney(StringBuilder builder, int value) => AppendMoney(builder, (long)value);
     public static void AppendMoney(StringBuilder builder, long value) => AppendAbbreviation(builder, value * 1000);
 
+    /// <summary>An amount of money wherever it stands by itself: 12.48M, with a sign +270K.</summary>
+    public static string Money(long thousands, bool won = false)
+    {
+        var text = new StringBuilder(won && thousands >= 0 ? "+" : "");
+        AppendMoney(text, thousands);
+        return text.ToString();
+    }
+
     public static void AppendAbbreviation(StringBuilder builder, int value) => AppendAbbreviation(builder, (long)value);
 
     /// <summary>1500 is 1.5K; halves round away from zero.</summary>

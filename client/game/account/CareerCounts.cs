@@ -68,13 +68,7 @@ public static class CareerCounts
             ? Localisation.Pair($"{Localisation.Localise(Texts.UnlockedBy)} {NameOf(unlock.statType)}", Amount(unlock.statType, unlock.amount)) : "";
 
     /// <summary>Money counts in thousands.</summary>
-    public static string Amount(CareerStat stat, int value)
-    {
-        if (stat != CareerStat.MoneySpent) return $"{value:N0}";
-        var text = new System.Text.StringBuilder();
-        GameUtility.AppendMoney(text, value);
-        return text.ToString();
-    }
+    public static string Amount(CareerStat stat, int value) => stat == CareerStat.MoneySpent ? GameUtility.Money(value) : $"{value:N0}";
 
     public static string KindName(CosmeticType type) => type switch
     {

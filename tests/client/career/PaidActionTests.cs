@@ -27,7 +27,7 @@ public class PaidActionTests : InterfaceTest
         Seconds(.5f);
         var button = find(Manager.currentScreen!);
         button.showFinanceDialogBox = false;
-        var price = int.Parse(string.Concat(button.currency.VisibleText.Where(char.IsDigit))) / UIConstants.MONEY_MULTIPLIER;
+        var price = AfterRaceTests.Amount(button.currency);
         Assert.True(price > 0);
 
         Have(price - 1);

@@ -89,8 +89,11 @@ public class AfterRaceTests
     private static int Money => RaceRun.Game.financeManager.Get(CurrencyType.Money);
 
     /// <summary>In thousands, as the wallet counts.</summary>
-    private static int Amount(Label label) =>
-        int.TryParse(label.VisibleText.Trim(' ', '+', '-', '\uFFFC'), NumberStyles.AllowThousands, CultureInfo.InvariantCulture, out var amount) ? amount / UIConstants.MONEY_MULTIPLIER : 0;
+    internal static int Amount(Label label)
+    {
+        var text = label.VisibleText.Trim(' ', '+', '-', '\uFFFC');
+        return double.TryParse(text.TrimEnd('K', 'M'), NumberStyles.Float, CultureInfo.InvariantCulture, out var amount) ? (int)Math.Round(amount * (text.EndsWith('M') ? 1000 : 1)) : 0;
+    }
 
     /// <summary>Everything that is said to it gets lost.</summary>
     private sealed class Deaf(IGameBackend backend) : IGameBackend

@@ -75,12 +75,12 @@ public sealed class UINavBarFinanceWidget : UIElement
         Write();
     }
 
-    /// <summary>The wallet says the whole amount; only tournament tokens are cut to thousands.</summary>
     private void Write()
     {
         var value = mLastValue[(int)currencyType];
-        if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, value, GameUtility.NumberMode.Abbreviation);
-        else Amounts.Write(amount, currencyType == CurrencyType.Money ? (long)value * UIConstants.MONEY_MULTIPLIER : value);
+        if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, value, GameUtility.NumberMode.Money);
+        else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, value, GameUtility.NumberMode.Abbreviation);
+        else Amounts.Write(amount, value);
     }
 
     public void AnimateWithDelta(int delta, float delay) => AnimatedToNewValue(mLastValue[(int)currencyType] + delta, delay);

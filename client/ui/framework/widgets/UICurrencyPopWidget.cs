@@ -64,9 +64,9 @@ public sealed class UICurrencyPopWidget : UIElement
 
     public void SetCurrencyText(int amount)
     {
-        var value = mCurrencyType == CurrencyType.Money ? (long)amount * UIConstants.MONEY_MULTIPLIER : amount;
+        var value = mCurrencyType == CurrencyType.Money ? GameUtility.Money(amount) : amount.ToString("N0", System.Globalization.CultureInfo.CurrentCulture);
         var icon = appendCurrencyIcon ? UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)mCurrencyType, 7)] : "";
-        currencyAmount.Text = $"{icon}{(icon.Length > 0 ? " " : "")}{(showSign && value > 0 ? "+" : "")}{value.ToString("N0", System.Globalization.CultureInfo.CurrentCulture)}";
+        currencyAmount.Text = $"{icon}{(icon.Length > 0 ? " " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
     }
 
     public void PopParticles(Action? onComplete) => Pop(null, onComplete);

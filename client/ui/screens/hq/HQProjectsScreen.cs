@@ -203,7 +203,7 @@ public class UIProject : UIElement
         var staff = Factory.bonuses.GetProjectStaffCost(inProject.staff);
         StringVariableParser.intValue2 = Math.Max(0, Factory.GetAvalibleStaff());
         costStaffText.Say(Texts.StaffOfFree, staff);
-        costMoneyText.Text = $"{(long)inProject.cost * UIConstants.MONEY_MULTIPLIER:N0}";
+        costMoneyText.Text = GameUtility.Money(inProject.cost);
         if (inState == Project.State.LockedHQ) lockedLevelRequired.Say(Texts.OpensWithFactoryLevel, inProject.hqLvl);
         else if (locked) lockedLevelRequired.Say(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
         buildProjectButton.SetActive(inState == Project.State.Idle);

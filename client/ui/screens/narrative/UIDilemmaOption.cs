@@ -114,7 +114,7 @@ public sealed class UIDilemmaOptionCurrency : UIDilemmaOutcomeBase
 
     public override bool Setup(DilemmaOutcome outcome) => (currencyType == CurrencyType.Money ? outcome.MN : outcome.PT) is not { } amount ? Hide()
         : currencyType == CurrencyType.Tokens ? Show("token", Texts.Tokens, $"{amount:+0;-0;+0}", amount >= 0)
-        : Show("cash", Texts.Money, $"{amount * (long)UIConstants.MONEY_MULTIPLIER:+#,0;-#,0;+0}", amount >= 0);
+        : Show("cash", Texts.Money, GameUtility.Money(amount, true), amount >= 0);
 }
 
 /// <summary>What the lead engineer can do afterwards.</summary>

@@ -151,7 +151,5 @@ public class UIRankPay : UIElement
     }
 
     public void Setup(ChampionshipData championship, int promotion) =>
-        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (Amount(ChampionshipLooks.FirstPrize(championship)), Amount(championship.RaceEntryFee), Amount(promotion));
-
-    private static string Amount(long thousands) => $"{thousands * 1000:N0}";
+        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipLooks.FirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee), GameUtility.Money(promotion));
 }

@@ -138,8 +138,7 @@ public static class ChampionshipLooks
     public static VehicleFilter? Filter(ChampionshipData championship) =>
         Game.instance.titleDataManager.career.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
-    /// <summary>Amounts that one decides by are written out.</summary>
-    public static string Money(long thousands, bool won = false) => $"{UIConstants.CASH_ICON} {(won && thousands >= 0 ? "+" : "")}{thousands * 1000:N0}";
+    public static string Money(long thousands, bool won = false) => $"{UIConstants.CASH_ICON} {GameUtility.Money(thousands, won)}";
 
     /// <summary>Money, and passes where there are any.</summary>
     public static string Amount(long thousands, int tokens, bool won = false) =>
@@ -156,13 +155,13 @@ public static class ChampionshipLooks
         _ => "",
     };
 
-    /// <summary>"2 drivers · 1 strategy"; empty when there is nothing new.</summary>
+    /// <summary>"2 drivers, 1 strategy"; empty when there is nothing new.</summary>
     public static string Unlocks(int drivers, int strategies)
     {
         var parts = new List<string>(2);
         if (drivers > 0) parts.Add(Localisation.With(drivers == 1 ? Texts.OneDriverUnlocked : Texts.DriversUnlocked, drivers));
         if (strategies > 0) parts.Add(Localisation.With(strategies == 1 ? Texts.OneStrategyUnlocked : Texts.StrategiesUnlocked, strategies));
-        return string.Join(" · ", parts);
+        return string.Join(", ", parts);
     }
 }
 

@@ -11,7 +11,7 @@ public static class TransactionColumns
     {
         if (label == null) return;
         label.SetActive(amount != 0);
-        label.Text = $"{icon} {(credit ? "+" : "")}{Math.Abs(money ? amount * (long)UIConstants.MONEY_MULTIPLIER : amount):N0}";
+        label.Text = $"{icon} {(credit ? "+" : "")}{(money ? GameUtility.Money(Math.Abs(amount)) : $"{Math.Abs(amount):N0}")}";
     }
 }
 
@@ -203,7 +203,7 @@ public class FinanceDialogBox : UIDialogBox
         var wallet = Game.instance.financeManager;
         leftAfterwards.Text = string.Join("   ", new[]
         {
-            mMoneyTotal < 0 ? $"{UIConstants.CASH_ICON} {wallet.money * (long)UIConstants.MONEY_MULTIPLIER:N0}  ›  {(wallet.money + mMoneyTotal) * (long)UIConstants.MONEY_MULTIPLIER:N0}" : "",
+            mMoneyTotal < 0 ? $"{ChampionshipLooks.Money(wallet.money)}  ›  {GameUtility.Money(wallet.money + mMoneyTotal)}" : "",
             mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens:N0}  ›  {wallet.tokens + mTokensTotal:N0}" : "",
         }.Where(text => text.Length > 0));
         leftAfterwards.Node.Parent!.SetActive(leftAfterwards.Text.Length > 0);

@@ -80,7 +80,7 @@ public partial class StoreScreen
         var fee = Now.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
         if (item.bundle?.MN is > 0 and var money)
         {
-            offer.Title = $"{money * (long)UIConstants.MONEY_MULTIPLIER:N0}";
+            offer.Title = GameUtility.Money(money);
             if (fee > 0 && money / fee > 1) offer.Text = Localisation.With(Texts.PaysForRaces, money / fee);
         }
         else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{tokens:N0}";

@@ -22,7 +22,7 @@ public class StoreScreenCurrencyItem : UIElement
     {
         var (sign, currency, amount) = item.bundle switch
         {
-            { MN: > 0 and var money } => ("cash", CurrencyType.Money, $"{UIConstants.CASH_ICON} {money * (long)UIConstants.MONEY_MULTIPLIER:N0}"),
+            { MN: > 0 and var money } => ("cash", CurrencyType.Money, ChampionshipLooks.Money(money)),
             { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {research}"),
             var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} {bundle?.PT}"),
         };
