@@ -82,7 +82,6 @@ public static class NewAccount
         return new()
         {
             Series = 0, Championship = first.ID, HasJoinedSeries = true, ChampInterview = first.ID,
-            Results = new() { [first.IDString] = first.FirstResults() },
         };
     }
 

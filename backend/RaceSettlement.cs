@@ -179,7 +179,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         call.Place.Championship = championship;
         // About a new rank the press asks at the next start.
         if (DilemmaFunctions.Interview(call) == null) call.Place.ChampInterview = championship;
-        call.Place.Results = new() { [next.IDString] = next.FirstResults() };
+        call.Place.Results = [];
         _result.ChampID = championship;
     }
 

@@ -33,7 +33,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         place.HasJoinedSeries = true;
         place.Promoted = false;
         place.RaceIndex = 0;
-        place.Results[championship.IDString] = championship.FirstResults();
+        place.Results[championship.IDString] = [];
         place.ChampionshipPoints[championship.IDString] = 0;
         if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
         if (reply.Interview == null) place.ChampInterview = championship.ID;

@@ -147,6 +147,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         var races = call.Content.Championship(place.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races) throw new Refusal("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
+        if (mode == GameModes.Championship && !trial && !place.IsOpen(call.Content.Championship(place.Championship)!, race)) throw new Refusal("That race isn't open yet.");
 
         call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
         {

@@ -203,7 +203,6 @@ public sealed class PlayerChampionship
         mChampionshipData.Championship = championshipId;
         mChampionshipData.Results.Clear();
         RefreshCachedChampionshipData();
-        if (mCurrentChampionship is { } championship) mChampionshipData.Results[championship.IDString] = championship.FirstResults();
     }
 
     // ---- Questions ----
@@ -216,11 +215,12 @@ public sealed class PlayerChampionship
     }
 
     /// <summary>Every race that was driven and the next one are open.</summary>
-    public bool IsRaceLockedInCurrentChampionship(int index)
-    {
-        if (mChampionshipData == null || mCurrentChampionship == null) return true;
-        return (GetChampionshipResultsList(mCurrentChampionship)?.Count ?? 0) < index;
-    }
+    public bool IsRaceLockedInCurrentChampionship(int index) =>
+        mChampionshipData == null || mCurrentChampionship == null || !mChampionshipData.IsOpen(mCurrentChampionship, index);
+
+    /// <summary>The race that was opened last and not driven yet; none once all of them were.</summary>
+    public int? newRaceIndex => mChampionshipData != null && mCurrentChampionship is { } championship && !championship.IsTutorialChampionship()
+        && mChampionshipData.Driven(championship) is var next && next < championship.Races.Count ? next : null;
 
     public List<int>? GetChampionshipResultsList(ChampionshipData championship) => mChampionshipData?.Results.GetValueOrDefault(championship.IDString);
     public int GetTotalChampionshipPoints(ChampionshipData championship) => mChampionshipData?.ChampionshipPoints.GetValueOrDefault(championship.IDString) ?? 0;

@@ -40,7 +40,14 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         _ => null,
     };
 
-    public int nextRaceIndex { get; private set; }
+    private int mRaceOfClock;
+
+    /// <summary>
+    /// The clock goes through all races of a championship. But who races on his own machine never waits for one that he has
+    /// yet to drive: it is always the next.
+    /// </summary>
+    public int nextRaceIndex => comesNextUntilDriven ? Run.player.playerChampionshipData.newRaceIndex!.Value : mRaceOfClock;
+    public bool comesNextUntilDriven => Run.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false, newRaceIndex: not null };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
     public TournamentNotifyState notifyState { get; private set; }
@@ -119,7 +126,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         if (Run.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
         mNextChampionshipTime = NextSlot(championship.WaitTime, out var slot);
-        nextRaceIndex = slot % championship.Races.Count;
+        mRaceOfClock = slot % championship.Races.Count;
     }
 
     private void UpdateSeriesData()

@@ -73,9 +73,6 @@ public class ChampionshipData
     public int SponsorObjectiveOffset;
 
     public bool IsTutorialChampionship() => ID == TutorialChampionship;
-
-    /// <summary>What a newcomer has won there: with a result for each race all of them are open at once.</summary>
-    public List<int> FirstResults() => [.. Races.Select(_ => 0)];
 }
 
 public class PointsDistribution

@@ -10,6 +10,10 @@ public class PlayerChampionshipData
     public int RaceIndex, ChampInterview = NoChampionship;
     public Dictionary<string, List<int>> Results = [];
     public Dictionary<string, int> ChampionshipPoints = [];
+
+    /// <summary>Races open one after the other: those that were driven, and the next one.</summary>
+    public bool IsOpen(ChampionshipData championship, int race) => race <= Driven(championship);
+    public int Driven(ChampionshipData championship) => Results.GetValueOrDefault(championship.IDString)?.Count ?? 0;
 }
 
 /// <summary>The race last entered ("ChampionshipRaceData").</summary>

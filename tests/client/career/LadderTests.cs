@@ -100,9 +100,16 @@ public class LadderTests
         Assert.StartsWith("1,000 / 1,020", way.pointsLabel.VisibleText);
         Assert.Equal(200 / 220f, way.pointsSlider.Value, 2);
 
-        // A new rank keeps nobody waiting for the first of its races.
+        // The races of a new rank open one after the other, and nobody waits for the one that is new.
         Place.SetEndgameChampionship(66);
-        Assert.False(Place.IsRaceLockedInCurrentChampionship(Place.currentChampionship!.Races.Count - 1));
+        foreach (var driven in new[] { 0, 1 })
+        {
+            Assert.Equal(driven, Game.instance.raceQueueManager.nextRaceIndex);
+            Assert.False(Place.IsRaceLockedInCurrentChampionship(driven));
+            Assert.True(Place.IsRaceLockedInCurrentChampionship(driven + 1));
+            Place.raceIndex = driven;
+            Place.StoreRaceResult(3, 3);
+        }
     }
 
     [Fact]

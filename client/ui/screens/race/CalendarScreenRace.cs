@@ -62,9 +62,11 @@ public class CalendarScreenRace : UIElement
         GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
         if (inMode == (int)GameModes.Event) SetupEvent(offset);
         else SetupChampionship(race_index, offset);
+        // The clock goes on to them only when the new race was driven.
+        if (inMode == (int)GameModes.Championship && Queue.comesNextUntilDriven) GameUtility.SetActive(upcomingRaceObjects, false);
 
         position.Text = $"{offset + 1}";
-        pointsLabel.Text = race_points is { } points ? $"{points}<color=#8F8BA0> / {Localisation.With(Texts.MaximumPoints, total_available_points)}</color>" : "";
+        pointsLabel.Say(Texts.MaximumPoints, total_available_points);
         if (mCircuit != null)
         {
             trackName.Say(mCircuit.Name);
@@ -75,6 +77,7 @@ public class CalendarScreenRace : UIElement
         if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(current), true));
         if (enterRaceButton != null)
         {
+            enterRaceButton.writesNothingAsMoney = true;
             enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
             enterRaceButton.OverrideShowFinanceDialogBox(false);
         }
