@@ -285,10 +285,7 @@ public sealed partial class GmaManager
 
     // ---- Notices ----
 
-    public static void ShowBannedStratEquippedPopup() => Notice(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, ChangeBannedStrategy);
-
-    /// <summary>To the car that drives with it.</summary>
-    private static void ChangeBannedStrategy() => DriverStrategyOptionsScreen.OpenWithCarIndex(Enumerable.Range(0, 2).FirstOrDefault(Run.gmaManager.IsBannedOnCar));
+    public static void ShowBannedStratEquippedPopup() => Notice(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, null);
 
     private bool IsBannedOnCar(int car) => Run.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
 

@@ -218,14 +218,22 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_banned_strategy_cannot_be_put_on_a_car()
+    public void A_banned_strategy_can_be_put_on_a_car_but_not_while_a_race_waits_that_forbids_it()
     {
+        Game.instance.raceQueueManager.RemoveFromQueue(true);
         Open<RaceEventsScreen>();
         var (game, page) = (Game.instance, Open<DriverStrategyOptionsScreen>());
         var free = game.gmaManager.GetAvailableUnbannedStrats().First(card => !Enumerable.Range(0, 2).Any(car => Team.GetCar(car).strategy?.itemId == card.ID));
         page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards().Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
         Assert.True(Until(() => page.osaList.Rows.Count == 2));
-        Assert.Equal([false, true], page.osaList.Rows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active));
+        Assert.Equal([true, true], Selectable());
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
+        game.raceQueueManager.AddToQueue();
+        page.SetDirtyFlag();
+        Assert.Equal([false, true], Selectable());
+        game.raceQueueManager.RemoveFromQueue(true);
+
+        IEnumerable<bool> Selectable() => page.osaList.Rows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active);
 
         // Another one is banned when the week turns, also while somebody looks on.
         Services.Current.Clock.Move(TimeSpan.FromDays(7));

@@ -86,6 +86,7 @@ public class UIStrategyOption : UIStrategy
     private DriverStrategyOptionsScreen? mScreen;
     private StrategyInventoryItem? mItem;
     private Team? mTeam;
+    private Node mBeside = null!;
     private bool mBanState;
 
     /// <summary>None while it is locked.</summary>
@@ -106,13 +107,18 @@ public class UIStrategyOption : UIStrategy
             chosen.Icon("check", 18, Ink.Good);
             chosen.Text(out _, Texts.OnThisCar, Cut.NameS, Ink.Good);
         }, 6, Align.End).Right(16, 22, 180, 22).As(out var here);
-        ui.Text(out otherDriverName, "", Cut.NameS, Ink.Soft, Align.End).Right(154, 24, 170, 18).Shrinks(12).As(out var there);
-        ui.Row(ban =>
+        ui.Column(beside =>
         {
-            ban.Icon("clock", 14, Ink.Bad);
-            ban.Text(out var left, "", Cut.NameS);
-            bannedTimeRemaining = left;
-        }, 6, Align.End).Right(16, 22, 180, 22).As(out bannedButtonObject);
+            beside.Text(out otherDriverName, "", Cut.NameS, Ink.Soft, Align.End).Tall(20).Shrinks(12);
+            beside.Row(ban =>
+            {
+                ban.Icon("clock", 14, Ink.Bad);
+                ban.Text(out var left, "", Cut.NameS);
+                bannedTimeRemaining = left;
+            }, 6, Align.End).Tall(20).As(out var time);
+            bannedObjects = [.. bannedObjects, time];
+        }, 0, Align.Centre).Right(154, 0, 170, 66).As(out mBeside);
+        ui.Box(closed => closed.Icon("lock", 18, Ink.Faint).Middle(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).As(out bannedButtonObject);
         ui.Icon("check", 24, Ink.Good).Right(136, 21, 24, 24).As(out var picked);
         ui.Row(locked =>
         {
@@ -120,7 +126,7 @@ public class UIStrategyOption : UIStrategy
             locked.Text(out lockedTier, "", Cut.NameS, Ink.Faint);
             locked.Put("Class", out classBackground).Size(28, 18);
         }, 6, Align.End).Right(16, 22, 180, 22).As(out lockedObject);
-        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([here], [there, swapButton.Node], [picked]);
+        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([here], [otherDriverName.Node, swapButton.Node], [picked]);
         selectButton.Clicked.Wire(OnSelect);
         swapButton.Clicked.Wire(OnSwap);
         banButton.Clicked.Wire(OnBan);
@@ -142,8 +148,9 @@ public class UIStrategyOption : UIStrategy
         mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
-        // The next race would be refused with it, unless friends race among themselves. One on a car says so on its face.
-        bannedButtonObject.SetActive(!mBanState && !PlayWithFriends.IsPlayerInLobby() && open && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsOnACar(item.ID));
+        // It can be made ready for a race that allows it, but not while one is entered that doesn't.
+        var waitsForOther = Game.instance.raceQueueManager.waitsFor is { } mode && mode != GameModes.PlayWithFriends;
+        bannedButtonObject.SetActive(!mBanState && waitsForOther && open && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsOnACar(item.ID));
         Setup(item, mBanState);
         mTeam ??= Game.instance.player.team;
         Refresh();
@@ -164,6 +171,8 @@ public class UIStrategyOption : UIStrategy
         GameUtility.SetActive(selectedObjects, here);
         GameUtility.SetActive(otherDriverObjects, there);
         selectButton.SetActive(strategyID != null && !mBanState && !here && !there && !bannedButtonObject.ActiveSelf);
+        // "On this car" takes more room than a button.
+        mBeside.Rect.TopRight(here ? 204 : 154, 0, 170, 66);
         if (there && other?.driver is { } driver) otherDriverName.Text = driver.lastName;
     }
 
