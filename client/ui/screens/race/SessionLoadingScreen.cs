@@ -12,6 +12,7 @@ public class SessionLoadingScreen : UIScreen
     public UIPlayWithFriendsPlayerGrid pwfFriendsGrid;
     public Bar progress;
     public LoadingScreenCarImage carImage;
+    public PlacesMap map;
     private bool mIsDoneLoading;
     private float mQueueTimer;
     private int mQueueTimerInt;
@@ -24,15 +25,16 @@ public class SessionLoadingScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false };
+        page.Ui.Add(out map).Fill();
         page.Ui.Add(out trackDetails).At(24, 24, 860, 40);
         page.Ui.Add(out carImage).FootRight(8, 60, 384, 384);
         circuitDetails = page.Ui.Node.Add<UIHomeScreenCircuitDetails>();
-        page.Place(place =>
+        page.Ui.Box(place =>
         {
-            place.Words(out laps).At(0, 0, 700, 23);
-            place.Put("Circuit", out trackDetails.trackImage).Fill(60, 40, 60, 20);
+            place.Words(out laps).Along(23, 16, 24, 24);
+            place.Put("Circuit", out trackDetails.trackImage).Fill(34, 56, 34, 30);
             trackDetails.trackImage.Next = true;
-        });
+        }).Foot(24, 140, 300, 250).On(Surface.Panel);
         page.Ui.Column(side =>
         {
             side.Column(LayOutChampionship, 8).Pad(24).Fit().On(Surface.Panel).As(out championshipMode);
@@ -141,6 +143,7 @@ public class SessionLoadingScreen : UIScreen
         var details = Game.instance.sessionManager.mEventDetails;
         if (details?.circuit is not { } circuit || circuit == mShown) return;
         mShown = circuit;
+        map.Show((int)circuit.CircuitEnum, false);
         trackDetails.Setup();
         var mode = MultiplayerClient.instance.data.mGameMode;
         circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout),

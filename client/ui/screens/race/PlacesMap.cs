@@ -1,0 +1,65 @@
+using System.Numerics;
+
+/// <summary>The world, with the circuit in question under the middle of the view.</summary>
+public sealed class PlacesMap : UIElement
+{
+    private static readonly Vector2 Size = new(2300, 862.5f), Sea = new(800, 500);
+
+    public UIMapController mapController;
+
+    /// <summary>One for each place, in the order of <see cref="ECircuit"/>.</summary>
+    public Node[] circuitPoints;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Night", out Graphic night).Fill();
+        night.Painter = (canvas, view) => canvas.Fill(view, Theme.Ink0.Alpha(.8f));
+        ui.Put("Scroll", out ScrollView view).Fill();
+        view.Horizontal = true;
+        // Places at the edge of the world come to the middle, too.
+        view.Content.Rect.Size = Size + 2 * Sea;
+        var map = new Ui(view.Content);
+        map.Put("World", out WorldMap world).At(Sea.X, Sea.Y, Size.X, Size.Y);
+        (world.Color, world.CatchesTouches) = (Theme.Ink4, false);
+        circuitPoints = new Node[(int)ECircuit.Count];
+        for (var i = 0; i < circuitPoints.Length; i++)
+        {
+            var at = Sea + WorldMap.PlaceOf((ECircuit)i) * Size;
+            map.Put("Point", out Graphic point).At(at.X - 36, at.Y - 36, 72, 72).Hidden();
+            (point.Painter, point.CatchesTouches) = (DrawPoint, false);
+            circuitPoints[i] = point.Node;
+        }
+        ui.Put("Shade", out Graphic shade).Fill();
+        (shade.Painter, shade.CatchesTouches) = (DrawShade, false);
+        ui.Box().Middle(1, 1).As(out var middle);
+
+        // The map asks its view as soon as it wakes.
+        view.Node.SetActive(false);
+        mapController = view.Node.Add<UIMapController>();
+        (mapController.scrollRect, mapController.scrollTransform, mapController.contentRect, mapController.centeringTarget) = (view, view.Node, view.Content, middle);
+        (mapController.yOffset, mapController.canvasGroup) = (0, view.Content.GetOrAdd<CanvasGroup>());
+        view.Node.SetActive(true);
+    }
+
+    /// <summary>Titles and what stands at the foot are read against it.</summary>
+    private static void DrawShade(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
+    {
+        var (head, foot) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
+        canvas.Fill(head, Shapes.Down(head, Theme.Ink0, Theme.Ink0.Alpha(0)));
+        canvas.Fill(foot, Shapes.Down(foot, Theme.Ink0.Alpha(0), Theme.Ink0));
+    }
+
+    private static void DrawPoint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
+    {
+        canvas.Disc(box.MidX, box.MidY, 34, Theme.Amber.Alpha(.14f));
+        canvas.Disc(box.MidX, box.MidY, 20, Theme.Amber.Alpha(.3f));
+        canvas.Disc(box.MidX, box.MidY, 9, Theme.Amber);
+        canvas.Disc(box.MidX, box.MidY, 3.5f, Theme.Ink0);
+    }
+
+    public void Show(int circuit, bool animate)
+    {
+        for (var i = 0; i < circuitPoints.Length; i++) circuitPoints[i].SetActive(i == circuit);
+        mapController.CenterOnNode(circuitPoints[circuit], animate);
+    }
+}
