@@ -168,9 +168,11 @@ public static class Vehicles
         })];
     }
 
-    /// <summary>The liveries that fields of a series wear; more cars join on the way up.</summary>
-    public static int[] SeriesLiveries(int series) =>
-        [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
+    /// <summary>
+    /// The liveries that fields of a series wear: one of each design, all for the same car. With saloons and old racing cars
+    /// between them a grid looked like several races.
+    /// </summary>
+    public static readonly int[] FieldLiveries = [41, 39, 14, 86, 42, 187, 182, 171, 185, 172];
 
     /// <summary>The design files, by bundle. Colours are linear only when painted; here they are as seen.</summary>
     public static Dictionary<string, object> Databases()

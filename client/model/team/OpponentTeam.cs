@@ -90,9 +90,9 @@ public sealed class OpponentTeam : Team
         if (EventTeams.HasTeamSelect) SetupLiveryFromItemId(EventTeams.ForPlace(record.playerTeamIndex));
         else DrawLivery(random);
 
-        // The paddock's own teams are known by their colours, and drive what the player drives.
-        if (mLiveryDataTeam is { } livery && ComputerTeams.TryParse(record.playerPlayfabID, out _, out var known) && Game.instance.player.team.GetLiveryData() is { } own)
-            mLiveryDataTeam = livery.For(own.VehicleID, TeamColours.instance.teamColours[known]);
+        // The paddock's own teams are known by their colours: on the board, at their garages and on their cars.
+        if (mLiveryDataTeam is { } livery && ComputerTeams.TryParse(record.playerPlayfabID, out _, out var known))
+            mLiveryDataTeam = livery.For(livery.VehicleID, TeamColours.instance.teamColours[known]);
     }
 
     private static int StableHash(string text) => unchecked((int)Dice.Hash(text));
@@ -121,7 +121,12 @@ public sealed class OpponentTeam : Team
         if (place.currentSeries is not { } series || place.currentChampionship is not { } championship) return;
         var liveries = MultiplayerClient.instance.data.mGameMode == GameModes.Event
             ? series.GetChampionshipLiveries(championship) : series.GetChampionshipLiveriesForBotsExcludingFormulaE(championship);
+        // Fields of a series don't drive the cars of every event.
+        if (EventTeams.Cars is { } cars && !liveries.Exists(livery => Fits(CarRenderManager.instance.GetLivery(livery))))
+            liveries = [.. (CarRenderManager.instance.liveryData ?? []).Where(Fits).Select(livery => livery.ID)];
         if (liveries.Count > 0) SetupLiveryFromItemId(liveries[random.Next(liveries.Count)]);
+
+        bool Fits(LiveryPropertiesEntry? livery) => livery != null && cars.HasVehicleID(livery.VehicleID);
     }
 
     public void SetupLiveryFromItemId(int liveryID) =>
