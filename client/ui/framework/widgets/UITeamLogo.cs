@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public class UITeamLogo : UIElement
 {
-    private const string Photo = "FacebookSprite", TutorialPicture = "TutorialProfilePic", BotPicture = "ProfileImages-ProfileImage_Bot";
+    private const string Photo = "FacebookSprite", TutorialPicture = "TutorialProfilePic";
 
     /// <summary>The opponents of the first races, by the race's number.</summary>
     private static readonly string[] tutorialProfilePictures = ["TutorialProfilePic_1", "TutorialProfilePic_2", "TutorialProfilePic_2"];
@@ -39,6 +39,7 @@ public class UITeamLogo : UIElement
     public void Setup(Team team)
     {
         badge.Look = TeamSigns.LogoOf(team);
+        faceBookImage.Color = botImage.Color = TeamSigns.ColourOf(team).primaryColor;
         Setup(team.GetPlayfabID(), team.avatarURL, team.vipStatus);
     }
 
@@ -64,17 +65,20 @@ public class UITeamLogo : UIElement
         OnFacebookProfileRetrieved(id, null);
 
         var tutorial = Game.instance.tutorialManager;
-        if (tutorial is { tutorialsActive: true, isRunningSessionTutorial: true } && tutorialProfilePictures.ElementAtOrDefault(tutorial.sessionTutorialId) is { } picture
-            && Content.HasSprite(nameof(AtlasManager.Atlas.Tutorial), picture))
+        var opponent = Game.instance.teamManager.GetTeamByPlayfabID(id) as OpponentTeam;
+        if (opponent != null && tutorial is { tutorialsActive: true, isRunningSessionTutorial: true } && tutorialProfilePictures.ElementAtOrDefault(tutorial.sessionTutorialId) is { } picture)
             OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Tutorial, picture));
+        else if (opponent is { isBot: true } && MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends)
+            OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cosmetics, ProfileArt.Bot));
         else FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
     }
 
     public void OnFacebookProfileRetrieved(string id, Sprite? sprite)
     {
         var name = sprite != null && id == mPlayfabID ? sprite.Name : "";
-        var (photo, bot) = (name == Photo || name.Contains(TutorialPicture, StringComparison.Ordinal), name == BotPicture);
+        var (photo, bot) = (name == Photo || name.Contains(TutorialPicture, StringComparison.Ordinal), name == ProfileArt.Bot);
         if (photo) faceBookImage.Sprite = sprite;
+        if (name == Photo) faceBookImage.Color = SKColors.White;
         if (bot) botImage.Sprite = sprite;
         faceBookImage.SetActive(photo);
         botImage.SetActive(bot);

@@ -1,0 +1,51 @@
+using SkiaSharp;
+
+/// <summary>Pictures for those who have none of their own, on their team's colour.</summary>
+public static class ProfileArt
+{
+    public const string Bot = "ProfileImages-ProfileImage_Bot", Tutorial = "TutorialProfilePic_";
+
+    /// <summary>The two who run the teams of the first races.</summary>
+    private static readonly PortraitLook[] Bosses =
+    [
+        new() { Head = 2, Tone = 2, Age = 1, Hair = 3, Beard = 2, HairColour = 1, Staff = true },
+        new() { Female = true, Head = 3, Tone = 1, Age = 1, Hair = 4, Glasses = 1, HairColour = 3, Staff = true },
+    ];
+
+    public static Sprite? Get(string name) =>
+        name == Bot ? Picture(name, DrawBot)
+        : name.StartsWith(Tutorial, StringComparison.Ordinal) && int.TryParse(name.AsSpan(Tutorial.Length), out var number) && Bosses.ElementAtOrDefault(number - 1) is { Head: > 0 } boss
+            ? Picture(name, (canvas, box) => PortraitArt.DrawHead(canvas, boss, box)) : null;
+
+    private static DrawnSprite Picture(string name, Action<SKCanvas, SKRect> who) => new(100, 100, (canvas, box, team) =>
+    {
+        canvas.Save();
+        using (var shape = new SKRoundRect(box, box.Width * .12f)) canvas.ClipRoundRect(shape, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Ink0, .42f), team));
+        who(canvas, box);
+        canvas.Restore();
+    }) { Name = name };
+
+    /// <summary>A helmet with nobody in it but two lights.</summary>
+    private static void DrawBot(SKCanvas canvas, SKRect box)
+    {
+        canvas.Translate(box.Left, box.Top);
+        canvas.Scale(box.Width / 100, box.Height / 100);
+        canvas.Fill(Shapes.At(47.5f, 8, 5, 16), Theme.Bone2);
+        canvas.Disc(50, 9, 6, Theme.Amber);
+        Rounded(20, 22, 60, 62, 27, Theme.Bone);
+        Rounded(31, 84, 38, 30, 6, Theme.Ink2);
+        Rounded(14, 42, 10, 24, 4, Theme.Ink2);
+        Rounded(76, 42, 10, 24, 4, Theme.Ink2);
+        Rounded(27, 40, 46, 26, 11, Theme.Ink0);
+        canvas.Disc(40, 53, 5, Theme.Amber);
+        canvas.Disc(60, 53, 5, Theme.Amber);
+        for (var slot = 0; slot < 3; slot++) canvas.Fill(Shapes.At(42 + slot * 6, 72, 3, 6), Theme.Ink2);
+
+        void Rounded(float x, float y, float width, float height, float corner, SKColor colour)
+        {
+            using var paint = new SKPaint { Color = colour, IsAntialias = true };
+            canvas.DrawRoundRect(x, y, width, height, corner, corner, paint);
+        }
+    }
+}
