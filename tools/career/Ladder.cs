@@ -127,7 +127,7 @@ public static class Ladder
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
         ExCost = Middle(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
-        Liveries = Vehicles.SeriesLiveries(s),
+        Liveries = Vehicles.FieldLiveries,
         Banners = Cosmetics.OfSeries(s, CosmeticType.banner),
         Logos = Cosmetics.OfSeries(s, CosmeticType.logo),
         LogoBackgrounds = Cosmetics.OfSeries(s, CosmeticType.logobackground),
@@ -265,7 +265,8 @@ public static class Ladder
             for (var index = 0; index < thresholds[group].Length; index++)
                 ranks.Add(new()
                 {
-                    ID = ranks.Count, Threshold = thresholds[group][index], Index = index, Group = (GameEnums.RankGroup)group,
+                    // A group's last step is its first in name: the only one of copper is "Copper I".
+                    ID = ranks.Count, Threshold = thresholds[group][index], Index = index + 3 - thresholds[group].Length, Group = (GameEnums.RankGroup)group,
                     Name = texts.Add(RankTexts[group]),
                 });
         return ranks;

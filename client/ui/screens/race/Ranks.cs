@@ -5,10 +5,9 @@ public static class Ranks
 {
     private static readonly string[] Steps = ["III", "II", "I"];
 
-    /// <summary>The lowest group has one step only.</summary>
-    public static string Name(RankData? rank) => rank == null ? "" : rank.Group == GameEnums.RankGroup.Copper ? Localisation.WordsOf(rank.Name) : $"{Localisation.WordsOf(rank.Name)} {Steps[Math.Clamp(rank.Index, 0, 2)]}";
+    public static string Name(RankData? rank) => rank == null ? "" : $"{Localisation.WordsOf(rank.Name)} {Steps[Math.Clamp(rank.Index, 0, 2)]}";
 
-    public static void Show(RankBadge badge, RankData rank) => (badge.Metal, badge.Steps) = (Metal(rank.Group), rank.Group == GameEnums.RankGroup.Copper ? 0 : rank.Index + 1);
+    public static void Show(RankBadge badge, RankData rank) => (badge.Metal, badge.Steps) = (Metal(rank.Group), rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1);
 
     /// <summary>Copper to master.</summary>
     private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("B4684A"), Theme.Hex("C9853F"), Theme.Hex("AEB6C8"), Theme.Hex("F2C14E"), Theme.Hex("BFE3EA"), Theme.Hex("A27BFF")];

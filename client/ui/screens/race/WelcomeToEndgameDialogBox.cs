@@ -13,7 +13,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         dialog.Body(out info);
         dialog.Content.Row(ranks =>
         {
-            copper1 = Rank(ranks, GameEnums.RankGroup.Copper, 0);
+            copper1 = Rank(ranks, GameEnums.RankGroup.Copper, 3);
             bronze3 = Rank(ranks, GameEnums.RankGroup.Bronze, 1);
             bronze2 = Rank(ranks, GameEnums.RankGroup.Bronze, 2);
         }, 8, stretch: true).Tall(148);
