@@ -218,7 +218,8 @@ public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameStat
         base.OnEnter(fromSave);
         UI?.ClearBackStack();
         Run.sessionManager.circuit?.PrepareForWeather();
-        StartConnectionCheck();
+        if (Times.ShouldSkipStage(Stage.QualifyingEnd)) Run.stateManager.SetState(EGameState.MultiplayerPreRaceState, GameStateManager.StateChangeType.ChangeInstantly);
+        else StartConnectionCheck();
     }
 
     public override void OnExit(GameState inNextState)
