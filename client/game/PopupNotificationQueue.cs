@@ -56,8 +56,7 @@ public sealed class PopupNotificationQueue
         OnShow(NotificationType.PostRaceBundle, () => Run.upsellManager.TryShowPopup(false));
         mShown[NotificationType.RankUpBundle] = () =>
         {
-            // No offer comes by itself, unless the configuration wants it.
-            if (!Run.titleDataManager.balanceDataTable.upsellOnGameBoot || !RankUpBundleDialogBox.IsBundleAvailable()) return false;
+            if (!RankUpBundleDialogBox.IsBundleAvailable()) return false;
             UI?.dialogBoxManager.GetDialog<RankUpBundleDialogBox>()?.Show();
             return true;
         };

@@ -17,7 +17,7 @@ public sealed class Soundscape
     {
         [nameof(UIScreenType.QualifyingScreen)] = nameof(AudioManager.SoundQue.Qualifying_Animation),
         [nameof(UIScreenType.PostRaceMaterialsScreen)] = nameof(AudioManager.SoundQue.Blueprint_Reward),
-        [nameof(UIScreenType.ChampionshipPromotionScreen)] = nameof(AudioManager.SoundQue.League_Promotion),
+        [nameof(UIScreenType.ChampionshipPromotionScreen)] = nameof(AudioManager.rewardingJingle),
         [nameof(UIScreenType.LeagueIntroScreen)] = nameof(AudioManager.championshipLogo),
         [nameof(UIScreenType.CarUnlockedScreen)] = nameof(AudioManager.SoundQue.Livery_Reveal),
         [nameof(CosmeticAwardedDialogBox)] = nameof(AudioManager.SoundQue.Livery_Reveal),

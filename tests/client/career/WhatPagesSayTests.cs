@@ -98,9 +98,8 @@ public class WhatPagesSayTests : InterfaceTest
     [InlineData(-12)]
     public void Points_that_are_lost_are_counted_like_those_that_are_won(int points)
     {
-        Run.Open(nameof(PostRaceRewardsScreen));
         var seen = new List<int>();
-        for (var steps = ((PostRaceRewardsScreen)Manager.currentScreen!).CountUp(points, false, seen.Add); steps.MoveNext();) Run.World.Frames(1);
+        for (var steps = PostRaceRewardsScreen.CountUp(points, false, seen.Add); steps.MoveNext();) Run.World.Frames(1);
         Assert.Equal(points, seen[^1]);
         Assert.Equal(13, seen.Distinct().Count());
         Assert.Equal(seen.OrderBy(Math.Abs), seen);

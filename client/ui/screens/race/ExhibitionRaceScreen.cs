@@ -69,7 +69,7 @@ public class ExhibitionRaceScreen : UIScreen
             panel.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
             panel.Clock(out enterRaceTimer).Foot(24, 93, 200, 40);
             panel.Add(out raceButton).AlongFoot(56, 16, 16, 6);
-        }).FootRight(24, 24, PanelWidth, 436).On(Surface.Panel).As(out mEntry);
+        }).FootRight(24, 24, PanelWidth, 472).On(Surface.Panel).As(out mEntry);
         page.Add(out ExhibitionEntry entry).FootRight(24, 24, PanelWidth, 436).Hidden();
         enteredRace = entry;
         cancelButton = enteredRace.cancelButton;
@@ -122,18 +122,13 @@ public class ExhibitionRaceScreen : UIScreen
     /// <summary>First and second place together.</summary>
     public static string BestResult() => ChampionshipLooks.Money(Payments.Take(2).Sum(), true);
 
-    /// <summary>From the place on from which all get the same there is one line for them.</summary>
     public void SetupRewards()
     {
         var pay = Payments;
         for (var i = 0; i < brackets.Length; i++)
         {
-            var prize = pay.ElementAtOrDefault(Shown[i]);
-            var isLast = pay.Skip(Shown[i]).All(later => later == prize);
-            brackets[i].Text = ChampionshipLooks.Money(prize, true);
-            if (isLast) mPlaces[i].Say(Texts.FromPlaceOn, 0, GameUtility.OrdinalString(Shown[i] + 1));
-            else mPlaces[i].Text = GameUtility.OrdinalString(Shown[i] + 1);
-            mPlaces[i].Node.Parent!.SetActive(i == 0 || prize != pay.ElementAtOrDefault(Shown[i - 1]));
+            brackets[i].Text = ChampionshipLooks.Money(pay.ElementAtOrDefault(Shown[i]), true);
+            mPlaces[i].Text = GameUtility.OrdinalString(Shown[i] + 1);
         }
         maxReward.Text = BestResult();
     }

@@ -13,8 +13,6 @@ public class PostRaceRewardsScreen : UIScreen
     public Node[] gameModeContainer;
     public Node championshipPoints;
     private int mGameMode;
-    private double mCountsUntil;
-    private bool mIsHurried;
 
     private readonly record struct TraitTweetsToSend(Source source, DriverInventoryItem driver, List<TemporaryTrait> traits);
 
@@ -47,37 +45,27 @@ public class PostRaceRewardsScreen : UIScreen
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTrial);
         prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
         foreach (var below in gameModeContainer) below.Rect.TopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
-        standingWidget.BeginWithPoints(mGameMode == (int)GameModes.Championship && !isTrial);
+        standingWidget.ShowPoints(mGameMode == (int)GameModes.Championship && !isTrial);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
     }
 
-    public override void OnExit()
-    {
-        base.OnExit();
-        (mCountsUntil, mIsHurried) = (0, false);
-    }
-
-    /// <summary>The first press ends what is still counting, the next one leads on.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
-        if (Clock.Time < mCountsUntil && !mIsHurried) mIsHurried = true;
-        else if (!SendTraitTweets()) Continue();
+        if (PostRace.CanGoOn && !SendTraitTweets()) Continue();
         return NavigationButtonEvent.HandledByScreen;
     }
 
     /// <summary>Shows a number grow to an amount, or fall. Nothing to add leaves everything as it stands.</summary>
-    public IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
+    public static IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
     {
         const float pause = 1, duration = 2;
         if (amount == 0) yield break;
-        mCountsUntil = Clock.Time + pause + duration;
-        for (var waited = 0f; waited < pause && !mIsHurried; waited += Clock.Delta) yield return Wait.Frame;
+        for (var waited = 0f; waited < pause; waited += Clock.Delta) yield return Wait.Frame;
         if (sound) UIGame.Current.PlaySound("moneyGain");
         for (var time = 0f; time < duration;)
         {
-            time = mIsHurried ? duration : time + Clock.Delta;
+            time += Clock.Delta;
             show((int)(Math.Min(1, time / duration) * (double)amount));
             yield return Wait.Frame;
         }

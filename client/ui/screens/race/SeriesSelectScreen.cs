@@ -276,6 +276,7 @@ public class SeriesItemButton : UIElement
     public CircuitSign[] circuits;
     public Node circuitsObject;
     private Label mOpens = null!;
+    private const int FirstOfTopTier = 64;
     private ChampionshipData? mChampionship;
     private bool mIsLocked, mWaits;
 
@@ -364,8 +365,10 @@ public class SeriesItemButton : UIElement
             if (race != null) circuits[i].Outline = CircuitLooks.OutlineOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
-        completeState.SetActive(results != null && passed);
-        inProgressState.SetActive(here);
+        // Everybody enters the top tier through its first rank, and nobody completes that.
+        var says = inChampionship.ID != FirstOfTopTier;
+        completeState.SetActive(says && results != null && passed);
+        inProgressState.SetActive(says && here);
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !here && !(results != null && passed));
         joinButton.Interactable = !noCar;
         lockedState.SetActive(mIsLocked);

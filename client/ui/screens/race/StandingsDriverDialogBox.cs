@@ -81,7 +81,11 @@ public class StandingsDriverDialogBox : UIDialogBox
         {
             if (car.strategy is { } card) strategy.Setup(card);
             engine.Setup(team, car.engine);
-            if (opponent != null && car.engine?.isCustomEngine == true) GetCustomEngineData();
+            if (opponent != null && car.engine?.isCustomEngine == true)
+            {
+                engine.SetActive(false);
+                GetCustomEngineData();
+            }
         }
         Open();
     }
@@ -98,6 +102,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         TalkingToPlayfabDialogBox.HideModal();
         if (!inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) return;
         engine.Setup(Json.Read<CustomEngine>(json));
+        engine.SetActive(true);
     }
 
     public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();

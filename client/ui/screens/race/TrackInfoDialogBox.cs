@@ -35,6 +35,8 @@ public class UIHomeScreenCircuitDetails : Component
                 }
             }, 6).Tall(36);
         }, 4);
+        facts.Button(out var info, "", "info").Wide(48);
+        info.Clicked.Wire(OnInfoButton);
     }
 
     /// <summary>How it usually is there, and how likely it rains.</summary>

@@ -83,7 +83,7 @@ public class UIRaceRewardsChampionship : UIElement
         endGamePanel.SetActive(ranked);
         if (ranked) SetupEndGame(rewards);
         else SetupChampionship(rewards);
-        Run(Node.GetAbove<PostRaceRewardsScreen>()!.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
+        Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
     }
 
     /// <summary>Only the race that has brought it there says so.</summary>

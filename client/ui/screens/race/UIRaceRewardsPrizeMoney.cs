@@ -6,10 +6,9 @@ public class UIRaceRewardsPrizeMoney : UIElement
     public Label racePositionRewardLabel, payDriverLabel, bonusTargetLabel, bonusRewardLabel, eventPriceTotal, totalEarningsLabel;
     public Node bonusWidget, bonusAchievedTick, bonusNotHit, eventPrize;
     private const float HeadHeight = 88, LineHeight = 70;
-    private Node mTraits = null!;
 
     /// <summary>What the lines take that have something to say.</summary>
-    public float NeededHeight => HeadHeight + LineHeight * (1 + new[] { bonusWidget, mTraits, eventPrize }.Count(line => line.ActiveSelf));
+    public float NeededHeight => HeadHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.ActiveSelf));
 
     protected override void Layout(Ui ui)
     {
@@ -40,7 +39,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
             {
                 line.Words(Texts.DriverTraits).Grow();
                 line.Value(out payDriverLabel);
-            }).Grow().As(out mTraits);
+            }).Grow();
             ledger.Row(line =>
             {
                 line.Words(Texts.EventPrize).Grow();
@@ -69,8 +68,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
             var drivers = team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY");
             places = money - drivers - sponsor;
             racePositionRewardLabel.Text = ChampionshipLooks.Money(places, true);
-            payDriverLabel.Text = ChampionshipLooks.Money(drivers, true);
-            mTraits.SetActive(drivers >= 1);
+            payDriverLabel.Text = drivers >= 1 ? ChampionshipLooks.Money(drivers, true) : $"{UIConstants.CASH_ICON} -";
             bonusNotHit.SetActive(!hit);
             bonusAchievedTick.SetActive(hit);
             GameUtility.FormatForPositionOrAbove(target, bonusTargetLabel);
@@ -88,7 +86,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
     private void ShowTotal(int money)
     {
         totalEarningsLabel.Text = ChampionshipLooks.Money(0, true);
-        Run(Node.GetAbove<PostRaceRewardsScreen>()!.CountUp(money, false, counted => totalEarningsLabel.Text = ChampionshipLooks.Money(counted, true)));
+        Run(PostRaceRewardsScreen.CountUp(money, false, counted => totalEarningsLabel.Text = ChampionshipLooks.Money(counted, true)));
     }
 
     private void ShowTournament(RewardsDelta delta, int placeMoney)

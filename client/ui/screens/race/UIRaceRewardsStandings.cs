@@ -1,10 +1,10 @@
-/// <summary>The team's points in large figures, or its place where there are none, and what its drivers have learnt.</summary>
+/// <summary>The team's place in large figures, its points beside it, and what its drivers have learnt.</summary>
 public class UIRaceRewardsStandings : UIElement
 {
     public Label positionLabel, pointsLabel;
     public Label[] driverNameLabel, driverPositionLabel, driverXPLabel;
     public Node[] championshipObjects, XPObjects, MaxObjects, vipObjects;
-    private Label mHead = null!, mLine = null!;
+    private Label mHead = null!;
     private LogoSign mLogo = null!;
     private ResultSky mSky = null!;
     private HeadPicture[] mHeads = null!;
@@ -15,18 +15,18 @@ public class UIRaceRewardsStandings : UIElement
     {
         ui.Put("Rays", out mSky).Fill();
         ui.Text(out positionLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
-        ui.Text(out pointsLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
         ui.Row(row =>
         {
             row.Put("Logo", out mLogo).Size(52, 52);
-            row.Column(words =>
+            row.Title(out mHead).Grow().Shrinks(24);
+            row.Row(points =>
             {
-                words.Title(out mHead).Shrinks(24);
-                words.Words(out mLine, "", Ink.Bone);
-            }, 0).Grow();
-        }, 16).Foot(36, 336, 484, 64);
-        mHead.Plain = mHead.KeepsWords = mLine.Plain = mLine.KeepsWords = true;
-        championshipObjects = [pointsLabel.Node];
+                points.Clock(out pointsLabel);
+                points.Name(Texts.PointsShort);
+            }, 8).As(out var won);
+            championshipObjects = [won];
+        }, 16).Foot(36, 336, 470, 64);
+        mHead.Plain = mHead.KeepsWords = true;
         (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
         (XPObjects, MaxObjects, vipObjects, mHeads, mBars) = (new Node[2], new Node[2], new Node[2], new HeadPicture[2], new Bar[2]);
         for (var i = 0; i < 2; i++) Driver(ui, i);
@@ -62,21 +62,13 @@ public class UIRaceRewardsStandings : UIElement
 
         mTeamPoints = (GameModes)rewards.GM == GameModes.Championship ? rewards.Pts : 0;
         pointsLabel.Text = "0";
-        Run(Node.GetAbove<PostRaceRewardsScreen>()!.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
+        Run(PostRaceRewardsScreen.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
     }
 
-    /// <summary>The place was on the podium's page already, so it only stands here where the race brings no points.</summary>
-    public void BeginWithPoints(bool points)
+    public void ShowPoints(bool points)
     {
         GameUtility.SetActive(championshipObjects, points);
-        positionLabel.SetActive(!points);
-        var team = Game.instance.player.teamName;
-        // In the top tier a race may bring none, or cost some.
-        mHead.Text = points ? Localisation.Localise(mTeamPoints > 0 ? Texts.PointsWon : Texts.PointsHead) : team;
-        mLine.SetActive(points);
-        if (!points) return;
-        StringVariableParser.ordinalNumberString = positionLabel.Text;
-        mLine.Say(Texts.FinishedForTeam, 0, team);
+        mHead.Text = Game.instance.player.teamName;
     }
 
     private void ShowDriver(int car, int place, DriverInventoryItem? driver)
@@ -95,7 +87,7 @@ public class UIRaceRewardsStandings : UIElement
         var gained = (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.XP ?? driver.XP) - driver.XP;
         driverXPLabel[car].Say(Texts.XpGained, gained);
         var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);
-        Run(Node.GetAbove<PostRaceRewardsScreen>()!.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
+        Run(PostRaceRewardsScreen.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
         (mBars[car].Value, mBars[car].Change) = (driver.XP / needed, 0);
     }
 }
