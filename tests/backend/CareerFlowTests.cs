@@ -16,7 +16,7 @@ public class CareerFlowTests
         Assert.Equal((300, 25), (payload.VirtualCurrency["MN"], payload.VirtualCurrency["PT"]));
         Assert.Equal(["DC18", "DC40", "DC25", "DC41", "MC4", "MC20", "EC0"], payload.Inventory.Select(item => item.ItemId));
         Assert.True(Json.Read<TeamSerialized>(payload.ReadOnlyData["Team"]).IsComplete());
-        Assert.Equal([0, 0, 0], Json.Read<PlayerChampionshipData>(payload.ReadOnlyData["ChampionshipData"]).Results["C0"]);
+        Assert.Empty(Json.Read<PlayerChampionshipData>(payload.ReadOnlyData["ChampionshipData"]).Results);
         string[] needed = ["Parts", "Headquarters", "DevelopmentCurrency", "CosmeticLogos", "CosmeticSelection",
             "LiveriesOwned", "LiveryID", "PlayerSponsorData"];
         Assert.Empty(needed.Except(payload.ReadOnlyData.Keys));

@@ -28,7 +28,7 @@ public class TeamManagementTests
         Assert.Equal((0, true), (place.Series, place.Promoted));
 
         var joined = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
-        Assert.Equal((1, false, 3), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
+        Assert.Equal((1, false, 0), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
         Assert.NotNull(joined.CarParts);
         Assert.Contains("isn't open", career.Refused(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
     }
@@ -71,6 +71,7 @@ public class TeamManagementTests
         career.Clock.Move(TimeSpan.FromMinutes(2));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Contains("fee", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 2 })));
+        Assert.Contains("isn't open yet", career.Refused(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         var result = career.Result(1, 2);

@@ -146,7 +146,9 @@ public sealed partial class CareerRun : IDisposable
         if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee) FindMoney(place.Series);
         ObeyBans();
         Must(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
+        // First what is new, then any.
+        var (championship, count) = (_content.Championship(place.Championship)!, _content.Championship(place.Championship)!.Races.Count);
+        var race = place.Driven(championship) is var next && next < count ? next : _luck.Next(count);
         Must(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         string[] teams = [_id, .. ComputerTeams.Ids(place.Championship)];
         var order = Must(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
