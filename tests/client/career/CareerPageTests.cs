@@ -220,6 +220,9 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void A_banned_strategy_can_be_put_on_a_car_but_not_while_a_race_waits_that_forbids_it()
     {
+        // High enough for every strategy that can be banned.
+        var series = Player.data!.Series;
+        Player.data.Series = 5;
         Game.instance.raceQueueManager.RemoveFromQueue(true);
         Open<RaceEventsScreen>();
         var (game, page) = (Game.instance, Open<DriverStrategyOptionsScreen>());
@@ -242,6 +245,7 @@ public class CareerPageTests : InterfaceTest
             game.gmaManager.Update();
             return !page.osaList.Rows[0].bannedObjects[0].Active;
         }));
+        Player.data.Series = series;
     }
 
     [Fact]
