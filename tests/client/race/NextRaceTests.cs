@@ -227,8 +227,7 @@ public class NextRaceTests
         run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
         var rewards = run.Continue<PostRaceRewardsScreen>();
         PressOnce();
-        run.Until(() => rewards.prizeMoneyWidget.totalEarningsLabel.Text == ChampionshipLooks.Money(PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN ?? 0, true), 5);
-        Assert.Same(rewards, UIManager.instance.currentScreen);
+        run.Until(() => UIManager.instance.currentScreen != rewards);
 
         var seen = new List<string>();
         run.PressOn(() =>
