@@ -12,7 +12,8 @@ public class UIExhibitionRace : RaceKind
     {
         if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
         var (series, opens) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier);
-        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= opens, ChampionshipLooks.FirstPrize(GameModes.Exhibition));
+        Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= opens, ExhibitionRaceScreen.BestResult());
+        prizeFor.Say(Texts.BestResult);
         if (series < opens) text.Say(Texts.HomeOpensInTier, opens + 1);
     }
 

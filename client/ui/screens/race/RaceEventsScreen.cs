@@ -120,7 +120,7 @@ public class RaceKind : UIElement
 
     public Button button;
     public Icon icon;
-    public Label name, text, startsIn, clock, prize;
+    public Label name, text, startsIn, clock, prizeFor, prize;
     public CircuitSign circuit;
     private RaceScene _scene = null!;
     private Node _facts = null!;
@@ -147,7 +147,7 @@ public class RaceKind : UIElement
             {
                 facts.Small(out startsIn, Texts.StartsIn).At(0, 0, 180, 18);
                 facts.Text(out clock, "", Cut.LiveL).At(0, 20, 180, 26);
-                facts.Text(out _, Texts.FirstPlace, Cut.Small, Ink.Soft, Align.End).Right(0, 0, 160, 18);
+                facts.Text(out prizeFor, Texts.FirstPlace, Cut.Small, Ink.Soft, Align.End).Right(0, 0, 170, 18).Shrinks(10);
                 facts.Value(out prize).Right(0, 22, 200, 22);
             }).AlongFoot(46, 20, 24, 24).As(out _facts);
         }).Fill();
