@@ -225,9 +225,7 @@ public class NextRaceTests
         PressOnce();
         run.Until(() => podium.driverCards.All(card => card.states.Active), 2);
         run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
-        var rewards = run.Continue<PostRaceRewardsScreen>();
-        PressOnce();
-        run.Until(() => UIManager.instance.currentScreen != rewards);
+        run.Continue<PostRaceRewardsScreen>();
 
         var seen = new List<string>();
         run.PressOn(() =>
