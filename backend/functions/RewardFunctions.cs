@@ -40,9 +40,17 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
         // After the last day the calendar begins again, and a clock that was set back doesn't lock it.
         if (calendar.LastDay > call.Day) calendar.LastDay = call.Day;
-        if (calendar.Index >= CalendarDays && calendar.LastDay < call.Day) calendar.Index = calendar.AdIndex = 0;
+        for (var passed = 0; passed <= CalendarDays && calendar.LastDay < call.Day; passed++)
+        {
+            if (calendar.Index >= CalendarDays) calendar.Index = calendar.AdIndex = 0;
+            // A day that brings nothing is passed over, so that the row goes on.
+            if (Present(calendar.Index, DailyLoginPathType.Free) != null) break;
+            calendar.Index++;
+        }
         return calendar;
     }
+
+    private GlobalPlayerReward? Present(int day, DailyLoginPathType path) => AdvertFunctions.Days(call).Find(entry => entry.dayIndex == day && entry.path == path)?.reward;
 
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
     {
@@ -64,18 +72,18 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             claimDayIndex = request.dayIndex, claimPath = request.path,
             currentDailyIndex = calendar.Index
         };
-        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
+        if (request.path == DailyLoginPathType.Free && calendar.LastDay < call.Day && request.dayIndex == calendar.Index && Present(calendar.Index, request.path) is { } today)
         {
-            reply.reward = call.Win(AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.Index && day.path == DailyLoginPathType.Free)!.reward);
+            reply.reward = call.Win(today);
             reply.claimed = true;
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
         // The second present of a day that was reached, for a sponsor's card.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
-            && AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.AdIndex && day.path == request.path) is { } present && AdvertFunctions.TakeCard(call))
+            && Present(calendar.AdIndex, request.path) is { } present && AdvertFunctions.TakeCard(call))
         {
-            reply.reward = call.Win(present.reward);
+            reply.reward = call.Win(present);
             reply.claimed = true;
             calendar.AdIndex++;
         }

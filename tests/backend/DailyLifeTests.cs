@@ -27,6 +27,23 @@ public class DailyLifeTests
     }
 
     [Fact]
+    public void A_day_without_a_present_is_passed_over()
+    {
+        using var career = new TestCareer();
+        var published = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
+        int[] given = [0, 2, 5];
+        File.WriteAllText(Path.Combine(published, "DailyLoginRewards_2024.1.0.json"),
+            $$"""{ "data": { "0": [{{string.Join(", ", given.Select(static day => $$"""{ "dayIndex": {{day}}, "reward": { "rewardType": 1, "rewardValue": 2 } }"""))}}] } }""");
+        career.Publish(Path.GetDirectoryName(published)!);
+        foreach (var day in given.Concat(given))
+        {
+            Assert.Equal(day, career.Call(server => server.DailyLogin_CheckStatus()).currentDailyIndex);
+            Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = day })).claimed);
+            career.Clock.Move(TimeSpan.FromDays(1));
+        }
+    }
+
+    [Fact]
     public void A_good_week_moves_a_team_up_a_league()
     {
         using var career = new TestCareer();

@@ -3,6 +3,8 @@ using Notification = PopupNotificationQueue.NotificationType;
 
 public enum DailyLoginFreeRewardState { Normal, Active, Locked, Complete }
 
+public enum DailyLoginAdRewardState { Normal, Active, Locked, Complete, Unavailable }
+
 /// <summary>The present of each day. The backend keeps the player's place in the row of seven; a day that is missed moves nothing.</summary>
 public sealed class DailyLoginManager
 {
@@ -24,9 +26,9 @@ public sealed class DailyLoginManager
 
     public static DailyLoginRewardsData? GetDailyRewardsData() => Run.titleDataManager.dailyLoginRewardsData;
 
-    /// <summary>The days of the player's series, in order.</summary>
-    public static IEnumerable<GlobalPlayerReward> GetRewards() =>
-        (GetDailyRewardsData()?.data.GetValueOrDefault(Series) ?? []).Where(day => day.path == DailyLoginPathType.Free).OrderBy(day => day.dayIndex).Select(day => day.reward);
+    /// <summary>What a day of the player's series brings. Some have nothing.</summary>
+    public static GlobalPlayerReward? GetReward(int day, DailyLoginPathType path = DailyLoginPathType.Free) =>
+        GetDailyRewardsData()?.data.GetValueOrDefault(Series)?.Find(entry => entry.path == path && entry.dayIndex == day)?.reward;
 
     public bool CanCheckStatus(bool force) => force || mLastCheck < 0 || Clock.Time - mLastCheck >= checkIntervalSec;
 
@@ -61,12 +63,16 @@ public sealed class DailyLoginManager
         }, () => done(null), waits: true);
     }
 
-    /// <summary>The second present of the day, for a sponsor's card; none unless a published configuration brings one.</summary>
-    public GlobalPlayerReward? GetAdReward()
+    /// <summary>The second present of a day, for a sponsor's card; there are none unless a published configuration brings some.</summary>
+    public DailyLoginAdRewardState GetAdRewardState(int day)
     {
-        if (mData is not { } status || !Run.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin) || status.currentAdsDailyIndex > status.currentDailyIndex) return null;
-        return GetDailyRewardsData()?.data.GetValueOrDefault(Series)?.Find(day => day.path == DailyLoginPathType.Ad && day.dayIndex == status.currentAdsDailyIndex)?.reward;
+        if (!HasAdRewards || Run.raceQueueManager.isInQueue && day == (mData?.currentAdsDailyIndex ?? day)) return DailyLoginAdRewardState.Unavailable;
+        return mData is not { } status ? DailyLoginAdRewardState.Normal
+            : day < status.currentAdsDailyIndex ? DailyLoginAdRewardState.Complete
+            : day == status.currentAdsDailyIndex && day <= status.currentDailyIndex ? DailyLoginAdRewardState.Active : DailyLoginAdRewardState.Locked;
     }
+
+    public static bool HasAdRewards => Run.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin);
 
     /// <param name="done">Gets what it brought; nothing for who closed the card early.</param>
     public void WatchAndClaim(Action<Payout?> done) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>

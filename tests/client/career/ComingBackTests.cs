@@ -16,7 +16,7 @@ public class ComingBackTests : InterfaceTest
         presents.TryCheckStatus(true);
         Assert.True(Until(() => presents.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
         var (dialog, today) = (Dialogs.GetDialog<DailyLoginDialogBox>()!, presents.GetDailyLoginCheckStatusResult()!.currentDailyIndex);
-        var promised = DailyLoginManager.GetRewards().ElementAt(today);
+        var promised = DailyLoginManager.GetReward(today)!;
         var before = game.financeManager.Get((CurrencyType)promised.rewardType);
 
         dialog.days[today].button.Click();

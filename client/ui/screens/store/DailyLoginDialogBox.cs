@@ -4,20 +4,21 @@ using SkiaSharp;
 public class DailyLoginDialogBox : UIDialogBox
 {
     public const int Days = 7;
-    private const float SeenAfter = 1.2f;
+    private const float Height = 424, AdsHeight = 116;
 
     public DailyLoginDayEntry[] days;
     public Label info;
     public UITextCountdown next;
     public Node nextObject, adsContainer;
-    public Label adReward;
-    public Button adButton;
+    public RewardCell[] adRewards;
+    private Node mBox = null!, mDays = null!;
 
     private static DailyLoginManager Presents => Game.instance.dailyLoginManager;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(1088, 424, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(1088, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        mBox = dialog.Panel.Node;
         dialog.Title(Texts.GoodToSeeYou);
         dialog.Content.Words(out info, Texts.PlaceInRowWaits);
         dialog.Close(out var close);
@@ -30,31 +31,50 @@ public class DailyLoginDialogBox : UIDialogBox
             next = left.Node.Add<UITextCountdown>();
             next.text = left;
         }, 8, Align.End).Right(72, 22, 500, 23).Loose().As(out nextObject);
-        dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).Loose().Fill(24, 128, 24, 24);
-        dialog.Panel.Row(row =>
+        dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).Loose().As(out mDays);
+        dialog.Content.Box(ads =>
         {
-            row.Text(out adReward, "", Cut.NameL, Ink.Amber);
-            row.Button(out adButton, Texts.WatchSponsor);
-        }, 12, Align.End).Right(72, 56, 560, 48).Loose().As(out adsContainer);
-        adButton.Clicked.Wire(OnWatch);
+            ads.Words(Texts.WatchSponsor).Along(23);
+            ads.Row(row => adRewards = row.Many<RewardCell>(Days), 8, Align.Centre).Fill(0, 28);
+        }).Loose().AlongFoot(AdsHeight, 24, 24, 24).As(out adsContainer);
     });
 
     public void Show()
     {
         Presents.ValidateData();
-        var rewards = DailyLoginManager.GetRewards().ToList();
         for (var i = 0; i < days.Length; i++)
         {
-            days[i].SetActive(i < rewards.Count);
-            if (i < rewards.Count) days[i].Setup(i, RewardFaces.Of(rewards[i]), LookOf(Presents.GetFreeRewardState(i)), Presents.isReadyToClaim, OnClaim);
+            var reward = DailyLoginManager.GetReward(i);
+            days[i].SetActive(reward != null);
+            if (reward != null) days[i].Setup(i, RewardFaces.Of(reward), LookOf(Presents.GetFreeRewardState(i)), Presents.isReadyToClaim, OnClaim);
         }
         nextObject.SetActive(!Presents.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
-        var second = Presents.GetAdReward();
-        adsContainer.SetActive(second != null);
-        adReward.Text = second == null ? "" : $"+{RewardFaces.Of(second).Value}";
-        adButton.Interactable = !Game.instance.raceQueueManager.isInQueue;
+        ShowAds();
         Open();
+    }
+
+    /// <summary>Below each day what a sponsor adds to it.</summary>
+    private void ShowAds()
+    {
+        var any = DailyLoginManager.HasAdRewards;
+        adsContainer.SetActive(any);
+        mBox.Rect.Height = Height + (any ? AdsHeight : 0);
+        mDays.Rect.Fill(24, 128, 24, any ? 24 + AdsHeight : 24);
+        for (var i = 0; any && i < adRewards.Length; i++)
+        {
+            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), Presents.GetAdRewardState(i));
+            cell.SetActive(reward != null);
+            if (reward == null) continue;
+            cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 28);
+            cell.Setup(RewardFaces.Of(reward), state switch
+            {
+                DailyLoginAdRewardState.Active => RewardLook.Ready,
+                DailyLoginAdRewardState.Complete => RewardLook.Claimed,
+                DailyLoginAdRewardState.Unavailable => RewardLook.Locked,
+                _ => RewardLook.Ahead,
+            }, state == DailyLoginAdRewardState.Active ? () => OnWatch(cell) : null);
+        }
     }
 
     private static RewardLook LookOf(DailyLoginFreeRewardState state) => state switch
@@ -64,13 +84,13 @@ public class DailyLoginDialogBox : UIDialogBox
         _ => RewardLook.Ahead,
     };
 
-    private void OnWatch()
+    private void OnWatch(RewardCell cell)
     {
-        adButton.Interactable = false;
+        cell.button.Interactable = false;
         Presents.WatchAndClaim(payout =>
         {
             if (payout == null) Refresh();
-            else payout.Fly(adReward.Node, Refresh);
+            else payout.Fly(cell.Node, Refresh);
         });
     }
 
@@ -81,19 +101,8 @@ public class DailyLoginDialogBox : UIDialogBox
         Presents.Claim(payout =>
         {
             if (payout == null) Refresh();
-            else payout.Fly(day.picture.Node, () =>
-            {
-                Refresh();
-                if (IsActive() && !adsContainer.ActiveSelf) Run(Leave());
-            });
+            else payout.Fly(day.picture.Node, Refresh);
         });
-    }
-
-    /// <summary>Once it is in the wallet there is nothing more to say.</summary>
-    private IEnumerator<Wait> Leave()
-    {
-        yield return Wait.Seconds(SeenAfter);
-        if (IsActive()) OnBackButton();
     }
 
     private void Refresh()
