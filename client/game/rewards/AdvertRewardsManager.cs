@@ -19,7 +19,7 @@ public sealed class AdvertRewardsManager
     public DateTime GetResetTime() => ResetTime;
     public int GetNextAdIndex() => playerData == null || IsResetComplete() ? 0 : playerData.adIndex;
 
-    private static RetentionRewardDataEntry? TryGetAdvertRewardDataEntry(int index) =>
+    public static RetentionRewardDataEntry? TryGetAdvertRewardDataEntry(int index) =>
         Game.instance.retentionRewards.rewardsData?.advertRewards.GetValueOrDefault(Series)?.Find(entry => entry.index == index);
 
     public RetentionRewardDataEntry? TryGetNextAdvertRewardDataEntry() => TryGetAdvertRewardDataEntry(GetNextAdIndex());

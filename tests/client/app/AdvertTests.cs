@@ -32,11 +32,12 @@ public sealed class AdvertTests : IDisposable
         var (offers, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<SponsorCardDialogBox>());
         var tokens = UIGame.Current.Balance(Career.CurrencyType.Tokens);
         offers.Show();
-        foreach (var (stays, gained) in new[] { (false, 0), (true, 7), (true, 16) })
+        foreach (var (stays, at, gained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })
         {
-            Assert.True(game.World.Until(() => offers.adButton is { Interactable: true, Node.Active: true }, 600));
+            var offer = offers.adEntries[at].button;
+            Assert.True(game.World.Until(() => offer is { Interactable: true, Node.Active: true }, 600));
             game.World.Frames(20);
-            game.World.Click(offers.adButton);
+            game.World.Click(offer);
             Assert.True(game.World.Until(card.IsActive, 300));
             game.World.Frames(20);
             if (!stays) game.World.Click(card.backButtons[0]);
@@ -45,7 +46,7 @@ public sealed class AdvertTests : IDisposable
             game.World.Frames(150);
             Assert.Equal(tokens + gained, UIGame.Current.Balance(Career.CurrencyType.Tokens));
         }
-        Assert.False(offers.adPart.Active);
+        Assert.DoesNotContain(offers.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
     }
 
     private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox => UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;

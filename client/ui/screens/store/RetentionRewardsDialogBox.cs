@@ -1,20 +1,21 @@
-/// <summary>The free reward: what it brings, and either its button or the time until the next one.</summary>
+/// <summary>
+/// The free reward: what it brings, and either its button or the time until the next one. Below it stand those for sponsors' cards, where
+/// there are any.
+/// </summary>
 public class RetentionRewardsDialogBox : UIDialogBox
 {
     public RewardCell[] rewards;
     public Label text;
     public UITextCountdown timer;
-    public Node timerObject, adPart;
-    public Button adButton, storeButton;
-    public Icon adSign;
-    public Label adReward;
+    public Node timerObject, adPart, resetContainer;
+    public RewardCell[] adEntries;
+    public UITextCountdown resetLabel;
 
-    private const int Most = 2;
+    private const int Most = 2, Cards = 4;
+    private const float Height = 576, AdsHeight = 108;
+    private Node mBox = null!, mContent = null!;
 
-    /// <summary>Room that a sponsor's card takes when there is one.</summary>
-    private Node _gap;
-
-    private static AdvertRewardsManager Cards => Game.instance.retentionRewards.adRewards;
+    private static AdvertRewardsManager Adverts => Game.instance.retentionRewards.adRewards;
     private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
@@ -22,33 +23,33 @@ public class RetentionRewardsDialogBox : UIDialogBox
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Close(out var close);
         backButtons = [close];
+        (mBox, mContent) = (dialog.Panel.Node, dialog.Content.Node);
         dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Most), 16, Align.Centre).Along(140, 96, 24, 24).Loose();
-        dialog.Content.Space(248);
-        dialog.Content.Row(_ => { }).Tall(28).As(out _gap);
+        dialog.Content.Space(276);
         dialog.Title(Texts.FreeRewardTitle, centred: true);
         dialog.Body(out text);
         text.Horizontal = Align.Centre;
-        dialog.Content.Row(part =>
-        {
-            part.Icon(out adSign, "token", 24);
-            part.Text(out adReward, "", Cut.NameL);
-            part.Button(out adButton, Texts.WatchSponsor).Grow();
-        }, 8).Tall(48).As(out adPart);
         dialog.Action(out continueButton, Texts.Collect);
-        adButton.Clicked.Wire(OnWatch);
-        dialog.Panel.Row(row =>
+        dialog.Content.Row(row =>
         {
             row.Icon("clock", 22, Ink.Soft);
             row.Text(out var left, "", Cut.LiveL);
             timer = left.Node.Add<UITextCountdown>();
             timer.text = left;
-        }, 10, Align.Centre).AlongFoot(48, 16, 24, 24).Loose().As(out timerObject);
-        dialog.Panel.Button(out storeButton, Texts.Store, "store").AlongFoot(48, 72, 24, 24).Loose();
-        storeButton.Clicked.Wire(() =>
+        }, 10, Align.Centre).AlongFoot(48, 24, 24, 24).Loose().As(out timerObject);
+        dialog.Panel.Box(ads =>
         {
-            Hide();
-            UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
-        });
+            ads.Words(Texts.SponsorsCards, Ink.Bone).At(0, 0, 200, 23);
+            ads.Row(row =>
+            {
+                row.Icon("clock", 16, Ink.Soft);
+                row.Text(out var left, "", Cut.LiveS);
+                resetLabel = left.Node.Add<UITextCountdown>();
+                resetLabel.text = left;
+            }, 6, Align.End).Right(0, 0, 140, 23).As(out resetContainer);
+            ads.Row(row => adEntries = row.Many<RewardCell>(Cards), 8).Fill(0, 28);
+        }).AlongFoot(AdsHeight, 20, 24, 24).Loose().As(out adPart);
+        foreach (var card in adEntries) card.Node.Rect.Size = new(76, AdsHeight - 28);
     });
 
     public void Show()
@@ -71,34 +72,45 @@ public class RetentionRewardsDialogBox : UIDialogBox
         timerObject.SetActive(state == FreeRewardState.Collected);
         timer.Set(Free.GetCollectTime(), UITextCountdown.TextUpdateRate.Seconds);
 
-        var next = Cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();
-        adPart.SetActive(next != null);
-
-        // Home's door to the shop opened this first.
-        storeButton.SetActive(next == null && state == FreeRewardState.Collected && UIManager.instance.currentScreen is HomeScreen);
-        _gap.SetActive(next == null);
-        if (next != null)
-        {
-            var face = RewardFaces.Of(next);
-            (adSign.Name, adSign.Color, adReward.Text) = (face.Sign, face.Colour, $"+{face.Value}");
-        }
-        adButton.Interactable = Cards.CanWatchAdvert();
+        ShowAdverts();
     }
 
-    private void OnWatch()
+    private void ShowAdverts()
     {
-        adButton.Interactable = false;
-        Cards.WatchAndClaim(payout =>
+        var any = false;
+        for (var i = 0; i < adEntries.Length; i++)
+        {
+            var (at, reward, state) = (i, AdvertRewardsManager.TryGetAdvertRewardDataEntry(i)?.rewards.FirstOrDefault(), Adverts.GetAdRewardState(i));
+            adEntries[i].SetActive(reward != null);
+            any |= reward != null;
+            if (reward != null) adEntries[i].Setup(RewardFaces.Of(reward), state switch
+            {
+                AdvertRewardState.Ready => RewardLook.Ready,
+                AdvertRewardState.Collected => RewardLook.Claimed,
+                _ => RewardLook.Locked,
+            }, state == AdvertRewardState.Ready ? () => OnWatch(adEntries[at]) : null);
+        }
+        adPart.SetActive(any);
+        mBox.Rect.Height = Height + (any ? AdsHeight : 0);
+        mContent.Rect.Fill(0, 0, 0, any ? AdsHeight : 0);
+        resetContainer.SetActive(Adverts.IsResetting());
+        resetLabel.Set(Adverts.GetResetTime(), UITextCountdown.TextUpdateRate.Seconds);
+    }
+
+    private void OnWatch(RewardCell card)
+    {
+        card.button.Interactable = false;
+        Adverts.WatchAndClaim(payout =>
         {
             if (payout == null) Setup();
-            else payout.Fly(adReward.Node, Setup);
+            else payout.Fly(card.Node, Setup);
         });
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (timerObject.ActiveSelf && !Free.IsInCooldown()) Setup();
+        if (timerObject.ActiveSelf && !Free.IsInCooldown() || resetContainer.Active && !Adverts.IsResetting()) Setup();
     }
 
     public override void OnContinueButton()
@@ -115,5 +127,6 @@ public class RetentionRewardsDialogBox : UIDialogBox
     {
         Hide();
         if (UIManager.instance.currentScreen is StoreScreen shop) shop.Refresh();
+        else StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
     }
 }

@@ -1,4 +1,4 @@
-/// <summary>Pay that comes again and again, like that of a membership. Whoever has a free reward waiting finds it next.</summary>
+/// <summary>Pay that comes again and again, like that of a membership. The free reward comes next.</summary>
 public class RewardPopupDialogBox : UIDialogBox
 {
     private const int Most = 3;
@@ -41,7 +41,7 @@ public class RewardPopupDialogBox : UIDialogBox
     private void Close()
     {
         Hide();
-        if (Game.instance.retentionRewards.freeRewards.CanClaim()) UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
+        UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
         (var close, mCloseAction) = (mCloseAction, null);
         close?.Invoke();
     }
