@@ -12,8 +12,8 @@ public sealed class UpsellData
 }
 
 /// <summary>
-/// Offers that come to the player by themselves, at the start of the game and after races. The remote configuration says
-/// whether there are any; as the game is published there are none.
+/// Offers that come to the player by themselves, at the start of the game and after races. The remote configuration says how
+/// often: whoever plays a little every day sees at most one of them.
 /// </summary>
 public sealed class UpsellManager
 {
@@ -43,6 +43,8 @@ public sealed class UpsellManager
     {
         mPriorities = Run.titleDataManager.UpsellPriorities ?? [];
         mUpsellData = ReadData();
+        // Nobody is sold anything on his first day.
+        if (mUpsellData.lastUpsellDateUTC == default) Save();
         if (CanUpsell(true)) Queue(Notification.OpenAppBundle);
     }
 
@@ -61,7 +63,8 @@ public sealed class UpsellManager
     }
 
     private bool CanUpsell(bool boot) => !Run.tutorialManager.tutorialsActive
-        && (boot ? Run.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Run.titleDataManager.balanceDataTable.upsellRacesInterval);
+        && (boot ? Run.titleDataManager.balanceDataTable is { upsellOnGameBoot: true, upsellTimeIntervalSec: var least } && (Services.Current.Clock.UtcNow - mUpsellData.lastUpsellDateUTC).TotalSeconds >= least
+            : mRacesComplete >= Run.titleDataManager.balanceDataTable.upsellRacesInterval);
 
     private static void Queue(Notification type)
     {
@@ -98,7 +101,8 @@ public sealed class UpsellManager
 
     private static T? OneOf<T>(List<T> all) where T : class => all.Count == 0 ? null : all[Luck.Next(all.Count)];
 
-    public void TryShowPopup(bool boot) => TryShowPopup(GetUpsellSection(boot));
+    /// <summary>The first steps are read after the start has asked for an offer; they come first.</summary>
+    public void TryShowPopup(bool boot) => TryShowPopup(Run.tutorialManager.tutorialsActive ? Sections.Count : GetUpsellSection(boot));
 
     /// <summary>Where there is nothing to offer, the next news has its turn.</summary>
     public void TryShowPopup(Sections section)
@@ -125,7 +129,13 @@ public sealed class UpsellManager
     private void Remember(Sections section, string item, string store, bool isItem)
     {
         (mUpsellData.lastUpsellSection, mUpsellData.lastUpsellItemId, mUpsellData.lastUpsellStoreId) = ($"{section}", item, store);
-        (mUpsellData.lastUpsellIsItem, mUpsellData.lastUpsellDateUTC) = (isItem, Services.Current.Clock.UtcNow);
+        mUpsellData.lastUpsellIsItem = isItem;
+        Save();
+    }
+
+    private void Save()
+    {
+        mUpsellData.lastUpsellDateUTC = Services.Current.Clock.UtcNow;
         Preferences.SetText(PreferenceKeys.LastUpsellData, PlayFabUtils.ToJSON(mUpsellData));
         Preferences.Save();
     }

@@ -1,9 +1,27 @@
 using Career;
+using Sections = Career.GameEnums.StoreSections;
 
 /// <summary>An offer that comes by itself. When it goes, the next news has its turn.</summary>
 public class OpenAppBundleDialogBox : OfferDialogBox
 {
-    public void Show(StoreItem item) => Show(new StoreScreenBundleItem(item));
+    public void Show(StoreItem item)
+    {
+        var offer = new StoreScreenBundleItem(item);
+        if (KindOf(item.section) is { } kind) offer.Text = Localisation.Localise(kind);
+        Show(offer);
+    }
+
+    private static string? KindOf(Sections section) => section switch
+    {
+        Sections.Starter1 => Texts.StarterPack,
+        Sections.Starter2 => Texts.StarterPack2,
+        Sections.PromotionDeals => Texts.PromotionOffer,
+        Sections.FormulaE => Texts.ElectricCarOffer,
+        Sections.ClassicCar => Texts.ClassicCarOffer,
+        Sections.SixtiesCar => Texts.SixtiesCarOffer,
+        Sections.Daily or Sections.HomeScreen or Sections.ConvertBundles or Sections.DailyBundles or Sections.LiveryBundles => Texts.SpecialOffer,
+        _ => null,
+    };
 
     public void Show(LiveryPropertiesEntry livery) => Show(new StoreOffer
     {
