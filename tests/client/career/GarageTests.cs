@@ -29,7 +29,10 @@ public class GarageTests : InterfaceTest
     {
         switch (control)
         {
-            case Button button: button.Clicked.Raise(); break;
+            case Button button:
+                button.Clicked.Raise();
+                ConfirmPrice();
+                break;
             case Toggle toggle: toggle.On = !toggle.On; break;
         }
         Seconds(.2f);
@@ -198,7 +201,8 @@ public class GarageTests : InterfaceTest
         var button = Upgrade;
         button.OnButton();
         button.OnButton();
-        Seconds(1);
+        ConfirmPrice();
+        Seconds(2);
         Assert.Equal(prices.Distinct().Order(), Materials().Select(left => shown - left).Where(taken => taken != 0).Distinct().Order());
 
         void Open(int each)

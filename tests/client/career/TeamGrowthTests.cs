@@ -57,26 +57,38 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void Whoever_buys_missing_money_gets_what_he_wanted()
+    public void Whoever_buys_missing_money_can_then_pay_what_he_wanted()
     {
         Run.Account.Arrange(call => call.Player.Earn(CurrencyType.Money, 5 - call.Player.Money));
         Game.instance.financeManager.SetMoney(5, false);
-        var tokens = Game.instance.financeManager.tokens;
         var wish = 0;
         Go(UIScreenType.HomeScreen);
         var button = Put<UIPurchaseButton>();
-        button.showFinanceDialogBox = false;
         button.Setup(new Transaction { title = Texts.BuildPart, money = 95, transactionType = Transaction.Type.Debit }, () => wish++, false);
         button.OnButton();
         var shop = Dialogs.GetDialog<MoneyDialogBox>()!;
-        Assert.True(Until(() => shop.Node.Active));
-        Assert.Equal(0, wish);
+        Assert.True(Until(shop.IsActive));
 
         shop.offers[0].purchaseButton.button.Clicked.Raise();
-        Assert.True(Until(() => wish > 0));
-        Seconds(1);
-        Assert.Equal(1, wish);
-        Assert.True(Game.instance.financeManager.tokens < tokens && !shop.Node.Active);
+        Pay();
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
+        Assert.False(shop.IsActive());
+        Dialogs.openDialogs[^1].OnContinueButton();
+        Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
+        Assert.Equal(0, wish);
+
+        button.OnButton();
+        Pay();
+        Assert.True(Until(() => wish == 1));
+    }
+
+    /// <summary>Enter does, once the question stands there.</summary>
+    private void Pay()
+    {
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is FinanceDialogBox));
+        Seconds(.3f);
+        Run.World.TapKey(Engine.Key.Enter);
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is not FinanceDialogBox));
     }
 
     [Fact]
@@ -130,7 +142,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.False(side.strategyPanel.Active);
         side.driver.renewButton!.button.Clicked.Raise();
         Seconds(.5f);
-        Dialogs.openDialogs.OfType<ConfirmContractPopup>().FirstOrDefault()?.purchaseButton.button.Clicked.Raise();
+        Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single()).OnContinueButton();
         Assert.True(Until(() => side.strategyPanel.Active));
     }
 

@@ -23,6 +23,9 @@ public abstract class InterfaceTest : IDisposable
         Assert.True(Until(() => Manager.currentScreen?.screenType == screen && !Manager.isChangingScreen));
     }
 
+    /// <summary>Says yes where a price asks once more.</summary>
+    protected static void ConfirmPrice() => (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
+
     /// <summary>The player's cards as the next start reads them.</summary>
     protected void ReadCardsAnew()
     {

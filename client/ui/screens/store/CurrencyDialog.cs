@@ -1,21 +1,15 @@
 using Career;
 
-/// <summary>
-/// How much there is of a currency, or is missing, and packs of it to buy. Whoever came here because something was too dear
-/// goes on with that as soon as there is enough.
-/// </summary>
+/// <summary>How much there is of a currency, or is missing, and packs of it to buy.</summary>
 public abstract class CurrencyDialog(CurrencyType currency, string sign, string name, string shortName, string info, string lacking) : UIDialogBox
 {
-    private const int Packs = 3;
+    private const int Packs = 6, PacksPerRow = 3;
+    private const float PackHeight = 208;
 
     public Label title, balanceLabel, requiredMoneyLabel;
     public Node bankBalance, requiredMoney;
     public StoreScreenCurrencyItem[] offers;
-    private Action? mThen;
-    private int mWanted;
-
-    private int Balance => Game.instance.financeManager.Get(currency);
-    private int Missing => Math.Max(0, mWanted - Balance);
+    private Node mPacks = null!;
     private string Write(int amount) => currency == CurrencyType.Money ? ChampionshipLooks.Money(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
@@ -30,62 +24,41 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
         }, 16).Tall(44);
         dialog.Body(out balanceLabel).As(out bankBalance);
         dialog.Body(out requiredMoneyLabel).As(out requiredMoney);
-        dialog.Content.Row(row => offers = row.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
+        dialog.Content.Grid(grid => offers = grid.Many<StoreScreenCurrencyItem>(Packs), 160, PackHeight, PacksPerRow, Theme.Space).As(out mPacks);
         dialog.Close(out var close);
         backButtons = [close];
     });
 
     /// <param name="missing">What is lacking for the wish; none when the player only looks.</param>
-    /// <param name="then">The wish.</param>
-    protected void Open(int missing, Action? then)
+    protected void Open(int missing)
     {
-        (mWanted, mThen) = (missing > 0 ? Balance + missing : 0, then);
-        var dialogs = UIManager.instance.dialogBoxManager;
+        Fill(missing);
         Open();
-        Fill();
-        if (Game.instance.raceQueueManager.isInQueue) dialogs.GetDialog<PurchasesDisabledDialogBox>()?.Show();
+        if (Game.instance.raceQueueManager.isInQueue) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
     }
 
-    private void Fill()
+    private void Fill(int missing)
     {
-        bankBalance.SetActive(Missing == 0);
-        requiredMoney.SetActive(Missing > 0);
-        title.Say(Missing > 0 ? shortName : name);
-        balanceLabel.Say(info, 0, Write(Balance));
-        requiredMoneyLabel.Say(lacking, 0, Write(Missing));
+        bankBalance.SetActive(missing == 0);
+        requiredMoney.SetActive(missing > 0);
+        title.Say(missing > 0 ? shortName : name);
+        balanceLabel.Say(info, 0, Write(Game.instance.financeManager.Get(currency)));
+        requiredMoneyLabel.Say(lacking, 0, Write(missing));
         var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money ? GameEnums.StoreSections.Money : GameEnums.StoreSections.Tokens)
             .Take(offers.Length).ToList();
+        mPacks.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.Space : PackHeight;
         for (var i = 0; i < offers.Length; i++)
         {
             offers[i].SetActive(i < packs.Count);
-            if (i >= packs.Count) continue;
-            var pack = packs[i];
-            offers[i].Setup(pack, i, () => Buy(pack));
+            if (i < packs.Count) offers[i].Setup(packs[i], i, Hide);
         }
-    }
-
-    private void Buy(StoreItem offer)
-    {
-        TalkingToPlayfabDialogBox.ShowModal();
-        Game.instance.storeManager.PurchaseItem(offer, _ =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            AudioManager.instance.rewardingJingle.Play();
-            if (mThen is not { } wish || Missing > 0)
-            {
-                Fill();
-                return;
-            }
-            Hide();
-            wish();
-        }, TalkingToPlayfabDialogBox.HideModal);
     }
 
     public override void OnBackButton() => Hide();
 
     public override void Hide()
     {
-        mThen = null;
+        PurchasesDisabledDialogBox.HideWith();
         base.Hide();
     }
 }

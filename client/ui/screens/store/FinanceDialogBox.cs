@@ -91,7 +91,7 @@ public class FinanceDialogBox : UIDialogBox
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
     private bool mShowTotals, mIsPaying;
-    private Node mHeads = null!, mBox = null!;
+    private Node mBox = null!;
     private Action? mConfirmAction;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
@@ -111,7 +111,7 @@ public class FinanceDialogBox : UIDialogBox
             (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.Kinds], new Label[TransactionColumns.Kinds]);
             for (var i = 0; i < developmentItemTitles.Length; i++)
                 heads.Value(out developmentItemTitles[i]).Wide(TransactionColumns.Narrow).As(out developmentItemsHeaders[i]);
-        }, 8).Tall(22).As(out mHeads);
+        }, 8).Tall(22);
         dialog.Rows(rows =>
         {
             transactionEntries = rows.Many<UITransactionEntry>(3);
@@ -153,6 +153,9 @@ public class FinanceDialogBox : UIDialogBox
         Open();
         continueButtonInteractable = backButtonInteractable = true;
         backButtonActive = Game.instance.tutorialManager.currentTutorial == null;
+
+        // Enter pays, Escape doesn't.
+        Input.Focus = continueButton;
     }
 
     private void AddUp()
@@ -168,12 +171,9 @@ public class FinanceDialogBox : UIDialogBox
     {
         var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
 
-        // A single amount needs no table.
-        var alone = !mShowTotals && !materials && new[] { mMoneyTotal, mTokensTotal, mStaffTotal, mTournamentTokensTotal, mEventCurrencyTotal }.Count(total => total != 0) < 2;
-        mHeads.SetActive(!alone);
         foreach (var entry in transactionEntries.Where(entry => entry.Node.ActiveSelf))
         {
-            if (materials || alone) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);
+            if (materials) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);
             else if (tournament) entry.ShowTournamentTransaction();
             else entry.ShowStandardTransaction();
             entry.eventCurrencyObject.SetActive(mEventCurrencyTotal != 0);

@@ -4,5 +4,5 @@ public class MoneyDialogBox() : CurrencyDialog(CurrencyType.Money, "cash", Texts
 {
     public enum Mode { Overview, InsufficientFunds }
 
-    public void Show(Mode mode, int requiredMoney, Action? then = null) => Open(mode == Mode.InsufficientFunds ? requiredMoney : 0, then);
+    public void Show(Mode mode, int requiredMoney) => Open(mode == Mode.InsufficientFunds ? requiredMoney : 0);
 }

@@ -11,5 +11,12 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     });
 
     public void Show() => Open();
+
+    /// <summary>It says something of the dialog below, and goes with it.</summary>
+    public static void HideWith()
+    {
+        if (UIManager.instance.dialogBoxManager.TryGetCachedDialog<PurchasesDisabledDialogBox>() is { } notice && notice.IsActive()) notice.Hide();
+    }
+
     public override void OnBackButton() => Hide();
 }

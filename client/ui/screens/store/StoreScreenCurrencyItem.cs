@@ -15,21 +15,25 @@ public class StoreScreenCurrencyItem : UIElement
         ui.Text(out value, "", Cut.NameM, align: Align.Centre).Along(22, 104, 8, 8);
         ui.Text(out title, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 128, 8, 8);
         ui.Add(out purchaseButton).AlongFoot(44, 8, 8, 8);
-        purchaseButton.showFinanceDialogBox = false;
     }
 
-    public void Setup(StoreItem item, int size, Action buy)
+    /// <param name="onBuy">Before the purchase begins.</param>
+    public void Setup(StoreItem item, int size, Action onBuy)
     {
         var (sign, currency, amount) = item.bundle switch
         {
-            { MN: > 0 and var money } => ("cash", CurrencyType.Money, ChampionshipLooks.Money(money)),
-            { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {research}"),
-            var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} {bundle?.PT}"),
+            { MN: > 0 and var money } => ("cash", CurrencyType.Money, ChampionshipLooks.Money(money, won: true)),
+            { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research}"),
+            var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} +{bundle?.PT}"),
         };
         (picture.Icon, picture.Colour, picture.Amount) = (sign, CurrencyColours.Of(currency), size + 1);
         value.Text = amount;
         title.Say(item.CVN_ID);
-        purchaseButton.Setup(item, buy);
+        purchaseButton.Setup(item, () =>
+        {
+            onBuy();
+            StoreScreenBundleItem.Buy(item);
+        });
         purchaseButton.title.SetActive(false);
     }
 }

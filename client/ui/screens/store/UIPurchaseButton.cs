@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public class UIPurchaseButton : UIElement
 {
-    private const int Slots = 2, Materials = 4;
+    private const int Slots = 2, Materials = (int)DevelopmentItem.Type.Count;
 
     public Button button;
     public Label title, currency, currency2, staff, eventCurrency, races;
@@ -31,6 +31,9 @@ public class UIPurchaseButton : UIElement
     private bool mMakeUpDevItemShortfall, mIsStoreItem;
     private ButtonFace mFace = null!;
     private const double DoubleClick = .4;
+
+    /// <summary>A material's sign stands over its amount, so that all nine have room side by side.</summary>
+    private static readonly TextStyle Amounts = Cut.NameS with { LineHeight = 17 };
     private double mPaidUntil;
 
     protected virtual bool IsMain => false;
@@ -46,7 +49,7 @@ public class UIPurchaseButton : UIElement
         var row = new Ui(button.Node);
         row.Text(out races, "", Cut.Button, Ink.Soft).Hidden();
         developmentItems = new Label[Materials];
-        for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", Cut.Button).Hidden();
+        for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", Amounts, align: Align.Centre).Hidden();
         row.Text(out staff, "", Cut.Button).As(out staffObject);
         row.Text(out eventCurrency, "", Cut.Button).Hidden();
         row.Text(out currency, "", Cut.Button);
@@ -150,19 +153,12 @@ public class UIPurchaseButton : UIElement
         for (var kind = 0; kind < needed.Length; kind++)
         {
             if (needed[kind] <= 0) continue;
-            // As much of each material of a rarity: one sign and one number stand for all three.
-            var isWhole = kind % 3 == 0 && kind + 2 < needed.Length && needed[kind] == needed[kind + 1] && needed[kind] == needed[kind + 2];
-            var owned = Enumerable.Range(kind, isWhole ? 3 : 1).Min(Game.userDataManager.GetAmountOfDevelopmentItem);
+            var owned = Game.userDataManager.GetAmountOfDevelopmentItem(kind);
             mCanAffordDevelopmentItems &= owned >= needed[kind];
-            if (next < developmentItems.Length)
-            {
-                if (isWhole) developmentItems[next].Style = Cut.NameS;
-                ShowMaterial(developmentItems[next++], isWhole ? DevelopmentItem.RarityIcon[kind / 3] : DevelopmentItem.DevIcon[kind], owned, needed[kind]);
-            }
-            if (isWhole) kind += 2;
+            ShowMaterial(developmentItems[next++], DevelopmentItem.DevIcon[kind], owned, needed[kind]);
         }
-        // Four materials and the name of what they buy share one row.
-        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (Theme.Gap - 2, 12, 12);
+        // Many materials and the name of what they buy share one row.
+        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (next > 6 ? 5 : Theme.Gap, 12, 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 
@@ -170,8 +166,8 @@ public class UIPurchaseButton : UIElement
     {
         label.SetActive(true);
         var isEnough = owned >= needed;
-        if (showDevItemsOutOf) Write(label, $"{sign} {Owned(owned, isEnough)}/{needed}", true);
-        else Write(label, $"{sign} {needed}", isEnough);
+        if (showDevItemsOutOf) Write(label, $"{sign}\n{Owned(owned, isEnough)}/{needed}", true);
+        else Write(label, $"{sign}\n{needed}", isEnough);
     }
 
     /// <summary>Too few are red, where that could be helped.</summary>
@@ -196,8 +192,8 @@ public class UIPurchaseButton : UIElement
         }
     }
 
-    /// <summary>Small change is paid at a press; who parts with more than a quarter of what he has is asked first.</summary>
-    public static bool IsLarge(Transaction cost) => 4 * cost.money > Wallet.money || 4 * cost.tokens > Wallet.tokens || 4 * cost.tournamentTokens > Wallet.tournamentTokens;
+    /// <summary>Who is led by the hand has been told what he pays for, and by whom.</summary>
+    private static bool IsLed => Game.tutorialManager is { isRingFenceMode: true } or { IsAnyTutorialShowing: true };
 
     private void Write(Label label, string text, bool affordable)
     {
@@ -207,14 +203,14 @@ public class UIPurchaseButton : UIElement
 
     // ---- The press ----
 
-    /// <summary>The first thing that is missing decides where the press leads; from there the wish goes on.</summary>
+    /// <summary>The first thing that is missing decides where the press leads.</summary>
     public void OnButton()
     {
         Refresh();
         var (cost, dialogs) = (mTransaction ?? new(), UIManager.instance.dialogBoxManager);
         if (mTransaction == null) Confirm();
-        else if (!mCanAffordMoney) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money, OnButton);
-        else if (!mCanAffordTokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens, OnButton);
+        else if (!mCanAffordMoney) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money);
+        else if (!mCanAffordTokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens);
         else if (!mCanAffordTournamentTokens) Notice(Texts.NotEnoughTournamentTokens);
         else if (!mCanAffordInstantResearchTokens) dialogs.GetDialog<InstantResearchDialogBox>()?.Show();
         else if (!mCanAffordStaff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
@@ -231,7 +227,7 @@ public class UIPurchaseButton : UIElement
             // Two clicks are one: the answer to the first may change price and button.
             if (Clock.RealTime < mPaidUntil) return;
             mPaidUntil = Clock.RealTime + DoubleClick;
-            if (showFinanceDialogBox && IsLarge(cost))
+            if (showFinanceDialogBox && cost.HasCost() && !IsLed)
             {
                 dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
                 return;

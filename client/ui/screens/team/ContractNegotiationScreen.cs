@@ -246,7 +246,7 @@ public class ContractNegotiationScreen : UIScreen
         var dialogs = UIManager.instance.dialogBoxManager;
         var missing = costSelection.currentValue - Game.instance.financeManager.money;
         var (first, second) = ShortOfStaff();
-        if (missing > 0) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing, () => OnContinueButton());
+        if (missing > 0) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
         else if (mCarIndex is { } car)
         {
             if (car == 0 ? first : second) dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Confirm, Texts.NotEnoughStaffInfo, Texts.NotEnoughStaff);
