@@ -44,7 +44,10 @@ public sealed class StoreDailyDealsManager
     private StoreDeal? Find(StoreItem? item) => item == null ? null : mStoreDeals.Find(deal => deal.ItemID == item.itemId && deal.StoreID == item.storeID);
 
     public string GetStoreIDFromSlotID(string slot) => mStoreDeals.Find(deal => deal.SlotID == slot)?.StoreID ?? "";
-    public bool IsItemPartOfDealActive(StoreItem? item) => Find(item) != null;
+    
+    /// <summary>What has ended is gone at once, also while nobody answers who would bring the next one.</summary>
+    public bool IsItemPartOfDealActive(StoreItem? item) => Find(item)?.RefreshTime > Services.Current.Clock.UtcNow;
+
     public bool HasPlayerPurchasedDeal(StoreItem? item) => Find(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
     public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? Never;
 

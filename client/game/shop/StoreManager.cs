@@ -7,18 +7,23 @@ using Sections = Career.GameEnums.StoreSections;
 /// </summary>
 public sealed class StoreManager
 {
-    private const double RefreshMinutes = 30, RetrySeconds = 10;
+    private const double RefreshMinutes = 30, RetrySeconds = 10, LongestWait = 10;
 
     public readonly StoreDailyDealsManager dailyDeals = new();
 
     private readonly Dictionary<Sections, List<StoreItem>> mStoreItems = [];
     private DateTimeOffset mNextRefreshTime = DateTimeOffset.MaxValue;
     private bool mIsBuying;
+    private int mAnswers, mMaterialsDay;
+    private double mAskedAt;
 
     private static DateTimeOffset Now => Services.Current.Clock.UtcNow;
 
-    /// <summary>Nobody has to wait for it: what is not there yet is asked for again.</summary>
-    public bool isReady => true;
+    /// <summary>Both stores have answered. Nobody waits for them long: what is not there yet is asked for again.</summary>
+    public bool isReady => mAnswers > 1 || Clock.RealTime - mAskedAt > LongestWait;
+
+    /// <summary>The day has turned, and its materials are still to come.</summary>
+    public bool isAwaitingMaterials => mMaterialsDay != Game.instance.titleDataManager.GetDailyIndex();
 
     /// <summary>The last attempt to fill the shelves came to nothing.</summary>
     public bool isOutOfDate { get; private set; }
@@ -33,6 +38,7 @@ public sealed class StoreManager
     public void OnTitleDataLoaded()
     {
         mStoreItems.Clear();
+        (mAnswers, mAskedAt, mMaterialsDay) = (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
         dailyDeals.OnStart();
         Load();
     }
@@ -46,9 +52,11 @@ public sealed class StoreManager
     {
         var (soon, tick) = (Now.AddMinutes(RefreshMinutes), (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc));
         mNextRefreshTime = tick > Now && tick < soon ? tick : soon;
-        GetStoreData(ShopRules.DefaultStore);
-        dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStore));
+        GetStoreData(ShopRules.DefaultStore, Answered);
+        dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStore, Answered));
         FetchMaterials();
+
+        void Answered() => mAnswers++;
     }
 
     private void GetStoreData(string store, Action? done = null) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
@@ -87,13 +95,18 @@ public sealed class StoreManager
     /// <summary>The materials of the day lie in the remote configuration.</summary>
     private void FetchMaterials()
     {
-        var key = TitleDataManager.DEV_ITEMS_STORE;
+        var (key, day) = (TitleDataManager.DEV_ITEMS_STORE, Game.instance.titleDataManager.GetDailyIndex());
         PlayFabUtils.Ask(new GetTitleDataRequest([key]), reply =>
         {
             if (reply.Data.GetValueOrDefault(key) is not { } text) return;
             Game.instance.titleDataManager.SetDevItemsStore(JsonHelper.FromJson<DevItemsStore>(text));
+            mMaterialsDay = day;
             Changed?.Invoke();
-        }, error => Debug.LogWarning($"The materials of the day could not be read: {error}"));
+        }, error =>
+        {
+            Debug.LogWarning($"The materials of the day could not be read: {error}");
+            mNextRefreshTime = Now.AddSeconds(RetrySeconds);
+        });
     }
 
     /// <summary>Its shelves are filled for those who go there.</summary>
@@ -161,8 +174,8 @@ public sealed class StoreManager
             var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);
             var missing = price - wallet.Get(currency);
             if (missing <= 0) PurchaseItem(item, bought, failed);
-            else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing, Confirm);
-            else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(missing, Confirm);
+            else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
+            else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(missing);
         }
     }
 

@@ -71,6 +71,7 @@ public class ShopPageTests : InterfaceTest
         page.sourceButton.Clicked.Raise();
         Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is StoreDialogBox));
         Dialogs.GetDialog<StoreDialogBox>()!.bundleItem.purchaseButton.button.Clicked.Raise();
+        Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs[^1]).OnContinueButton();
         Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
         Seconds(1);
         Dialogs.openDialogs[^1].OnContinueButton();
@@ -96,6 +97,36 @@ public class ShopPageTests : InterfaceTest
         Assert.Equal(OnOffer().Except(seen).Count(), Store.dailyDeals.GetNewDealsCount());
 
         static string[] OnOffer() => [.. Enum.GetValues<GameEnums.StoreSections>().SelectMany(StoreShelves.Available).Where(Store.dailyDeals.IsItemPartOfDealActive).Select(item => item.itemId)];
+    }
+
+    [Fact]
+    public void An_offer_comes_by_itself_after_the_start_but_once_a_day()
+    {
+        Go(UIScreenType.HomeScreen);
+        var (offers, dialog) = (Game.instance.upsellManager, Dialogs.GetDialog<OpenAppBundleDialogBox>()!);
+        offers.Start();
+        Seconds(1);
+        Assert.False(dialog.IsActive());
+
+        Services.Current.Clock.Move(TimeSpan.FromDays(1));
+        offers.Start();
+        Assert.True(Until(dialog.IsActive));
+        dialog.OnBackButton();
+        offers.Start();
+        Seconds(1);
+        Assert.False(dialog.IsActive());
+    }
+
+    [Fact]
+    public void A_deal_that_has_ended_is_gone_though_nobody_answers()
+    {
+        Go(UIScreenType.StoreScreen);
+        Assert.True(Until(() => StoreShelves.Available(GameEnums.StoreSections.HomeScreen).Any()));
+        Outage.Begin();
+        Services.Current.Clock.Move(TimeSpan.FromDays(1));
+        Seconds(1);
+        Assert.Empty(StoreShelves.Available(GameEnums.StoreSections.HomeScreen));
+        Outage.End();
     }
 
     [Fact]

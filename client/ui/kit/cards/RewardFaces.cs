@@ -31,7 +31,7 @@ public static class RewardFaces
                 yield return (Look(type, id), Name(type, id));
         foreach (var card in payout.Cards)
             if (Card(card) is { } face) yield return (face, Localisation.Localise(face.Value));
-        for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
+        foreach (var type in Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (CurrencyType)type).OrderBy(type => type != CurrencyType.Tokens))
             if (payout.Currencies[(int)type] is > 0 and var amount)
                 yield return (type == CurrencyType.Money ? RewardFace.Money(amount, Heap(amount, 300, 1_500)) : Currency(type, amount), "");
         for (var kind = 0; kind < payout.Materials.Count; kind++)

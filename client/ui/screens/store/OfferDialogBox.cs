@@ -25,5 +25,12 @@ public abstract class OfferDialogBox : UIDialogBox
         Open();
     }
 
+    /// <summary>Nobody is offered what he can't have any more.</summary>
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (bundleItem.timerObject.Active && bundleItem.timer.isFinished) Hide();
+    }
+
     public override void OnBackButton() => Hide();
 }

@@ -5,16 +5,18 @@ public partial class StoreScreen
 {
     private static Game Now => Game.instance;
 
-    private static IEnumerable<StoreOffer> OffersOf(StoreSegment segment) => segment switch
+    /// <summary>Things that could be bought since the player came in. One that he has taken stays in its place until he leaves.</summary>
+    private readonly HashSet<string> mOnSale = [];
+
+    private IEnumerable<StoreOffer> OffersOf(StoreSegment segment) => segment switch
     {
         StoreSegment.Deals => Bundles(Sections.HomeScreen),
-        StoreSegment.PromotionDeals => StoreShelves.Available(Sections.PromotionDeals).Select(item => new StoreScreenPromotionDeal(item)),
-        StoreSegment.StarterPacks => StoreShelves.Available(Sections.Starter1).Select(Once)
-            .Concat(StoreShelves.Available(Sections.Starter2).Select(item => new StoreScreenBundleItem(item))),
+        StoreSegment.PromotionDeals => OnSale(Sections.PromotionDeals).Select(item => new StoreScreenPromotionDeal(item)),
+        StoreSegment.StarterPacks => OnSale(Sections.Starter1).Select(Once).Concat(Bundles(Sections.Starter2)),
         StoreSegment.ConvertBundles => Bundles(Sections.ConvertBundles),
         StoreSegment.DailyBundles => Bundles(Sections.DailyBundles),
         StoreSegment.LiveryBundles => Bundles(Sections.LiveryBundles),
-        StoreSegment.ClassicCar => Bundles(Sections.ClassicCar).Concat(Bundles(Sections.FormulaE)),
+        StoreSegment.ClassicCar => Bundles(Sections.ClassicCar),
         StoreSegment.SixtiesCar => Bundles(Sections.SixtiesCar),
         StoreSegment.SpecialEffect => Bundles(Sections.SpecialEffect),
         StoreSegment.LiveryStore => LiveryStore(),
@@ -54,10 +56,10 @@ public partial class StoreScreen
         return offer;
     }
 
-    /// <summary>What was had stays in sight: a deal until the next one comes, a car for good.</summary>
-    private static IEnumerable<StoreOffer> Bundles(Sections section) => Now.storeManager.GetStoreItems(section)
-        .Where(item => StoreShelves.IsAvailable(item) || StoreShelves.IsHad(item) && (StoreShelves.IsOffered(item) || section is Sections.ClassicCar or Sections.FormulaE or Sections.SixtiesCar))
-        .Select(item => new StoreScreenBundleItem(item));
+    private IEnumerable<StoreItem> OnSale(Sections section) => Now.storeManager.GetStoreItems(section).Where(item =>
+        StoreShelves.IsAvailable(item) ? mOnSale.Add(item.itemId) || true : mOnSale.Contains(item.itemId) && StoreShelves.IsHad(item) && StoreShelves.IsOffered(item));
+
+    private IEnumerable<StoreOffer> Bundles(Sections section) => OnSale(section).Select(item => new StoreScreenBundleItem(item));
 
     private static IEnumerable<StoreOffer> LiveryStore()
     {
@@ -72,7 +74,7 @@ public partial class StoreScreen
         };
     }
 
-    private static IEnumerable<StoreOffer> Packs(Sections section) => Now.storeManager.GetStoreItems(section).Where(StoreShelves.IsOffered).Select((item, size) =>
+    private static IEnumerable<StoreOffer> Packs(Sections section) => Now.storeManager.GetStoreItems(section).Where(StoreShelves.IsAvailable).Select((item, size) =>
     {
         var offer = new StoreScreenBundleItem(item);
         offer.Price!.what = Localisation.Pair(offer.Title, offer.Text);
@@ -85,12 +87,7 @@ public partial class StoreScreen
         }
         else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{tokens:N0}";
         else if (item.bundle?.IR is > 0 and var steps)
-        {
-            // Only so much can be held: a pack that would pass that stays shut, and says so.
-            offer.Closed = !StoreShelves.IsAvailable(item);
-            offer.Text = offer.Closed ? Localisation.With(Texts.ResearchTokensFull, Now.titleDataManager.balanceDataTable.maxInstantResearchTokens)
-                : Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
-        }
+            offer.Text = Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
         return offer;
     });
 

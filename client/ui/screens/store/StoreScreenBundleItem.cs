@@ -16,7 +16,7 @@ public class StoreScreenBundleItem : StoreOffer
             title = item.CVN_ID, transactionType = Transaction.Type.Debit, money = currency == CurrencyType.Money ? price : 0,
             tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
-        Saving = !item.isOnSale || item.salePercentage == 0 ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : $"-{item.salePercentage}%";
+        Saving = !item.isOnSale || item.salePercentage == 0 ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : Localisation.With(Texts.PercentLess, item.salePercentage);
         if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
         // The price may go before the thing does.
         if (item is { isOnSale: true, saleEndTime: { } end } && !(Ends < end)) Ends = end;
@@ -105,7 +105,7 @@ public class StoreScreenBundleItem : StoreOffer
             // A row of packs is told apart by what lies in them, not by where they stand.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => BundlePlace.None,
             _ when item.bundle is { } bundle && (bundle.C1 ?? bundle.R1 ?? bundle.L1) > 0 => BundlePlace.Storeroom,
-            _ => item.bundle?.PT > 0 ? BundlePlace.Vault : item.bundle?.MN > 0 ? BundlePlace.Paddock : BundlePlace.None,
+            _ => item.bundle is { PT: > 0, MN: > 0 } ? BundlePlace.Garage : item.bundle?.PT > 0 ? BundlePlace.Vault : item.bundle?.MN > 0 ? BundlePlace.Paddock : BundlePlace.None,
         },
     };
 

@@ -10,15 +10,16 @@ public sealed class StoreScreenDriverXP : StoreOffer
         var (gain, levels) = (Localisation.With(Texts.DriverExperience, boost), DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
         if (levels > 0) gain += $", {Localisation.With(Texts.NewLevel, driver.level + levels + 1)}";
         (Title, Text, Icon, Colour, Crate) = (driver.name, gain, "helmet", Theme.Hex("D08A4A"), true);
-        Progress = (driver.state.XP + boost, boost, Math.Max(1, driver.xpRequiredToLevelUp));
+        Closed = !DriverRules.CanLearnMore(career, driver.itemId, driver.state);
+        if (Closed) Text = Localisation.Localise(Texts.HighestLevel);
+        else Progress = (driver.state.XP + boost, boost, Math.Max(1, driver.xpRequiredToLevelUp));
         Price = new() { title = "KRD_Shared_10000565", tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
         Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);
     }
 
-    /// <summary>A driver who can learn nothing more isn't taught.</summary>
     public static IEnumerable<StoreOffer> All()
     {
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (Game.instance.player.team.GetCar(car).driver is { } driver && DriverRules.CanLearnMore(Game.instance.titleDataManager.career, driver.itemId, driver.state)) yield return new StoreScreenDriverXP(car, driver);
+            if (Game.instance.player.team.GetCar(car).driver is { } driver) yield return new StoreScreenDriverXP(car, driver);
     }
 }

@@ -119,7 +119,7 @@ public class StoreScreenLead : UIElement
         ui.Add(out purchaseButton).AlongFoot(56, 16, 16, 6);
         ui.Main(out mainButton, Texts.HaveALook).AlongFoot(56, 16, 16, 6);
         ui.IconButton(out viewButton, "eye", 48).Right(16, 16, 48, 48);
-        mainButton.Clicked.Wire(() => _offer.Press());
+        mainButton.Clicked.Wire(() => (_offer.Use ?? _offer.Press)());
         viewButton.Clicked.Wire(() => _offer.Look?.Invoke());
     }
 
@@ -137,7 +137,7 @@ public class StoreScreenLead : UIElement
         (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
         picture.Place = offer.Place;
         progress.Setup(offer.Progress);
-        timerObject.SetActive(offer.Ends != null);
+        timerObject.SetActive(offer.Ends != null && !offer.Owned);
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
         savingObject.SetActive(offer.Saving != null);
         saving.Say(offer.Saving ?? "");
@@ -150,10 +150,10 @@ public class StoreScreenLead : UIElement
         }
         MakeRoom((shown + 1) / 2, offer.Car != null);
         viewButton.SetActive(offer.Look != null);
-        purchaseButton.SetActive(offer.Price != null);
-        mainButton.SetActive(offer.Price == null);
-        mainButton.Node.FirstBelow<Label>()?.Say(offer.Verb);
-        mainButton.Interactable = !offer.Closed;
+        purchaseButton.SetActive(offer.Price != null && !offer.Owned);
+        mainButton.SetActive(offer.Price == null || offer.Owned);
+        mainButton.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Owned ? Texts.Yours : offer.Verb);
+        mainButton.Interactable = offer.Owned ? offer.Use != null : !offer.Closed;
         if (offer.Price == null) return;
         purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Price.what.Length > 0 ? offer.Price.what : offer.Title }, () => offer.Press(), false);
         purchaseButton.SetInteractable(!offer.Closed && !Game.instance.raceQueueManager.isInQueue);
