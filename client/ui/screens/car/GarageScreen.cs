@@ -168,15 +168,16 @@ public class GarageScreen : UIScreen
     private IEnumerator<Wait> SelectDefault()
     {
         yield return Wait.Frame;
-        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID)
-            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
+        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
             // Where the championship doesn't allow the car that was raced, another one takes its place.
             ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == GarageVehicleWidget.States.Open) ?? vehicleWidgets[0];
+        // A new car comes into sight; the one that races stays the player's choice.
+        var shown = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
         // The row keeps one of them on, so this may be no change.
         if (first.toggle.On) first.OnSelect(true);
         else first.toggle.On = true;
-        vehicleRect.Show(first.Node);
+        vehicleRect.Show(shown.Node);
 
         // The pictures of the cars come one by one, so that the page stands at once.
         foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())

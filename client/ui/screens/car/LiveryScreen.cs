@@ -1,4 +1,5 @@
 using Career;
+using Sections = Career.GameEnums.StoreSections;
 
 /// <summary>
 /// One car's wardrobe: it stands on the dark stage and tries on whatever is chosen. What isn't the player's yet says where it
@@ -8,12 +9,19 @@ public class LiveryScreen : UIScreen
 {
     public enum Mode { SeriesSelect, Preview, Frontend }
 
+    private const int FORMULA_E_VEHICLE_2018 = 2, FORMULA_E_VEHICLE_2019 = 7, FORMULA_E_VEHICLE_2021 = 10, FORMULA_E_VEHICLE_2022 = 11;
+    private const int CLASSIC_80s = 6, CLASSIC_70s = 8, SIXTIES_CAR = 9;
+
     public Label liveryAmountLabel, source;
     public Node applyObject, purchaseObject;
     public ScrollView selectionScrollRect;
     public List<LiveryVariantWidget> variantEntries;
     public Button applyButton, sourceButton;
     public LiveryStoreDealsWidget liveryStoreWidget;
+
+    /// <summary>What sells this car, or liveries for it.</summary>
+    public StoreScreenItem carBundle;
+    public Node formulaEActive;
     public DressingRoom room;
 
     private Template<LiveryVariantWidget> mTemplate = null!;
@@ -41,6 +49,12 @@ public class LiveryScreen : UIScreen
         page.Ui.Add(out room).Fill();
         page.Ui.Words(out liveryAmountLabel).At(24, 204, 620, 24);
         page.Ui.Add(out liveryStoreWidget).Right(24, 88, 264, 60);
+        page.Ui.Add(out carBundle).Right(24, 88, 224, 270).Hidden();
+        page.Ui.Row(electric =>
+        {
+            electric.Icon("battery", 16, Ink.Soft);
+            electric.Words(Texts.ElectricCarInfo);
+        }).At(24, 232, 620, 24).Hidden().As(out formulaEActive);
 
         page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongFoot(148, 16, 24, 276);
         selectionScrollRect.Content.Add<ToggleGroup>();
@@ -85,7 +99,6 @@ public class LiveryScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !joining, showStoreButton = !joining };
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
-        liveryStoreWidget.SetActive(mMode == Mode.Frontend);
         liveryStoreWidget.Setup();
         if (mSelectedVehicleData is not { } vehicle) return;
         if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
@@ -123,7 +136,26 @@ public class LiveryScreen : UIScreen
             StringVariableParser.intValue2 = total;
             liveryAmountLabel.Say(Texts.OwnedOfTotal, owned);
         }
+        ShowBundle(vehicle);
         Choose(chosen);
+    }
+
+    /// <summary>Cars of old and of other series are sold here; for all others there are the liveries of the day.</summary>
+    private void ShowBundle(VehicleData vehicle)
+    {
+        var section = vehicle.id switch
+        {
+            CLASSIC_80s or CLASSIC_70s => Sections.ClassicCar,
+            SIXTIES_CAR => Sections.SixtiesCar,
+            FORMULA_E_VEHICLE_2022 => Sections.FormulaE,
+            _ => Sections.Count,
+        };
+        var bundle = Game.instance.tutorialManager.isRingFenceMode ? null : StoreShelves.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
+        carBundle.SetActive(bundle != null);
+        if (bundle != null) carBundle.Setup(new StoreScreenBundleItem(bundle) { Look = null });
+        var electric = vehicle.id is FORMULA_E_VEHICLE_2018 or FORMULA_E_VEHICLE_2019 or FORMULA_E_VEHICLE_2021 or FORMULA_E_VEHICLE_2022;
+        liveryStoreWidget.SetActive(mMode == Mode.Frontend && bundle == null && !electric);
+        formulaEActive.SetActive(electric && bundle == null);
     }
 
     /// <summary>The remote configuration may keep back what the player can't wear yet.</summary>
@@ -159,7 +191,10 @@ public class LiveryScreen : UIScreen
 
     private void OnApply()
     {
-        if (mSelectedLivery is { } livery) DressingRoom.Wear(livery, Refresh);
+        if (mSelectedLivery is { } livery) DressingRoom.Wear(livery, () =>
+        {
+            if (UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
+        });
     }
 
     public override void OnExit()
@@ -167,6 +202,7 @@ public class LiveryScreen : UIScreen
         base.OnExit();
         mSelectedLivery = null;
         room.Close();
+        carBundle.carRender.Release();
         foreach (var entry in variantEntries) entry.carRender.Release();
     }
 }
