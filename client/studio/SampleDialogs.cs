@@ -61,6 +61,8 @@ public static class SampleDialogs
             case StandingsDriverDialogBox result:
                 SampleFinish.Drive(World.Current);
                 result.Show(Game.instance.sessionManager.eventResultsManager.driverResults[0]);
+                SampleFactory.GiveOwnEngine();
+                result.OnTitleDataResponse(new() { Data = { [nameof(CustomEngine)] = VLTShared.Json.Write(Game.instance.customEngineManager.customEngine) } });
                 break;
             case MyDriversDialogBox drivers:
                 Game.instance.player.team.driver1!.SetContractRaceCount(0);

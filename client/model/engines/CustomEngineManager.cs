@@ -12,6 +12,11 @@ public sealed class CustomEngineManager
     private TournamentRosterData[]? mRosters;
     private bool mUpdateBlocked;
     private int mAskedForCycle = -1;
+    private const double RushSeconds = .9;
+    private double mRushedUntil;
+
+    /// <summary>From 1 to 0 while a research that was rushed runs out.</summary>
+    public static float RushLeft => (float)Math.Max(0, (Run.customEngineManager.mRushedUntil - Clock.RealTime) / RushSeconds);
 
     /// <summary>After every answer that has been taken over.</summary>
     public event Action? Changed;
@@ -78,6 +83,9 @@ public sealed class CustomEngineManager
     /// <summary>Something can be begun at once.</summary>
     public bool CanResearch() => customEngine is { Data.Building: null } && HasAvailableUpgrades();
 
+    /// <summary>How long this week's engine still races.</summary>
+    public static TimeSpan GetWeekLeft() => TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow + TimeSpan.FromDays(TournamentClock.TotalDays - 1 - Today.GlobalIndex);
+
     public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } building
         ? ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow : null;
 
@@ -107,7 +115,7 @@ public sealed class CustomEngineManager
             ResetCustomEngine(Today.ID, Today.RosterID);
             return;
         }
-        if (mUpdateBlocked || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero) return;
+        if (mUpdateBlocked || RushLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero) return;
         mUpdateBlocked = true;
         if (screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen)
             UIManager.instance.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>()?.Show();
@@ -117,7 +125,7 @@ public sealed class CustomEngineManager
     // ---- Asking the backend ----
 
     public void BuildEngineUpgrade(int column, int index, Action? done = null) => Call(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), done);
-    public void RushEngineUpgrade(Action? done = null) => Call(server => server.CustomEngine_Rush(), done);
+    public void RushEngineUpgrade() => Call(server => server.CustomEngine_Rush(), () => mRushedUntil = Clock.RealTime + RushSeconds);
     public void TryAndFinishBuild(Action? done = null) => Call(server => server.CustomEngine_TryFinishBuild(), done);
     public void SetEngineTrait(int slot, int trait, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot, traitID = trait }), done);
     public void RemoveEngineTrait(int slot, Action? done = null) => Call(server => server.CustomEngine_SetTrait(new() { index = slot }), done);

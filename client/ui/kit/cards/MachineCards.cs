@@ -48,14 +48,19 @@ public abstract class PictureCard : UIElement
     }
 }
 
-/// <summary>An engine: what it can do, how far it is built, and the modes that it offers.</summary>
+/// <summary>An engine: who makes it, what it can do, how far it is built, its traits, and the modes that it offers.</summary>
 public sealed class UIEngineInfoWidget : PictureCard
 {
     public MachinePicture picture;
     public MachineStage stage;
     public Flag flag;
-    public Label value, maximum;
+    public LogoSign enginesLogo;
+    public Label value, maximum, engineMark;
+    public Icon maxLevelObject;
+    public Icon[] traitIcons;
     public UIEngineModeSlot[] modes;
+
+    private const int MostTraits = 4;
 
     protected override void Layout(Ui ui)
     {
@@ -67,29 +72,44 @@ public sealed class UIEngineInfoWidget : PictureCard
         (stage.Still, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
         title.Plain = true;
-        ui.Flag(out flag, 26).At(16, 46, 26, 18.2f);
+        ui.Row(from =>
+        {
+            from.Flag(out flag, 26);
+            from.Put("Logo", out enginesLogo).Size(26, 26);
+            from.Words(out engineMark, "", Ink.Bone);
+        }).At(16, 42, 200, 26);
         ui.Row(row =>
         {
             row.Title(out value);
             row.Small(out maximum).Tall(34);
+            row.Icon(out maxLevelObject, "crown", 20, Ink.Amber);
         }, 6).Foot(16, 192, 200, 40);
 
         // On a taller card the picture has the room.
         LayFacts(ui, 0, 3);
         new Placed(Facts[0].Parent!).AlongFoot(78, 93, 16, 16);
+        traitIcons = new Icon[MostTraits];
+        for (var i = 0; i < MostTraits; i++) new Ui(Facts[2]).Icon(out traitIcons[i], "star", 22);
         ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 90, 29, 3, 4, true).AlongFoot(62, 16, 16, 16);
     }
 
-    public void Setup(string name, string country, int now, int atMost, SKColor covers, SKColor trim, int look, IReadOnlyList<CardFact> facts, IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes)
+    /// <param name="mark">Of an engine that a team has built itself; it has no maker.</param>
+    public void Setup(string name, string country, int now, int atMost, EngineLook look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Icon, SKColor Colour)> traits,
+        IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isBest = false, LogoLook logo = default, string mark = "")
     {
         title.Text = name;
+        flag.SetActive(mark.Length == 0);
         flag.SetNationality(country);
-        var sky = new UIEngineColours(covers, trim).gradient;
-        (picture.Top, picture.Foot, picture.Glow) = (sky.From, sky.To, covers.Alpha(.5f));
-        stage.Show(Machine.Engine, covers, trim, look);
+        enginesLogo.Look = logo;
+        engineMark.Text = mark;
+        var sky = new UIEngineColours(look.First, look.Second).gradient;
+        (picture.Top, picture.Foot, picture.Glow) = (sky.From, sky.To, look.First.Alpha(.5f));
+        stage.Show(Machine.Engine, look.First, look.Second, look.Look);
         value.Text = $"{now}";
         maximum.Say(Texts.OfMaximum, atMost);
-        Fill(facts);
+        maxLevelObject.SetActive(isBest);
+        Fill([.. facts, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
+        Ui.Fill(traitIcons, traits.Take(MostTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color) = trait);
         Ui.Fill(modes, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
     }
 }

@@ -29,6 +29,17 @@ public static class EngineLooks
             .OrderBy(one => one.Choice).Select(one => (one.Mode, one.IsOpen)),
     ];
 
+    /// <summary>All its traits, lit in the colour of what each does now.</summary>
+    public static (string Icon, SKColor Colour)[] TraitsOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
+        [.. FiguresOf(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait => (trait.iconName,
+            UIEngineTrait.ColourOf(engine.IsCustom ? UIEngineTrait.LockedState.Fitted : UIEngineTrait.StateOf(trait, owned?.IsTraitUpgraded(trait) == true))))];
+
+    /// <summary>The sign of its maker; what a team has built itself wears its own badge.</summary>
+    public static LogoLook MakerOf(EngineBalanceData engine) => engine.IsCustom ? UICharacterPortraitBody.PlayersLogo()
+        : new("hex", Makers[engine.Logo % Makers.Length], "", Theme.Ink1, Theme.Ink4, Theme.Bone);
+
+    private static readonly string[] Makers = ["chev", "sun", "sun", "wave", "wave", "bolt", "bolt", "cog"];
+
     public static string NameOf(EngineInventoryItem engine) =>
         engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } own ? own.Name : Localisation.Localise(engine.name);
 }

@@ -122,7 +122,7 @@ public sealed class UIEngineTraitInfo : UIElement
     {
         traitName.Say(trait.name);
         traitDescription.Text = Localisation.Localise(trait.description);
-        traitIcon.Name = trait.iconName;
+        (traitIcon.Name, traitIcon.Color) = (trait.iconName, trait.isPositiveTrait ? Theme.Bone : Theme.Bad);
     }
 
     /// <summary>An engine of one's own begins without traits, and finds them.</summary>
@@ -131,6 +131,6 @@ public sealed class UIEngineTraitInfo : UIElement
         Node.SetActive(true);
         traitName.Say(Texts.OwnEngine);
         traitDescription.Say(Texts.OwnEngineDays);
-        traitIcon.Name = "research";
+        (traitIcon.Name, traitIcon.Color) = ("research", Theme.Bone);
     }
 }

@@ -43,6 +43,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     {
         mDirtyFlag = false;
         base.OnEnter();
+        Game.instance.customEngineManager.Changed += Setup;
         dontAddToBackStack = true;
     }
 
@@ -52,7 +53,8 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         car.Setup(GetCarIndex(), SideCamera.Angles.RightSide);
         var (team, engines) = (Game.instance.player.team, new List<EngineInventoryItem>());
         Game.instance.inventoryManager.GetAllValidEnginesCards(engines);
-        engines.Sort((x, y) => y.performance.CompareTo(x.performance));
+        // The team's own one stands apart from those that it has collected.
+        engines = [.. engines.OrderByDescending(static engine => engine.isCustomEngine)];
         while (engineWidgets.Count < engines.Count) engineWidgets.Add(mTemplate.Make(scrollRect.Content));
         for (var i = 0; i < engineWidgets.Count; i++)
         {
@@ -76,6 +78,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
 
     public override void OnExit()
     {
+        Game.instance.customEngineManager.Changed -= Setup;
         base.OnExit();
         if (mDirtyFlag) Game.instance.player.team.SubmitTeamToPlayfab(false);
     }

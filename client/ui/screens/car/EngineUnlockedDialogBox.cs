@@ -43,7 +43,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
     private void ShowEngine()
     {
         var engine = mUnlockedEngines[mIndex++];
-        gotoEngineScreenButton.SetActive(mIndex == mUnlockedEngines.Count);
+        gotoEngineScreenButton.SetActive(mIndex > 1 && mIndex == mUnlockedEngines.Count);
         if (Game.instance.inventoryManager.GetEngineCard(engine.ID) is { } owned) upgradeEngineWidget.Setup(owned, "", true, () => { });
         else upgradeEngineWidget.Setup(engine);
         upgradeEngineWidget.ShowOnlyCard();

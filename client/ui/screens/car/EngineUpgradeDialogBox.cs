@@ -7,6 +7,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
     public MachineStage picture;
     public Label titleText, engineUpgradingName, statName, upgradeAmount, passed;
     public UIEngineStatBar upgradedStat;
+    public UIEngineTrait engineTrait;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
@@ -19,6 +20,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         dialog.Content.Text(out statName, "", Cut.NameL, align: Align.Centre);
         dialog.Content.Text(out upgradeAmount, "", Cut.Title, Ink.Good, Align.Centre).Shrinks(18);
         dialog.Content.Add(out upgradedStat).Tall(76);
+        dialog.Content.Add(out engineTrait);
         dialog.Content.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Shrinks(14);
         dialog.Action(out continueButton, Texts.Continue);
     });
@@ -29,7 +31,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         var look = EngineLooks.Of(engine);
         picture.Show(Machine.Engine, look.First, look.Second, look.Look);
         engineUpgradingName.Text = EngineLooks.NameOf(engine);
-        titleText.Say(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitFitted : Texts.UpgradeFinished);
+        titleText.Say(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitUpgrade : Texts.UpgradeFinished);
         var (stat, gain) = kind switch
         {
             UpgradeEngine.UpgradeType.Performance => (EngineStats.TopSpeed, engine.performancePerLevel),
@@ -38,18 +40,16 @@ public class EngineUpgradeDialogBox : UIDialogBox
             _ => (EngineStats.Count, 0),
         };
         upgradedStat.SetActive(stat != EngineStats.Count);
-        GameUtility.SetActive([statName, upgradeAmount], stat == EngineStats.Count);
+        var trait = kind == UpgradeEngine.UpgradeType.Trait ? TraitOf(engine, upgrade) : null;
+        engineTrait.SetActive(trait != null);
+        if (trait != null) engineTrait.Setup(engine, trait, open: false);
+        GameUtility.SetActive([statName, upgradeAmount], kind == UpgradeEngine.UpgradeType.EngineMode);
         if (stat != EngineStats.Count)
         {
             upgradedStat.Setup(engine.data, engine, stat);
             upgradedStat.ShowChange(gain);
         }
-        else if (kind == UpgradeEngine.UpgradeType.Trait)
-        {
-            statName.Say(TraitOf(engine, upgrade)?.name ?? "");
-            (upgradeAmount.Text, upgradeAmount.Color) = (Localisation.Localise(TraitOf(engine, upgrade)?.description ?? ""), Theme.Good);
-        }
-        else
+        else if (kind == UpgradeEngine.UpgradeType.EngineMode)
         {
             statName.Say(Texts.EngineModeBonus);
             (upgradeAmount.Text, upgradeAmount.Color) = (Localisation.Localise(SimLocalisation.GetEningeModeID(ModeOf(engine, upgrade))), UIColors.instance.GetEngineModeColor(ModeOf(engine, upgrade)));

@@ -7,6 +7,8 @@ public class EngineUpgradeScreen : UIScreen
     private const int MostEngines = 4, MostTraits = 4;
 
     public MachineStage stage;
+    public Node[] engineObjects;
+    public UICustomEngine customEngineWidget;
     public Toggle[] engineToggles;
     public Label engineName, topSpeed, topSpeedMax, reliabilityNow, fuelNow;
     public Flag flag;
@@ -31,13 +33,15 @@ public class EngineUpgradeScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
         page.Ui.Put("Sun", out mSun).Fill();
         (mSun.Middle, mSun.Radius) = (new(-316, 312), 184);
+        page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 56).Hidden();
+        customEngineWidget.modesButton.SetActive(false);
         page.Ui.Add(out stage).At(-4, 84, 656, 452);
         (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
         page.Ui.Row(name =>
         {
             name.Text(out engineName, "", Cut.Title with { Size = 56, LineHeight = 56 });
             name.Flag(out flag, 32);
-        }, 16).Foot(24, 108, 620, 56);
+        }, 16).Foot(24, 108, 620, 56).As(out var title);
         engineName.Plain = true;
         page.Ui.Row(figures =>
         {
@@ -47,7 +51,8 @@ public class EngineUpgradeScreen : UIScreen
             Figure(figures, "spanner", out reliabilityNow);
             figures.Space(20);
             Figure(figures, "fuel", out fuelNow);
-        }, 8).Foot(24, 66, 620, 32);
+        }, 8).Foot(24, 66, 620, 32).As(out var values);
+        engineObjects = [mSun.Node, stage.Node, title, values];
         page.Ui.Tabs(tabs =>
         {
             engineToggles = new Toggle[MostEngines];
@@ -135,7 +140,7 @@ public class EngineUpgradeScreen : UIScreen
         Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
 
         // The best ones first; there are never more than a few worth having, but the one that was asked for is always there.
-        mCurrentEngine = mCarIndex is 0 or 1 ? team.GetCar(mCarIndex).engine : mCurrentEngine ?? team.GetCar(0).engine;
+        mCurrentEngine = mCarIndex is 0 or 1 ? team.GetCar(mCarIndex).engine : mCurrentEngine ?? mEngines.FirstOrDefault();
         (mCarToSwap, mCarIndex) = (Math.Max(0, mCarIndex), -1);
         mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
         if (mEngines.FindIndex(card => card == mCurrentEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
@@ -182,6 +187,9 @@ public class EngineUpgradeScreen : UIScreen
         if (mCurrentEngine is not { } engine) return;
         var (team, own) = (Game.instance.player.team, engine.isCustomEngine ? Game.instance.customEngineManager : null);
         mBest = Workshop.BestCar();
+        GameUtility.SetActive(engineObjects, own == null);
+        customEngineWidget.SetActive(own != null);
+        if (own?.customEngine is { } built) customEngineWidget.Setup(built);
         engineName.Text = EngineLooks.NameOf(engine);
         flag.SetNationality((Nationality.Country)engine.data.NC);
         var family = EngineLooks.Of(engine);

@@ -1,25 +1,36 @@
-/// <summary>Research tokens to buy: each finishes a research at once, and only so many can be held.</summary>
+/// <summary>Research tokens to buy, beside the engine that they are for: each finishes a research at once, and only so many can be held.</summary>
 public class InstantResearchDialogBox : UIDialogBox
 {
     private const int Packs = 3;
+    private const float Width = 560, Height = 300, CardHeight = 344;
 
     public Label instantResearchTokensText, purchaseUnavailable;
     public StoreScreenCurrencyItem[] instantResearch;
+    public UIEngineSelectionWidget customEngine;
+    private Node mBox = null!, mRow = null!;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(Width + UIEngineSelectionWidget.Width + Theme.Space, 0, dialog =>
     {
         showFinanceTopBar = true;
         sortOrder = 40;
-        dialog.Content.Row(head =>
+        mBox = dialog.Panel.Node;
+        dialog.Content.Row(row =>
         {
-            head.Icon("instant", 40);
-            head.Title(Texts.InstantResearch).Shrinks(22).Grow();
-            head.Title(out instantResearchTokensText);
-            head.Space(40);
-        }, 16).Tall(44);
-        dialog.Body(Texts.ResearchTokensInfo);
-        dialog.Content.Row(row => instantResearch = row.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
-        dialog.Body(out purchaseUnavailable);
+            row.Add(out customEngine).Size(UIEngineSelectionWidget.Width, CardHeight);
+            row.Column(shop =>
+            {
+                shop.Row(head =>
+                {
+                    head.Icon("instant", 40);
+                    head.Title(Texts.InstantResearch).Shrinks(22).Grow();
+                    head.Title(out instantResearchTokensText);
+                    head.Space(40);
+                }, 16).Tall(44);
+                shop.Body(Texts.ResearchTokensInfo);
+                shop.Row(packs => instantResearch = packs.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
+                shop.Body(out purchaseUnavailable);
+            }, 12).Wide(Width - 2 * Theme.Margin).Tall(Height);
+        }, 24, Align.Start).As(out mRow);
         dialog.Close(out var close);
         backButtons = [close];
     });
@@ -27,12 +38,25 @@ public class InstantResearchDialogBox : UIDialogBox
     public void Show()
     {
         Fill();
+        Game.instance.customEngineManager.Changed += ShowEngine;
         Open();
         if (Game.instance.raceQueueManager.isInQueue) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
     }
 
+    private void ShowEngine()
+    {
+        var own = Game.instance.inventoryManager.Engines.Find(static card => card.isCustomEngine);
+        customEngine.SetActive(own != null);
+        mRow.Rect.Height = own == null ? Height : CardHeight;
+        mBox.Rect.Width = own == null ? Width : Width + UIEngineSelectionWidget.Width + 24;
+        if (own == null) return;
+        customEngine.Setup(own, "", true, () => { });
+        customEngine.ShowOnlyCard();
+    }
+
     private void Fill()
     {
+        ShowEngine();
         var (held, most) = (Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens);
         var packs = Game.instance.storeManager.GetPacks(Career.GameEnums.StoreSections.InstantResearch).Take(Packs).ToList();
         var any = false;
@@ -41,25 +65,23 @@ public class InstantResearchDialogBox : UIDialogBox
             var fits = i < packs.Count && held + (packs[i].bundle?.IR ?? 0) <= most;
             any |= fits;
             instantResearch[i].SetActive(fits);
-            if (!fits) continue;
-            var pack = packs[i];
-            instantResearch[i].Setup(pack, i, () => Buy(pack));
+            if (fits) instantResearch[i].Setup(packs[i], i, Hide);
         }
         instantResearchTokensText.Text = $"{held}/{most}";
         purchaseUnavailable.SetActive(!any);
         purchaseUnavailable.Say(Texts.ResearchTokensFull, most);
     }
 
-    private void Buy(StoreItem pack)
+    public override void OnBackButton() => Hide();
+
+    public override void Hide()
     {
-        TalkingToPlayfabDialogBox.ShowModal();
-        Game.instance.storeManager.PurchaseItem(pack, _ =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            AudioManager.instance.rewardingJingle.Play();
-            Fill();
-        }, TalkingToPlayfabDialogBox.HideModal);
+        PurchasesDisabledDialogBox.HideWith();
+        base.Hide();
     }
 
-    public override void OnBackButton() => Hide();
+    protected override void OnDeactivate()
+    {
+        if (Game.IsActive()) Game.instance.customEngineManager.Changed -= ShowEngine;
+    }
 }

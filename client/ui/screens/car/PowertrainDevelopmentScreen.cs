@@ -5,6 +5,7 @@ using SkiaSharp;
 public class PowertrainDevelopmentScreen : UIScreen
 {
     private const int NodesPerColumn = 10;
+    private const float Margin = 24, PanelHeight = 246;
 
     public ResearchTree tree;
     public UICustomEngine customEngine;
@@ -19,9 +20,9 @@ public class PowertrainDevelopmentScreen : UIScreen
         screenName = Texts.OwnEngine;
         navBarSettings = new() { showContinueButton = false, showStaff = true, showInstantResearchToken = true };
         page.Ui.Add(out customEngine).AlongLeft(440, 0, 76);
-        page.Ui.Add(out tree).AlongRight(800, 24, 88, 286);
+        page.Ui.Add(out tree);
         (tree.NodeSize, tree.LeastPitch) = (66, 80);
-        page.Ui.Add(out upgradeDialog).FootRight(24, 24, 800, 246);
+        page.Ui.Add(out upgradeDialog).FootRight(Margin, Margin, 800, PanelHeight);
         page.Ui.Add(out customEngineIntroductionTutorial).Fill().Hidden();
     });
 
@@ -29,6 +30,10 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         base.OnStart();
         tree.Selected = OnNodeSelected;
+        upgradeDialog.closeButton.Clicked.Add(() =>
+        {
+            if (!upgradeDialog.isRushing) tree.Select(-1);
+        });
     }
 
     public override void OnEnter()
@@ -53,7 +58,6 @@ public class PowertrainDevelopmentScreen : UIScreen
         var today = CustomEngineManager.Today;
         (mCurrentDay, mLastSecond) = (today.GlobalIndex, -1);
         customEngine.SetActive(Engines.customEngine != null);
-        upgradeDialog.SetActive(Engines.customEngine != null);
         if (Engines.customEngine is not { } engine || Engines.GetCurrentTechTree() is not { } data) return;
         customEngine.Setup(engine);
         tree.Colour = CustomEngineManager.GetColour(engine.Colour1);
@@ -72,10 +76,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         var open = CustomEngineRules.OpenColumns(data, mCurrentDay);
         tree.Setup(steps, [.. data.Cols.Select((_, column) => (DayOf(column), column < open))]);
 
-        // The one in work, the one that was looked at unless it is done by now, or the last that can be begun.
-        var shown = engine.Data.Building is { } building ? Id(building.Col, building.Idx)
-            : steps.Exists(step => step.Id == mSelected && step.State != ResearchState.Done) ? mSelected : steps.Where(step => step.State == ResearchState.Open).Select(step => step.Id).DefaultIfEmpty(0).Last();
-        tree.Select(shown);
+        tree.Select(mSelected);
     }
 
     /// <summary>The first day opens several columns, and its name stands over the first of them.</summary>
@@ -98,7 +99,9 @@ public class PowertrainDevelopmentScreen : UIScreen
     private void OnNodeSelected(int id)
     {
         mSelected = id;
-        upgradeDialog.Show(id / NodesPerColumn, id % NodesPerColumn);
+        upgradeDialog.SetActive(id >= 0);
+        new Placed(tree.Node).AlongRight(800, Margin, 88, id < 0 ? Margin : Margin + PanelHeight + Theme.Space);
+        if (id >= 0) upgradeDialog.Show(id / NodesPerColumn, id % NodesPerColumn);
     }
 
     public override void OnUpdate()
@@ -114,11 +117,13 @@ public class PowertrainDevelopmentScreen : UIScreen
         mLastSecond = (int)next.TotalSeconds;
         var open = mCurrentDay + CustomEngineRules.FirstColumns;
         tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? RaceClock.Text(next) : "");
-        customEngine.ShowWeekLeft(next + TimeSpan.FromDays(TournamentClock.TotalDays - 1 - mCurrentDay));
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } building || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return;
+        if (upgradeDialog.isRushing) return;
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
         tree.ShowProgress(RaceClock.Text(left), 1 - (float)(left.TotalMinutes / Math.Max(1, bonus.Time)));
-        upgradeDialog.ShowTimeLeft(left);
+        if (mSelected != Id(building.Col, building.Idx)) return;
+        if (left > TimeSpan.Zero) upgradeDialog.ShowTimeLeft(left);
+        else upgradeDialog.ShowState(Project.State.Complete);
     }
 }
 
@@ -147,12 +152,13 @@ public sealed class UICustomEngine : UIElement
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject, editObject;
     private SubjectSun _sun = null!;
+    private int _lastSecond = -1;
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Sun", out _sun).Fill(-200, -76, -200);
         (_sun.Middle, _sun.Radius) = (new(0, 320), 160);
-        ui.Add(out stage).Along(390, 24, -36, -36);
+        ui.Add(out stage).Fill(-36, 24, -36, 230);
         (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
         ui.Row(row =>
         {
@@ -183,8 +189,8 @@ public sealed class UICustomEngine : UIElement
 
     protected override void OnCreate()
     {
-        editNameButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show());
-        editColourButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show());
+        editNameButton.Clicked.Wire(UICustomEngineTools.EditName);
+        editColourButton.Clicked.Wire(UICustomEngineTools.EditColours);
         modesButton.Clicked.Wire(() =>
         {
             if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card, inOpenAtModes: true);
@@ -206,7 +212,13 @@ public sealed class UICustomEngine : UIElement
         countdownObject.SetActive(!isNew);
     }
 
-    public void ShowWeekLeft(TimeSpan left) => countdownText.Text = GameUtility.FormatTimeSpan(left);
+    protected override void OnFrame()
+    {
+        var left = CustomEngineManager.GetWeekLeft();
+        if ((int)left.TotalSeconds == _lastSecond) return;
+        _lastSecond = (int)left.TotalSeconds;
+        countdownText.Text = GameUtility.FormatTimeSpan(left);
+    }
 }
 
 /// <summary>The chosen step: what it grants, what it takes, and the way to have it.</summary>
@@ -219,7 +231,9 @@ public sealed class UICustomEngineUpgrade : UIElement
     public UIPurchaseButton rushButton;
 
     /// <summary>Nobody researches without a lead engineer; from here one gets to him.</summary>
-    public Button contractLockedObject;
+    public Button contractLockedObject, closeButton;
+
+    private TimeSpan _rushedFrom;
     private Graphic _tile = null!;
     private SKColor _colour;
 
@@ -236,12 +250,12 @@ public sealed class UICustomEngineUpgrade : UIElement
             what.Words(out type);
             what.Title(out topTitle).Shrinks(26);
             what.Body(out description);
-        }, 2).Fill(160, 22, 240, 0);
+        }, 2).Fill(160, 22, 304, 0);
         ui.Column(takes =>
         {
             takes.Fact(out buildTime, Texts.ResearchTakes, "clock").Tall(34);
             takes.Fact(out staff, Texts.Staff, "staff").Tall(34);
-        }, 0).Right(24, 24, 200, 68).As(out availableObject);
+        }, 0).Right(56, 24, 200, 68).As(out availableObject);
         ui.Column(work =>
         {
             work.Clock(out timeRemaining).Tall(44);
@@ -252,19 +266,37 @@ public sealed class UICustomEngineUpgrade : UIElement
                 held.Words(Texts.InstantResearch).Grow().Shrinks(13);
                 held.Value(out instantResearchTokens);
             }).Tall(34);
-        }, 0).Right(24, 24, 240, 112).As(out inProgressObject);
+        }, 0).Right(56, 24, 240, 112).As(out inProgressObject);
         ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 82, 740, 24).Shrinks(13);
         ui.Add(out purchaseButton).AlongFoot(56, 20, 24, 24);
         ui.Add(out rushButton).FootRight(24, 20, 340, 56);
+        rushButton.showFinanceDialogBox = false;
         ui.Button(out contractLockedObject, Texts.LeadEngineer, "spanner").FootRight(24, 20, 260, 48);
+        ui.IconButton(out closeButton, "close", 40, ButtonKind.Bare).Right(6, 6, 40, 40);
     }
 
     protected override void OnCreate() => contractLockedObject.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
+    /// <summary>The clock runs out before the eyes of whoever has paid for it.</summary>
+    public bool isRushing => CustomEngineManager.RushLeft > 0;
+
+    private void Rush()
+    {
+        _rushedFrom = Engines.GetBuildingTimeLeft() ?? default;
+        rushButton.SetInteractable(false);
+        Engines.RushEngineUpgrade();
+    }
+
+    protected override void OnFrame()
+    {
+        if (!isRushing) return;
+        var left = CustomEngineManager.RushLeft;
+        ShowTimeLeft(_rushedFrom * (left * left));
+    }
+
     public void Show(int column, int index)
     {
         if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
-        var state = Engines.GetUpgradeState(column, index);
         var (name, sign, kind) = CustomEngineBonuses.Of(bonus);
         _colour = CustomEngineManager.GetColour(engine.Colour1);
         (icon.Name, icon.Color) = (sign, Theme.TextOn(_colour));
@@ -275,16 +307,25 @@ public sealed class UICustomEngineUpgrade : UIElement
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
         GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
 
+        // What a step costs is worth knowing before it can be begun.
+        purchaseButton.Setup(new() { title = Texts.StartResearch, what = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems, transactionType = Transaction.Type.Debit },
+            () => Engines.BuildEngineUpgrade(column, index), true);
+        GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
+        instantResearchTokens.Text = $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
+        rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, Rush, true);
+        rushButton.SetInteractable(true);
+        ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
+        ShowState(Engines.GetUpgradeState(column, index));
+    }
+
+    public void ShowState(Project.State state)
+    {
         var (runs, canBegin, waits) = (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
         var hired = Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 };
         availableObject.SetActive(waits && hired);
         inProgressObject.SetActive(runs);
         rushButton.SetActive(runs);
-
-        // What a step costs is worth knowing before it can be begun.
         purchaseButton.SetActive(waits && hired);
-        purchaseButton.Setup(new() { title = Texts.StartResearch, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems, transactionType = Transaction.Type.Debit },
-            () => Engines.BuildEngineUpgrade(column, index), true);
         purchaseButton.SetInteractable(canBegin);
         lockedReason.SetActive(!runs && !(canBegin && hired));
         contractLockedObject.SetActive(waits && !hired);
@@ -296,11 +337,6 @@ public sealed class UICustomEngineUpgrade : UIElement
             Project.State.LockedPreqrequisites => Texts.ResearchNeedsEarlier,
             _ => Texts.NeedsEngineer,
         });
-        if (!runs) return;
-        GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
-        instantResearchTokens.Text = $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
-        ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
-        rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, () => Engines.RushEngineUpgrade(), true);
     }
 
     public void ShowTimeLeft(TimeSpan left) => timeRemaining.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);

@@ -38,12 +38,13 @@ public sealed class UICustomEngineSlots : UIElement
         _traits.SetActive(true);
         _modes.SetActive(false);
         if (Engines.customEngine?.Data is not { } engine) return;
-        var more = Engines.GetTraitsToInstall().Any();
+        var left = Engines.GetTraitsToInstall().Count();
+        var more = left > 0;
         for (var i = 0; i < traits.Length; i++)
         {
             var (slot, id) = (i, engine.TraitsActive.ElementAtOrDefault(i));
             var trait = id is { } known ? Game.instance.traitManager.GetTrait(known) : null;
-            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? Texts.FreeTraitSlot, trait?.description ?? (more ? "" : Texts.NothingToSwap), Theme.Bone2,
+            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (more ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (more ? "" : Texts.NothingToSwap), Theme.Bone2,
                 trait == null ? Texts.Choose : Texts.Swap, more ? () => Swap(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
         }
     }

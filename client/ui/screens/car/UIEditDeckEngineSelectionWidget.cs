@@ -35,7 +35,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         mInventory = Game.instance.inventoryManager.Engines;
         if (mInventory.Count == 0) return;
         mSelectedIndex = Math.Max(0, mInventory.IndexOf(inDefaultEngine));
-        GameUtility.SetActive([leftArrow, rightArrow, pips], mInventory.Count > 1);
+        leftArrow.Interactable = rightArrow.Interactable = mInventory.Count > 1;
         pips.Count = mInventory.Count;
         new Placed(pips.Node).Right(20, 14, mInventory.Count * 13, 12);
         SetEngine();

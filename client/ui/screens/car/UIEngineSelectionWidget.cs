@@ -10,6 +10,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     public Button upgradeButton, infoButton;
     public Node lockedObjects;
     public Label lockedSeriesNumber;
+    public UICustomEngineTools customTools;
     private readonly HeadPicture[] _drivers = new HeadPicture[Team.CAR_COUNT];
     private Action _press = () => { };
     private EngineInventoryItem? _engine;
@@ -25,6 +26,9 @@ public sealed class UIEngineSelectionWidget : UIElement
             for (var car = 0; car < _drivers.Length; car++) faces.Put("Driver", out _drivers[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
         ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).FootRight(4, 258, 40, 40);
+        ui.Add(out customTools).At(16, 76, UICustomEngineTools.Width, UICustomEngineTools.StackedHeight).Hidden();
+        customTools.Stack();
+        customTools.newCycleButton.Node.Rect.TopLeft(0, 0, UICustomEngineTools.Width, UICustomEngineTools.Height);
         ui.Button(out upgradeButton, " ").AlongFoot(56);
         ui.Row(locked =>
         {
@@ -90,12 +94,13 @@ public sealed class UIEngineSelectionWidget : UIElement
     private void Show(EngineBalanceData engine, EngineInventoryItem? owned)
     {
         var (look, figures) = (EngineLooks.Of(engine), EngineLooks.FiguresOf(engine));
-        var (fitted, places) = engine.IsCustom ? (figures.Traits.Count, UICustomEngineSlots.Traits) : (owned?.state.UpTraitIdxs.Count ?? 0, engine.Traits.Count);
+        var own = engine.IsCustom && owned != null ? Game.instance.customEngineManager.customEngine : null;
+        customTools.Setup(own);
         engineInfoWidget.Setup(owned == null ? Localisation.Localise(engine.Name) : EngineLooks.NameOf(owned), $"{(Nationality.Country)engine.NC}",
-            owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, look.First, look.Second, look.Look,
+            owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, look,
             [
                 new("spanner", Texts.Reliability, $"{owned?.reliability ?? figures.ReliabilityBase}%"), new("fuel", Texts.FuelEfficiency, $"{owned?.fuelEfficiency ?? figures.FuelEfficiencyBase}%"),
-                new("star", Texts.Traits, $"{fitted}/{places}"),
-            ], EngineLooks.ModesOf(engine, owned));
+            ], EngineLooks.TraitsOf(engine, owned), EngineLooks.ModesOf(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, EngineLooks.MakerOf(engine),
+            own == null ? "" : Localisation.With(Texts.EngineMark, own.Mark));
     }
 }

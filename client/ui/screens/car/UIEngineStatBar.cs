@@ -4,6 +4,8 @@ using EngineStats = Career.EngineBalanceData.EngineStats;
 /// <summary>One figure of an engine and what it can become. The bar measures it against all engines.</summary>
 public sealed class UIEngineStatBar : UICarStatBar
 {
+    private const int TopSpeedMin = 190, TopSpeedMax = 240, TopSpeedMaxOfTopTier = 280;
+
     public static string UnitOf(EngineStats stat) => stat == EngineStats.TopSpeed ? "" : "%";
 
     /// <param name="owned">None for an engine that the team doesn't have.</param>
@@ -21,6 +23,9 @@ public sealed class UIEngineStatBar : UICarStatBar
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
         if (stat == EngineStats.TopSpeed) Setup(value, field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax));
         else Setup(value, 0, 100);
+        var fastest = Game.instance.player.playerChampionshipData.currentSeriesID == 6 ? TopSpeedMaxOfTopTier : TopSpeedMax;
+        var colour = stat == EngineStats.TopSpeed ? LevelColours.Of((value - TopSpeedMin) / (float)(fastest - TopSpeedMin)) : LevelColours.Of(value / 100f);
+        (statValue.Color, slider.Color) = (colour, colour);
         Text = $"{value}{UnitOf(stat)} {Localisation.With(Texts.OfMaximum, most)}{UnitOf(stat)}";
     }
 }

@@ -1,9 +1,17 @@
-/// <summary>One trait of an engine, developed or with its price.</summary>
+/// <summary>
+/// One trait of an engine. A good one works once it is developed; a defect harms the car until it is repaired, and is struck out
+/// from then on.
+/// </summary>
 public class UIEngineTrait : UIElement
 {
+    public enum LockedState { Locked, ActiveDefect, Fitted, Fixed }
+
+    private const float fixedIconAlpha = .4f;
+
     public Icon traitIcon, developed;
     public Label traitName, traitDescription;
     public UIPurchaseButton upgradeButton;
+    private Graphic _strike = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -19,20 +27,41 @@ public class UIEngineTrait : UIElement
             }, -2).Grow();
             row.Icon(out developed, "check", 24, Ink.Good);
         }, 12).Tall(48);
+        new Ui(traitDescription.Node).Put("Strike", out _strike).Fill();
+        _strike.CatchesTouches = false;
+        _strike.Painter = (canvas, rect) => canvas.Fill(Shapes.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f), Theme.Bone3);
         ui.Add(out upgradeButton).Tall(44);
         upgradeButton.showDevItemsOutOf = false;
     }
 
+    public static LockedState StateOf(BaseTrait trait, bool upgraded) =>
+        upgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
+
+    public static SkiaSharp.SKColor ColourOf(LockedState state) => state switch
+    {
+        LockedState.Fitted => Theme.Good,
+        LockedState.ActiveDefect => Theme.Bad,
+        LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha),
+        _ => Theme.Bone3,
+    };
+
+    /// <param name="open">It can be developed or repaired here.</param>
     public void Setup(EngineInventoryItem engine, BaseTrait trait, bool open)
     {
-        var done = engine.IsTraitUpgraded(trait);
+        var state = StateOf(trait, engine.IsTraitUpgraded(trait));
+        var (done, defect) = (state is LockedState.Fitted or LockedState.Fixed, !trait.isPositiveTrait);
         traitName.Say(trait.name);
         traitDescription.Text = Localisation.Localise(trait.description);
-        (traitIcon.Name, traitIcon.Color) = (trait.iconName, done ? Theme.Good : Theme.Bone2);
+        traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.Bone2;
+        (traitIcon.Name, traitIcon.Color) = (trait.iconName, ColourOf(state));
+        _strike.SetActive(state == LockedState.Fixed);
         developed.SetActive(done);
         upgradeButton.SetActive(open && !done);
         if (open && !done)
-            upgradeButton.Setup(new Transaction { title = Texts.DevelopTrait, developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID), transactionType = Transaction.Type.Debit },
-                () => UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID), true);
+            upgradeButton.Setup(new Transaction
+            {
+                title = defect ? Texts.Repair : Texts.DevelopTrait, what = trait.name,
+                developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID), transactionType = Transaction.Type.Debit,
+            }, () => UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID), true);
     }
 }

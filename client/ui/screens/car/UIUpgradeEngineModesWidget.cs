@@ -86,7 +86,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
 public sealed class UIEngineModeSlotEntry : UIElement
 {
     public Icon engineModeIcon;
-    public Label modeNameText, powerText, fuelBurnRateText, carWearText;
+    public Label modeNameText, modeDescriptionText, powerText, fuelBurnRateText, carWearText;
     public Toggle[] toggleCars;
     public UIPurchaseButton upgradeButton;
     public Label hqLocked;
@@ -98,8 +98,10 @@ public sealed class UIEngineModeSlotEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Tile", out _tile).Fill();
-        ui.Icon(out engineModeIcon, "engine", 40).At(14, 14, 40, 40);
-        ui.Name(out modeNameText).Along(22, 60, 14, 8).Shrinks(14);
+        ui.Icon(out engineModeIcon, "engine", 28).At(12, 10, 28, 28);
+        ui.Name(out modeNameText).Along(22, 13, 46, 8).Shrinks(14);
+        ui.Small(out modeDescriptionText).Along(36, 42, 14, 8).Shrinks(11);
+        (modeDescriptionText.Wrap, modeDescriptionText.MaxLines, modeDescriptionText.Vertical) = (true, 2, Align.Start);
         ui.Column(info =>
         {
             info.Fact(out powerText, Texts.ModePower).Tall(22);
@@ -140,16 +142,18 @@ public sealed class UIEngineModeSlotEntry : UIElement
         (_tile.Used, _tile.Open) = (runs[0] && fitted[0] || runs[1] && fitted[1], open);
         _tile.Repaint();
         modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
+        modeDescriptionText.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
         powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
         fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
         carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
         for (var car = 0; car < toggleCars.Length; car++)
         {
-            toggleCars[car].SetActive(open);
+            // Who has another engine can choose nothing of this one.
+            toggleCars[car].SetActive(open && fitted[car]);
             toggleCars[car].SetQuietly(runs[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
             var face = DriverFaces.Of(driver);
-            (_heads[car].Look, _heads[car].Team, _heads[car].Color) = (face.Portrait, Theme.Quality(face.Quality).Mid, SKColors.White.Alpha(!runs[car] ? .22f : fitted[car] ? 1 : .5f));
+            (_heads[car].Look, _heads[car].Team, _heads[car].Color) = (face.Portrait, Theme.Quality(face.Quality).Mid, SKColors.White.Alpha(runs[car] ? 1 : .22f));
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);

@@ -6,12 +6,17 @@ public class StandingsDriverDialogBox : UIDialogBox
     public UIDriver driver;
     public UIStrategy strategy;
     public UIEngineName engine;
+
+    /// <summary>What an opponent has built himself, beside everything else.</summary>
+    public UIEngineInfoWidget customEngine;
     public Label Pos;
     public UIPlayerProfileCard profileWidget;
     public Label[] carPerformance;
     public Button reportNameButton;
     public Node reportedObject;
     public Node[] hideTeamInfoObjects;
+    private const float Width = 560, CardWidth = 320;
+    private Node mBox = null!;
     private bool mIsBot;
     private string mPlayfabId = "";
 
@@ -19,6 +24,8 @@ public class StandingsDriverDialogBox : UIDialogBox
     {
         dialog.Close(out var close);
         backButtons = [close];
+        mBox = dialog.Panel.Node;
+        dialog.Panel.Add(out customEngine).Right(24, 72, CardWidth, 396).Loose().Hidden();
         driver = dialog.Panel.Node.Add<UIDriver>();
         dialog.Content.Row(head =>
         {
@@ -75,6 +82,7 @@ public class StandingsDriverDialogBox : UIDialogBox
 
         var hides = opponent is { mHideData: true };
         GameUtility.SetActive(hideTeamInfoObjects, hides);
+        ShowCustomEngine(null);
         strategy.SetActive(!hides && car.strategy != null);
         engine.SetActive(!hides && car.engine != null);
         if (!hides)
@@ -101,8 +109,22 @@ public class StandingsDriverDialogBox : UIDialogBox
     {
         TalkingToPlayfabDialogBox.HideModal();
         if (!inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) return;
-        engine.Setup(Json.Read<CustomEngine>(json));
+        var built = Json.Read<CustomEngine>(json);
+        engine.Setup(built);
         engine.SetActive(true);
+        ShowCustomEngine(built);
+    }
+
+    private void ShowCustomEngine(CustomEngine? built)
+    {
+        var extra = built == null ? 0 : CardWidth + Theme.Margin;
+        customEngine.SetActive(built != null);
+        (mBox.Rect.Width, mBox.Get<VerticalGroup>()!.PaddingRight) = (Width + extra, Theme.Margin + extra);
+        if (built is not { Data: var data }) return;
+        customEngine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
+            [new("spanner", Texts.Reliability, $"{data.Rel}%"), new("fuel", Texts.FuelEfficiency, $"{data.FE}%")],
+            [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Good))],
+            [.. data.Modes.Take(data.MaxModes).Select(static mode => ((VLTShared.EngineMode)mode, true))], mark: Localisation.With(Texts.EngineMark, built.Mark));
     }
 
     public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();

@@ -17,12 +17,16 @@ public partial class StoreScreen : UIScreen
     public Toggle[] toggles;
     public StoreScreenLead lead;
     public StoreScreenItem[] cards;
+    public StoreScreenSectionInstantResearch instantResearchSection;
     public ScrollView scrollRect;
     public Label note;
 
     private StoreSegment mOpeningTab = StoreSegment.Count;
     private StoreSection mCurrentSection = StoreSection.SpecialOffers;
     private bool mResetOpeningTab = true, mIsStale, mShowsMemberships;
+
+    /// <summary>What stands large stays there as long as its tab is open.</summary>
+    private string mLead = "";
 
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
@@ -33,7 +37,11 @@ public partial class StoreScreen : UIScreen
         for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], names[i]);
         page.Ui.Text(out note, Texts.PaidWithWinnings, Cut.Small, Ink.Soft, Align.End).Right(24, 96, 400, 20).Shrinks(11);
         page.Lead(panel => panel.Add(out lead).Fill());
-        page.Cards(out scrollRect, row => cards = row.Many<StoreScreenItem>(MostCards));
+        page.Cards(out scrollRect, row =>
+        {
+            row.Add(out instantResearchSection);
+            cards = row.Many<StoreScreenItem>(MostCards);
+        });
     });
 
     public static StoreSection GetStoreSection(StoreSegment segment) => segment switch
@@ -90,6 +98,8 @@ public partial class StoreScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        mOnSale.Clear();
+        Game.instance.customEngineManager.Changed += MarkStale;
         Game.instance.storeManager.Changed += MarkStale;
         if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
         mResetOpeningTab = true;
@@ -102,6 +112,7 @@ public partial class StoreScreen : UIScreen
     {
         base.OnExit();
         if (Game.IsActive()) Game.instance.storeManager.Changed -= MarkStale;
+        if (Game.IsActive()) Game.instance.customEngineManager.Changed -= MarkStale;
         lead.carRender.Release();
         foreach (var card in cards) card.carRender.Release();
     }
@@ -119,7 +130,7 @@ public partial class StoreScreen : UIScreen
 
     private void ActivateSection(StoreSection section)
     {
-        mCurrentSection = section;
+        (mCurrentSection, mLead) = (section, "");
         foreach (var toggle in toggles) toggle.SetQuietly(toggle == toggles[(int)section]);
         scrollRect.NormalizedX = 0;
         Refresh();
@@ -130,14 +141,16 @@ public partial class StoreScreen : UIScreen
         mIsStale = false;
         Game.instance.storeManager.dailyDeals.MarkSeen();
         var offers = OffersOf(mCurrentSection);
-        var first = offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
+        var first = offers.Find(offer => offer.Title == mLead) ?? offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
         lead.SetActive(first != null);
+        mLead = first?.Title ?? "";
         if (first != null)
         {
             offers.Remove(first);
             lead.Setup(first);
         }
         Ui.Fill(cards, offers, (card, offer) => card.Setup(offer));
+        instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreShelves.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
         note.Say(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchHeld : Texts.PaidWithWinnings);
     }
@@ -145,10 +158,10 @@ public partial class StoreScreen : UIScreen
     private static string ResearchHeld => Localisation.Pair(Localisation.Localise(Texts.InstantResearch),
         $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}");
 
-    /// <summary>In the order of the blocks; what the player has stands at the end.</summary>
-    private static List<StoreOffer> OffersOf(StoreSection section) =>
+    /// <summary>In the order of the blocks.</summary>
+    private List<StoreOffer> OffersOf(StoreSection section) =>
     [
         .. Game.instance.titleDataManager.balanceDataTable.StoreSegments.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
-            .SelectMany(OffersOf).OrderBy(offer => offer.Owned),
+            .SelectMany(OffersOf),
     ];
 }

@@ -1,0 +1,77 @@
+using Career;
+
+/// <summary>What its team can do with its own engine wherever that stands: name it, paint it, and begin the one of a new week.</summary>
+public sealed class UICustomEngineTools : UIElement
+{
+    public const float Height = 44, Width = 140, StackedHeight = 96;
+    private const float Button = 40;
+
+    public Button editNameButton, editColourButton, newCycleButton;
+    public Icon research;
+    public Label buildingTime, countdownText;
+    public Node idleObject;
+    private Node _times = null!;
+    private int _lastSecond = -1;
+
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(idle =>
+        {
+            idle.Row(row =>
+            {
+                row.IconButton(out editNameButton, "edit", Button);
+                row.IconButton(out editColourButton, "paint", Button);
+            }, 6).At(0, 0, 2 * Button + 6, Button);
+            idle.Column(times =>
+            {
+                Line(times, out research, "research", out buildingTime);
+                Line(times, out _, "clock", out countdownText);
+            }, 2).At(2 * Button + 18, 0, 120, Button).As(out _times);
+        }).Fill().As(out idleObject);
+        ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill();
+
+        static void Line(Ui times, out Icon icon, string sign, out Label text)
+        {
+            var row = new Ui(times.Row(_ => { }, 6).Tall(19).Node);
+            row.Icon(out icon, sign, 16, Ink.Soft);
+            row.Text(out text, "", Cut.NameS);
+        }
+    }
+
+    /// <summary>The times below the buttons, where there is more height than width.</summary>
+    public void Stack() => new Placed(_times).At(4, Button + 8, 130, Button);
+
+    protected override void OnCreate()
+    {
+        editNameButton.Clicked.Wire(EditName);
+        editColourButton.Clicked.Wire(EditColours);
+        newCycleButton.Clicked.Wire(() => Engines.MarkAsSeen());
+    }
+
+    public static void EditName() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show();
+    public static void EditColours() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
+
+    /// <param name="engine">None for an engine that isn't the team's own.</param>
+    public void Setup(CustomEngine? engine)
+    {
+        Node.SetActive(engine != null);
+        if (engine == null) return;
+        var isNew = CustomEngineRules.IsNewEngine(engine.Data);
+        newCycleButton.SetActive(isNew);
+        idleObject.SetActive(!isNew);
+        (research.Name, research.Color) = engine.Data.Building != null ? ("research", Theme.Good) : Engines.HasAvailableUpgrades() ? ("research", Theme.Amber) : ("check", Theme.Good);
+        _lastSecond = -1;
+        OnFrame();
+    }
+
+    protected override void OnFrame()
+    {
+        var left = CustomEngineManager.GetWeekLeft();
+        if ((int)left.TotalSeconds == _lastSecond) return;
+        _lastSecond = (int)left.TotalSeconds;
+        countdownText.Text = GameUtility.FormatTimeSpan(left);
+        buildingTime.Text = Engines.GetBuildingTimeLeft() is { } work ? GameUtility.FormatTimeSpan(work < TimeSpan.Zero ? TimeSpan.Zero : work) : "";
+    }
+}

@@ -1,0 +1,40 @@
+using SkiaSharp;
+
+/// <summary>The team's own engine before the packs that finish its research at once, and how many of those it holds.</summary>
+public sealed class StoreScreenSectionInstantResearch : UIElement
+{
+    public MachineStage customEngine;
+    public UICustomEngineTools customTools;
+    public Label engineName, instantResearchTokensText;
+    private MachinePicture _ground = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(224, 270);
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Picture", out _ground).Fill(0, 0, 0, 116);
+        _ground.Kind = Machine.None;
+        ui.Add(out customEngine).Fill(16, 4, 16, 118);
+        (customEngine.Still, customEngine.Yaw) = (true, 40);
+        ui.Name(out engineName).AlongFoot(22, 82, 16, 12);
+        engineName.Plain = true;
+        ui.Small(out instantResearchTokensText).AlongFoot(18, 64, 16, 12);
+        ui.Add(out customTools).AlongFoot(UICustomEngineTools.Height, 12, 12, 4);
+    }
+
+    /// <param name="available">There is a pack that it has room for.</param>
+    public void Setup(bool available)
+    {
+        var engine = available ? Game.instance.customEngineManager.customEngine : null;
+        Node.SetActive(engine != null);
+        if (engine == null) return;
+        var look = EngineLooks.Of(engine);
+        var sky = new UIEngineColours(look.First, look.Second).gradient;
+        (_ground.Top, _ground.Foot, _ground.Glow) = (sky.From, sky.To, look.First.Alpha(.5f));
+        customEngine.Show(Machine.Engine, look.First, look.Second, look.Look);
+        engineName.Text = engine.Name;
+        instantResearchTokensText.Text = Localisation.Pair(Localisation.Localise(Texts.InstantResearch),
+            $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}");
+        customTools.Setup(engine);
+    }
+}
