@@ -100,6 +100,7 @@ public sealed class UIEngineInfoWidget : PictureCard
         title.Text = name;
         flag.SetActive(mark.Length == 0);
         flag.SetNationality(country);
+        enginesLogo.SetActive(logo.Field is { Length: > 0 });
         enginesLogo.Look = logo;
         engineMark.Text = mark;
         var sky = new UIEngineColours(look.First, look.Second).gradient;
