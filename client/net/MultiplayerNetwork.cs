@@ -152,7 +152,7 @@ public sealed class MultiplayerNetwork
 
     // ---- Out ----
 
-    /// <returns>Whether it went out; nobody knows whether it arrives.</returns>
+    /// <returns>False without a server or a login. Else it counts as sent: nobody knows whether it arrives.</returns>
     public bool SendMessage(MessageType inType, NetworkPacketMessage? inMessage = null)
     {
         var data = mOwner.data;
@@ -189,13 +189,12 @@ public sealed class MultiplayerNetwork
         try
         {
             mClient!.SendTo(new ClientPacket(ClientPacket.TypeOf(type), payload).toBytes(), mTargetIP!);
-            return true;
         }
         catch (SocketException error)
         {
-            // Whoever waits for an answer asks again.
+            // Lost like any other on its way. Whoever waits for an answer asks again, and gives up in his time.
             Debug.Log($"Socket Error Code - {error.SocketErrorCode} - {error.Message}");
-            return false;
         }
+        return true;
     }
 }

@@ -52,6 +52,24 @@ public sealed class ConnectionTests : TestRun
         Assert.Equal([NetworkClientStatusType.Disconnected, NetworkClientStatusType.Connected], told);
     }
 
+    /// <summary>Nothing goes to where a broadcast would: the socket refuses each datagram, as it does without a network.</summary>
+    [Fact]
+    public void Without_a_network_nobody_waits_in_the_queue_for_ever()
+    {
+        var (client, queue) = (MultiplayerClient.instance, MultiplayerClient.instance.managers.queueManager);
+        client.network.SetTarget(System.Net.IPAddress.Broadcast);
+        client.data.SetSessionID(1);
+        queue.SetState(MPManagerQueueState.SkipQueue);
+        var seconds = 0;
+        for (; queue.status == MPManagerQueueStatus.inQueue && seconds < 100; seconds++)
+        {
+            World.Frame(1);
+            queue.OnUpdate();
+        }
+        client.network.ForceStopClient(true);
+        Assert.Equal((MPManagerQueueStatus.InQueue_TimeOut, 5), (queue.status, seconds));
+    }
+
     private sealed class Seeker : IPWFReconnectGroupHandler
     {
         public int Attempts;
