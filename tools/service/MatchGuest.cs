@@ -33,6 +33,7 @@ public sealed class MatchGuest : IDisposable
     private short _number, _ping;
     private double _next;
     private PingSetupStage _lacks;
+    private int _denials;
 
     public MatchGuest(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, BadLine? line = null, int seed = 1, IPAddress? from = null)
     {
@@ -59,6 +60,9 @@ public sealed class MatchGuest : IDisposable
     public int PacketsIn { get; private set; }
     public int LongestDatagram { get; private set; }
     public MSG_Update_RegularState? News { get; private set; }
+
+    /// <summary>The last ping has no answer yet.</summary>
+    public bool IsOwed { get; private set; }
 
     /// <summary>Told of every message, before the guest acts on it.</summary>
     public Action<MessageType, NetworkPacket>? OnHeard;
@@ -96,7 +100,11 @@ public sealed class MatchGuest : IDisposable
     private void Ping(double now, MessageType type, object wish) =>
         Say(now, MessageType.PING_Extended, new PingExtendedMessage { id = NextPing(), messageType = type, message = Serializer.Serialize(wish) }, inEnvelope: false);
 
-    private short NextPing() => _ping = (short)((_ping + 1) % short.MaxValue);
+    private short NextPing()
+    {
+        IsOwed = true;
+        return _ping = (short)((_ping + 1) % short.MaxValue);
+    }
 
     public void Say(double now, MessageType type, object? body = null, bool inEnvelope = true)
     {
@@ -191,7 +199,12 @@ public sealed class MatchGuest : IDisposable
                 break;
             case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
             case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
-            case MessageType.AUTH_response_Error or MessageType.MATCH_response_NoMatchFound: Go(Stage.Lost); break;
+            case MessageType.AUTH_response_Error: Go(Stage.Lost); break;
+            // Answers to the last race's pings may still come in this one. Who has really no match hears so every time he asks.
+            case MessageType.MATCH_response_NoMatchFound when At is Stage.Loading or Stage.Setup or Stage.Racing:
+                if (++_denials == 3) Go(Stage.Lost);
+                break;
+            case MessageType.PONG: IsOwed &= packet.Read<PongMessage>().id != _ping; break;
             case MessageType.HUB_response_RequestAuth: Go(Stage.LoggingIn); break;
             case MessageType.HUB_response_JoinQueue when At == Stage.Joining:
                 Go(packet.ReadBody<RSPQueueJoin>().response <= RSPQueueJoinStatus.MatchInProgress ? Stage.Queueing : Stage.Lost);
@@ -199,6 +212,7 @@ public sealed class MatchGuest : IDisposable
             case MessageType.HUB_response_CancelQueue when At == Stage.Queueing: Go(Stage.Lost); break;
             case MessageType.HUB_response_MatchDetails when At == Stage.Queueing:
                 Match = packet.ReadBody<RSPMatchDetails>();
+                _denials = 0;
                 Go(Stage.Loading);
                 break;
             case MessageType.MATCH_response_ResourceData when At == Stage.Loading:
@@ -217,6 +231,7 @@ public sealed class MatchGuest : IDisposable
                 break;
             case MessageType.MATCH_response_Setup_RegularData when At == Stage.Setup: Go(Stage.Racing); break;
             case MessageType.MATCH_update_RegularUpdate:
+                _denials = 0;
                 News = BitSerializer.Deserialize(new MSG_Update_RegularState(), packet.Read<TimestampMessage>().message);
                 break;
             case MessageType.MATCH_response_SyncRaceData:
