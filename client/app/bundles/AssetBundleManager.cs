@@ -207,9 +207,25 @@ public sealed class AssetBundleManager : IDisposable
         var version = GetCurrentBundleVersionNumber(inBundleName);
         var progress = new DownloadProgress();
         mDownloadBatches[inBatchGuid].inProgressDownloads.Add(new(inBundleName, progress));
-        PlayFabUtils.Ask(new GetContentAddressRequest($"V{version}/{inBundleName}"),
-            reply => App.instance.Run(Download(inBundleName, version, reply.Url, progress)),
-            error => Debug.LogError($"The game's file {inBundleName} is missing or damaged, and there is no other copy. Install the game again. ({error.Message})"));
+        AskForAddress(inBundleName, version, progress);
+    }
+
+    private void AskForAddress(string name, uint version, DownloadProgress progress)
+    {
+        PlayFabUtils.Ask(new GetContentAddressRequest($"V{version}/{name}"), reply => App.instance.Run(Download(name, version, reply.Url, progress)), error =>
+        {
+            if (error.Code == BackendErrorCode.ItemNotFound)
+                error.Message = $"The game's file {name} is missing or damaged, and there is no other copy. Install the game again.";
+            PlayFabUtils.OnErrorCallback(error);
+            // Offline, the start waits for the line and goes on by itself.
+            if (!Services.Current.IsOnline) App.instance.Run(AskOnceOnline());
+        });
+
+        IEnumerator<Wait> AskOnceOnline()
+        {
+            yield return Wait.Until(() => Services.Current.IsOnline);
+            if (!mCancel.IsCancellationRequested) AskForAddress(name, version, progress);
+        }
     }
 
     private IEnumerator<Wait> Download(string name, uint version, string url, DownloadProgress progress)
