@@ -38,6 +38,7 @@ public sealed class App : Component
     private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
     private SaveMonitor? mSaveMonitor;
+    private readonly ScreenLight mScreenLight = new(Services.Current.HasWindow ? DesktopNotifications.UsualBus : null);
     private double mLastRestartGameTimeSec = -1;
 
     public override int FrameOrder => -20;
@@ -115,6 +116,7 @@ public sealed class App : Component
         pushNotifications.Update();
         TallyhornManager.Update();
         playfabAccountManager.Update();
+        mScreenLight.Keep(Services.Current.HasWindow && World.Current.IsInFront);
     }
 
     protected override void OnLateFrame() => facebookHelper.OnLateUpdate();

@@ -161,6 +161,21 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
+    public void The_screen_stays_lit_while_the_game_is_in_front_and_no_longer()
+    {
+        if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
+        using var bus = new PrivateBus();
+        var light = new ScreenLight(bus.Address);
+        light.Keep(true);
+        light.Keep(true);
+        Assert.True(SpinWait.SpinUntil(() => bus.KeptLitBy.Count > 0, 10_000));
+        Assert.True(bus.IsOnLine(bus.KeptLitBy[0]));
+        light.Keep(false);
+        Assert.True(SpinWait.SpinUntil(() => !bus.IsOnLine(bus.KeptLitBy[0]), 10_000));
+        Assert.Single(bus.KeptLitBy);
+    }
+
+    [Fact]
     public async Task A_damaged_list_and_a_silent_bus_end_the_notifier()
     {
         var list = Path.Combine(_profile, "list.json");
@@ -170,7 +185,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 }
 
-/// <summary>A desktop session with nothing in it but a service that takes notifications down.</summary>
+/// <summary>A desktop session with nothing in it but a service that takes down notifications, and who wants the screen lit.</summary>
 public sealed class PrivateBus : IPathMethodHandler, IDisposable
 {
     private readonly Process _daemon;
@@ -182,6 +197,7 @@ public sealed class PrivateBus : IPathMethodHandler, IDisposable
     public string Address { get; }
     public List<(string Title, string Text)> Shown { get; } = [];
     public List<uint> Closed { get; } = [];
+    public List<string> KeptLitBy { get; } = [];
 
     public PrivateBus()
     {
@@ -190,11 +206,20 @@ public sealed class PrivateBus : IPathMethodHandler, IDisposable
         _connection = new(Address);
         _connection.ConnectAsync().AsTask().GetAwaiter().GetResult();
         _connection.AddMethodHandler(this);
-        _connection.RequestNameAsync("org.freedesktop.Notifications", RequestNameOptions.None).GetAwaiter().GetResult();
+        foreach (var name in new[] { "org.freedesktop.Notifications", "org.freedesktop.ScreenSaver" })
+            _connection.RequestNameAsync(name, RequestNameOptions.None).GetAwaiter().GetResult();
     }
 
-    public string Path => "/org/freedesktop/Notifications";
-    public bool HandlesChildPaths => false;
+    public string Path => "/org/freedesktop";
+    public bool HandlesChildPaths => true;
+
+    public bool IsOnLine(string who)
+    {
+        using var writer = _connection.GetMessageWriter();
+        writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner", "s");
+        writer.WriteString(who);
+        return _connection.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadBool()).GetAwaiter().GetResult();
+    }
 
     public ValueTask HandleMethodAsync(MethodContext context)
     {
@@ -216,6 +241,14 @@ public sealed class PrivateBus : IPathMethodHandler, IDisposable
                 using (var reply = context.CreateReplyWriter("u"))
                 {
                     reply.WriteUInt32(++_last);
+                    context.Reply(reply.CreateMessage());
+                }
+                break;
+            case "Inhibit":
+                KeptLitBy.Add(context.Request.SenderAsString!);
+                using (var reply = context.CreateReplyWriter("u"))
+                {
+                    reply.WriteUInt32(1);
                     context.Reply(reply.CreateMessage());
                 }
                 break;

@@ -1,0 +1,65 @@
+using System.Diagnostics;
+using System.Runtime.InteropServices;
+using Tmds.DBus.Protocol;
+
+/// <summary>Keeps the screen from going dark while the game is in front: a race is watched without a touch.</summary>
+/// <param name="bus">Where the desktop of Linux listens; none without a session.</param>
+public sealed partial class ScreenLight(string? bus)
+{
+    private const string Name = "org.freedesktop.ScreenSaver", Path = "/org/freedesktop/ScreenSaver";
+    private const uint UntilToldOtherwise = 0x80000000, SystemAndDisplay = 3;
+
+    private bool _isKept;
+    private Process? _caffeinate;
+    private Task<DBusConnection?> _wish = Task.FromResult<DBusConnection?>(null);
+
+    public void Keep(bool lit)
+    {
+        if (lit == _isKept) return;
+        _isKept = lit;
+        if (OperatingSystem.IsWindows()) _ = SetThreadExecutionState(lit ? UntilToldOtherwise | SystemAndDisplay : UntilToldOtherwise);
+        else if (OperatingSystem.IsMacOS())
+        {
+            _caffeinate?.Kill();
+            _caffeinate = lit ? Process.Start("/usr/bin/caffeinate", ["-d", "-w", $"{Environment.ProcessId}"]) : null;
+        }
+        else if (bus != null)
+        {
+            var before = _wish;
+            _wish = Task.Run(() => Wish(before, bus, lit));
+        }
+    }
+
+    /// <summary>A desktop holds to the wish as long as whoever had it stays on the line.</summary>
+    private static async Task<DBusConnection?> Wish(Task<DBusConnection?> before, string bus, bool lit)
+    {
+        (await before.ConfigureAwait(false))?.Dispose();
+        if (!lit) return null;
+        DBusConnection? line = null;
+        try
+        {
+            line = new(bus);
+            await line.ConnectAsync().ConfigureAwait(false);
+            await line.CallMethodAsync(Message(line)).ConfigureAwait(false);
+            return line;
+        }
+        catch (Exception error) when (error is DBusExceptionBase or IOException or ArgumentException or ObjectDisposedException)
+        {
+            // This desktop has nobody who darkens the screen.
+            line?.Dispose();
+            return null;
+        }
+    }
+
+    private static MessageBuffer Message(DBusConnection line)
+    {
+        using var writer = line.GetMessageWriter();
+        writer.WriteMethodCallHeader(Name, Path, Name, "Inhibit", "ss");
+        writer.WriteString("Undercut");
+        writer.WriteString("Undercut");
+        return writer.CreateMessage();
+    }
+
+    [LibraryImport("kernel32.dll")]
+    private static partial uint SetThreadExecutionState(uint state);
+}
