@@ -5,9 +5,6 @@ using System.Globalization;
 /// <param name="folder">Where the lists lie; without one nothing outlives the run.</param>
 public sealed class AndroidNotificationManager(string? folder, DesktopNotifications desktop)
 {
-    /// <summary>What falls into so short a time is told in one.</summary>
-    private static readonly TimeSpan Together = TimeSpan.FromMinutes(10);
-
     private readonly List<(int Id, Reminder Reminder)> _scheduled = [];
 
     /// <summary>In the order of their time.</summary>
@@ -45,23 +42,6 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
         }
     }
 
-    /// <summary>What was scheduled, with neighbours in time told together once the last of them is true.</summary>
-    public List<Reminder> Gathered()
-    {
-        var gathered = new List<Reminder>();
-        var first = DateTime.MinValue;
-        foreach (var (_, next) in Scheduled)
-        {
-            if (gathered.Count > 0 && next.Due - first < Together) gathered[^1] = next with { Text = $"{gathered[^1].Text}\n{next.Text}" };
-            else
-            {
-                gathered.Add(next);
-                first = next.Due;
-            }
-        }
-        return gathered;
-    }
-
     /// <summary>The game goes, and somebody has to stay awake for it.</summary>
     public void HandOver()
     {
@@ -70,7 +50,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
         {
             Directory.CreateDirectory(folder);
             var list = Path.Combine(folder, $"{Guid.NewGuid():N}.json");
-            Notifier.Write(list, Gathered());
+            Notifier.Write(list, [.. Scheduled.Select(entry => entry.Reminder)]);
             StartNotifier(list, bus);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.ComponentModel.Win32Exception)

@@ -129,15 +129,6 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
-    public void Neighbours_in_time_are_told_in_one_when_the_last_is_true()
-    {
-        var manager = new AndroidNotificationManager(null, new(null));
-        foreach (var (minutes, text) in new[] { (5, "a"), (14, "b"), (16, "c") }) manager.ScheduleNotification(minutes * 60, "", text, minutes, 0);
-        var now = Services.Current.Clock.UtcNow;
-        Assert.Equal([new(now.AddMinutes(14), "", "a\nb"), new(now.AddMinutes(16), "", "c")], manager.Gathered());
-    }
-
-    [Fact]
     public void The_closed_game_tells_once_what_is_ready_and_the_returned_one_takes_it_back()
     {
         if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
