@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Globalization;
+using Career;
 using CVN.Utils;
 
 /// <summary>
@@ -54,6 +55,7 @@ public sealed class App : Component
     protected override void OnCreate()
     {
         Services.Current.App = this;
+        RequestBase.Identity = static () => Services.Exist ? new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID) : new("", "");
         Log.Received += UnhandledExceptionTrapper;
         mStartupTimer = Stopwatch.StartNew();
         anrSupervisorManager = new();
