@@ -259,7 +259,11 @@ public sealed class App : Component
     }
 
     private static void TriggerError(LogLine line) => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
-        .Show(line.Text, true, QuitGame, Localisation.Localise(Texts.Quit));
+        .Show($"{line.Text}\n{string.Join('\n', CallsOf(line))}", true, QuitGame, Localisation.Localise(Texts.Quit));
+
+    /// <summary>Where it happened, the last call first, without those that only wrote it down.</summary>
+    private static IEnumerable<string> CallsOf(LogLine line) => line.Stack.Split('\n').Select(call => call.Trim())
+        .Where(call => call.StartsWith("at ") && !call.StartsWith("at System.Environment.") && !call.StartsWith("at Engine.Log.") && !call.StartsWith("at Debug."));
 }
 
 public sealed partial class Services

@@ -284,7 +284,7 @@ public sealed class BootTests : IDisposable
         game.World.Frames(20);
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
         Assert.True(dialog.IsActive());
-        Assert.Equal("Something broke.", dialog.playfabErrorText.Text);
+        Assert.StartsWith($"Something broke.\nat Tests.BootTests.{nameof(An_error_shows_one_dialog_whose_only_way_on_is_out)}", dialog.playfabErrorText.Text);
         game.World.Click(dialog.continueButton!);
         game.World.Frames(3);
         Assert.True(game.World.Quitting);
