@@ -10,6 +10,8 @@ public static class StorageWords
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
         BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),
+        // The service was updated, or the game lay open for weeks.
+        BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired => Localisation.Localise(Texts.SessionExpired),
         _ => null,
     };
 

@@ -197,13 +197,6 @@ public static class PlayFabUtils
     {
         var text = LogPlayFabError(error);
         if (error.Code == BackendErrorCode.ReceiptAlreadyUsed) return;
-        // The service was updated, or the game lay open for weeks. A race goes on to its end before.
-        if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired && App.IsActive()
-            && !(Game.IsActive() && Game.instance.stateManager?.mCurrentState?.IsSimulation() == true))
-        {
-            App.instance.RestartGame(true, true);
-            return;
-        }
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs)
         {
             dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();

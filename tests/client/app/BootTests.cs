@@ -238,6 +238,11 @@ public sealed class BootTests : IDisposable
         using var updated = new Backend.BackendService(newer, new Uri(service.Address).Port);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => { });
         var patience = System.Diagnostics.Stopwatch.StartNew();
+        var expired = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
+        while (!expired.IsActive() && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
+        Assert.Equal(Localisation.Localise(Texts.SessionExpired), expired.playfabErrorText.Text);
+        game.World.Frames(20);
+        game.World.Click(expired.continueButton!);
         while (Dialog() == null && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
         Assert.Equal(Localisation.Localise(Texts.UpdateReady), Dialog()?.title.VisibleText);
 
