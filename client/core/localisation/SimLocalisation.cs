@@ -12,7 +12,7 @@ public static class SimLocalisation
         [EngineMode.SuperLow] = new(Texts.EngineSuperLow, Texts.EngineSuperLowInfo, Texts.VeryLow, Texts.VeryLow, Texts.None),
         [EngineMode.High] = new(Texts.EngineHigh, Texts.EngineHighInfo, Texts.High, Texts.Medium, Texts.Medium),
         [EngineMode.Durable] = new(Texts.EngineDurable, Texts.EngineDurableInfo, Texts.Medium, Texts.Medium, Texts.None),
-        [EngineMode.SuperDurable] = new(Texts.EngineSuperDurable, Texts.EngineSuperDurableInfo, Texts.Low, Texts.Medium, Texts.None),
+        [EngineMode.SuperDurable] = new(Texts.EngineSuperDurable, Texts.EngineSuperDurableInfo, Texts.High, Texts.Medium, Texts.VeryHigh),
         [EngineMode.Overcharge] = new(Texts.EngineOvercharge, Texts.EngineOverchargeInfo, Texts.VeryHigh, Texts.VeryHigh, Texts.VeryHigh),
         [EngineMode.EcoMode] = new(Texts.EngineEco, Texts.EngineEcoInfo, Texts.VeryLow, Texts.VeryLow, Texts.VeryHigh),
         [EngineMode.Charge] = new(Texts.EngineCharge, Texts.EngineChargeInfo, Texts.Low, Texts.Medium, Texts.Medium),

@@ -33,7 +33,8 @@ public sealed class TeamGenerator(int seed)
         [EngineMode.SuperOvertake, EngineMode.Medium, EngineMode.SuperLow],
         [EngineMode.Overtake, EngineMode.Medium, EngineMode.EcoMode],
         [EngineMode.High, EngineMode.Medium, EngineMode.Durable],
-        [EngineMode.DurableOvertake, EngineMode.Medium, EngineMode.SuperDurable],
+        [EngineMode.DurableOvertake, EngineMode.Medium, EngineMode.Low],
+        [EngineMode.SuperDurable, EngineMode.Medium, EngineMode.EcoMode],
         [EngineMode.Overcharge, EngineMode.Medium, EngineMode.Charge],
     ];
 
