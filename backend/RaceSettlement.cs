@@ -19,7 +19,7 @@ public sealed class RaceOutcome
     /// <summary>On which the race ended; unknown of what waits since before games noted it.</summary>
     public int? Day;
 
-    /// <summary>The first steps pay, but stand on no board, and of the career's counts only in that of its wins.</summary>
+    /// <summary>The first steps pay and count in the career, but their money stands on no board.</summary>
     public bool IsTrial => Mode == GameModes.Championship && Championship == ChampionshipData.TutorialChampionship;
 
     public int Better => Math.Min(D1Pos, D2Pos);
@@ -282,13 +282,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private void CountCareer()
     {
+        if (race.Mode == GameModes.Event || _isRepeat) return;
         var statistics = _player.Statistics;
-        // The first win of a career is one, though the race was a lesson.
-        if (race.IsTrial && !_isRepeat && race.Better == 1) statistics.Add("Wins", 1);
-        if (race.IsTrial) return;
-        if (race.Mode != GameModes.PlayWithFriends) statistics.Add("WeeklyRaces", 1);
-        if (race.Mode == GameModes.Event) return;
+        statistics.Add("WeeklyRaces", 1);
         statistics.Add("Races", 1);
+        if (race.IsTrial) statistics.Add(PlayerStatistics.GuidedRaces, 1);
         statistics.Add("TotalPlacements", _result.Pos);
         statistics.Add("Points", Math.Max(0, _result.Pts));
         statistics.Add("Pitstops", race.Pits);

@@ -68,7 +68,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     /// <summary>Both first cars stay in the garage; the choice says which one races.</summary>
     public void Liveries_TutorialLiveryPick(RequestTutorialLiveryPick request)
     {
-        if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics["Races"] > 0) return;
+        if (call.Player.GetFlag("$firstCarPicked") || call.Player.Statistics.RacesAlone > 0) return;
         call.GiveVehicle(0);
         call.GiveVehicle(5);
         foreach (var livery in new[] { 39, 149, 86, 14, 159, 167 }) call.GiveLivery(livery);

@@ -8,7 +8,7 @@ namespace Backend;
 /// </summary>
 public sealed class PlayerStatistics(ISession session, string player, DateTime now)
 {
-    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteForA = "GMAOptionA", VoteForB = "GMAOptionB";
+    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteForA = "GMAOptionA", VoteForB = "GMAOptionB", GuidedRaces = "GuidedRaces";
 
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
@@ -23,6 +23,9 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
     public IEnumerable<int> Versions(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
 
     public int this[string name] => Get(name, VersionOf(name));
+
+    /// <summary>All but those of the first steps.</summary>
+    public int RacesAlone => this["Races"] - this[GuidedRaces];
 
     private Dictionary<(string Name, int Version), int>? _values;
 

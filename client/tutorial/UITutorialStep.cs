@@ -151,7 +151,7 @@ public class UITutorialStep : TutorialStep
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID) || Live.playerRank.numTotalRaces < mRow.AfterRaces) return false;
+        if (!base.CanShow(inID) || Live.playerRank.numTotalRaces - Live.playerRank.numGuidedRaces < mRow.AfterRaces) return false;
         EnsureLayout();
         TutorialControls.Mark(mRow);
         mPointsAtControl = mRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);

@@ -42,8 +42,8 @@ public class EventRaceTests
         career.Clock.Hold(end.AddMinutes(2));
         var result = Finish(career, plan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
-        // It is one of the week's races, and none of the career's.
-        career.Arrange(call => Assert.Equal((1, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
+        // It is none of the career's races, nor of the week's.
+        career.Arrange(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
         Assert.Equal(47, career.Ask(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
         // Six weeks later the same event is held again: nothing has run out, and its board is empty.

@@ -77,8 +77,8 @@ public class HonestyTests
             money.Add(career.Money);
         }
         Assert.Equal(2, money.Distinct().Count());
-        var counted = career.Ask(new GetStatisticsRequest(["Races", "Wins", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
-        Assert.Equal(("Wins", 1), counted.Select(entry => (entry.StatisticName, entry.Value)).Single());
+        var counted = career.Ask(new GetStatisticsRequest(["Races", "WeeklyRaces", "Wins", "Podiums", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
+        Assert.Equal([("Podiums", 2), ("Races", 1), ("WeeklyRaces", 1), ("Wins", 1)], counted.Select(entry => (entry.StatisticName, entry.Value)).Order());
         // Nor does running it again lead on to questions and levels of the pass.
         Assert.Equal((1, 13), (career.Data<PlayerSeasonPassData>("SeasonPassData").totalValue, career.Driver("DC18").ContractRaceCount));
     }

@@ -13,6 +13,9 @@ public sealed class PlayerRank
 
     public int numWeeklyRaces { get; set; }
     public int numTotalRaces { get; set; }
+
+    /// <summary>Of the total, those of the first steps.</summary>
+    public int numGuidedRaces { get; set; }
     public int numSessionRaces { get; set; }
     public int wins { get; set; }
     public int podiums { get; set; }
@@ -44,6 +47,7 @@ public sealed class PlayerRank
                 case "WeeklyRaces": numWeeklyRaces = value; break;
                 case "Pitstops": pitstops = value; break;
                 case "Races": numTotalRaces = value; break;
+                case "GuidedRaces": numGuidedRaces = value; break;
                 case "TotalPlacements": totalPlacements = value; break;
                 case "Pole Positions": polePositions = value; break;
                 case "Wins": wins = value; break;

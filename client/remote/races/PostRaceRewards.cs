@@ -266,10 +266,10 @@ public static class PostRaceRewards
     private static void Count(RewardsResult reward)
     {
         var rank = Game.instance.playerRank;
-        if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) return;
-        if (reward.GM != WithFriends) rank.numWeeklyRaces++;
         if (reward.GM == Event) return;
+        rank.numWeeklyRaces++;
         rank.numTotalRaces++;
+        if (reward.GM == Championship && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) rank.numGuidedRaces++;
         rank.totalPlacements += reward.Pos;
         rank.points += Math.Max(0, reward.Pts);
         if (reward.D1P == 1 || reward.D2P == 1) rank.wins++;
