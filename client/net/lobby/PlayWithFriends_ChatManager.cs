@@ -23,14 +23,12 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
         (mChatMessageIDCounter, lastChatUpdateTimeMS, mCurrentChatTimeMS, mTimer) = (0, -1, -1, 0);
     }
 
-    /// <summary>The player sees his line at once.</summary>
+    /// <summary>The player sees his line at once; it goes out with the next turn.</summary>
     public void Chat(int chatOption)
     {
         var entry = new PWFChatEntry { authorPlayfabID = client.data.mPlayfabPlayerID, chatOption = (short)chatOption, serverTimeMS = mCurrentChatTimeMS };
         mSendQueue.Add(new(++mChatMessageIDCounter, entry));
         manager.listener?.OnNewChatMessage(entry.Clone());
-        // The others shall not wait for the next turn.
-        Send(mSendQueue[^1]);
     }
 
     private void Send(PWFChatSendEntry entry) => client.network.SendMessage(MessageType.GROUP_command_Chat, NetworkMessage.Of(new ORDChatGroup

@@ -31,7 +31,7 @@ public sealed class PlayWithFriends_InvitesManager
 
     public void OnUpdate()
     {
-        if (!mInvitationBeingShowed && mQueue.Count > 0 && !mManager.mIsPlayerInLobby && DeeplinkListener.ValidState() && UIManager.InstanceExists
+        if (!mInvitationBeingShowed && mQueue.Count > 0 && DeeplinkListener.ValidState() && UIManager.InstanceExists
             && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs } && !dialogs.IsDialogOpen())
         {
             mInvitationBeingShowed = true;

@@ -208,7 +208,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     private static void GoHome()
     {
         if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
-        else if (UI?.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen) UI.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
+        else if (UI?.currentScreen is LobbyScreen) UI.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
     }
 
     private static void CloseCoveringDialogs()

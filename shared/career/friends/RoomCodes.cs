@@ -8,5 +8,6 @@ public static class RoomCodes
 
     public const int OfRoom = 6, OfServer = 2;
 
-    public static bool IsValid(string? code) => code is { Length: OfRoom + OfServer } && code.All(Alphabet.Contains);
+    /// <summary>Whether it could be one; its server knows which of them are.</summary>
+    public static bool IsValid(string? code) => code is { Length: OfRoom + OfServer };
 }
