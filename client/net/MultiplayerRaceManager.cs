@@ -40,7 +40,7 @@ public sealed class MultiplayerRaceManager : MatchStage
                 break;
             case MessageType.MATCH_order_PitVehicle_Acknowledgement:
                 var stop = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
-                Game.instance.vehicleManager.GetVehicle(stop.vehicleID)?.vehicleData.UpdatePitStop(stop);
+                if (Game.instance.vehicleManager.GetVehicle(stop.vehicleID) is { } car && car.driver.IsPlayersDriver()) car.vehicleData.UpdatePitStop(stop);
                 Network.orders.ProcessAcknowledgement(stop);
                 break;
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
