@@ -19,7 +19,7 @@ public static class TitleData
             ["BalanceDataFloatArray"] = new Dictionary<string, float[]> { ["WornPartMultiplier"] = [0.935f, 0.935f, 0.935f] },
             ["FeatureToggle"] = new Dictionary<string, bool>
             {
-                ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
+                ["AdsSkipInitBoot"] = true, ["AzureAnalytics"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
                 ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["RateUsAndroid"] = true,
                 ["Exhibition"] = true, ["PlayWithFriends"] = true, ["ShowEvent"] = true,
             },

@@ -60,7 +60,11 @@ public static class TallyhornManager
         Services.Current.UsageEvents = null;
     }
 
-    public static void OnPlayerLogout() => QueueTallyhornEvent(() => new Session());
+    public static void OnPlayerLogout()
+    {
+        QueueTallyhornEvent(() => new Session());
+        if (Current is { } state) state.TutorialStep = 0;
+    }
 
     /// <summary>One step is open at a time; only its own end is told.</summary>
     public static void OnTutorialStepStarted(TutorialData step)

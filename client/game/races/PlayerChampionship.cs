@@ -138,7 +138,7 @@ public sealed class PlayerChampionship
         if (currentChampionship is { } trial && trial.IsTutorialChampionship())
         {
             Run.financeManager.ModifyCurrency(-Math.Min(Run.financeManager.money, trial.RaceEntryFee), CurrencyType.Money);
-            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, -trial.RaceEntryFee);
+            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, trial.RaceEntryFee);
         }
         BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result => OnPlayerChampionshipCallback(result, callback));
     }

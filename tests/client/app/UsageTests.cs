@@ -16,6 +16,8 @@ public sealed class UsageTests : IDisposable
     private static List<KeptEvent> Kept => Ask(EventCollector.All);
     /// <summary>The event library counts how it fares, but tells only a drawn share of it.</summary>
     private static bool IsMeasurement(KeptEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
+    /// <summary>The career keeps one of each.</summary>
+    private static bool IsCopy(KeptEvent entry) => entry.Type.StartsWith("log ");
     private bool KeepsFile => File.Exists(Path.Combine(_profile, "Tallyhorn.data"));
 
     private static void Play(StartedGame game)
@@ -46,7 +48,8 @@ public sealed class UsageTests : IDisposable
         Play(game);
         Assert.False(KeepsFile);
         Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
-            Kept.Where(entry => !IsMeasurement(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+            Kept.Where(entry => !IsMeasurement(entry) && !IsCopy(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+        Assert.Equal(5, Kept.Count(IsCopy));
         Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", Kept.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
 
         UsageConsent.Answer(false);
