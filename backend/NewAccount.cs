@@ -38,8 +38,8 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !newcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // It thanks those who were here before it.
-        player.Set("DeveloperGifts", new[] { DeveloperGift.Current });
+        // A team that is founded already had it.
+        player.Set("DeveloperGifts", newcomer ? [] : new[] { DeveloperGift.Current });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());
     }

@@ -167,7 +167,7 @@ public sealed partial class UserDataManager : RemoteCache
 
     public void CheckForDevGift()
     {
-        if (!mDeveloperGifts.Contains(DeveloperGift.Current))
+        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop && !mDeveloperGifts.Contains(DeveloperGift.Current))
             Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift, true);
     }
 

@@ -113,6 +113,7 @@ public sealed class FirstStepsTests : IDisposable
                 call.Place.Championship = call.Content.Series(0)!.Championships[0];
                 call.Parts.PartBuilder[0].Level = 1;
                 call.Player.Statistics.Add("Races", 1);
+                call.Player.Set("DeveloperGifts", new[] { DeveloperGift.Current });
             });
         }
 
