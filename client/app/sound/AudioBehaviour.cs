@@ -62,9 +62,6 @@ public sealed class AudioBehaviour
 
     private SoundClip? mClip;
 
-    /// <summary>Of the take that was played last, in seconds.</summary>
-    public float clipLength => mClip?.Seconds ?? 0;
-
     /// <summary>Every take comes once before any comes again.</summary>
     public int GetClipID()
     {

@@ -92,8 +92,6 @@ public sealed class AudioManager : Component
         mScape.Update(seconds);
         if (mAwaitedMusic is { } piece && (mMusicTime += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(piece);
         else if (mChangingMusic && !music.isPlaying) PlayNextPiece();
-        // Pieces run round without a seam; each is heard twice before another comes.
-        else if (!mChangingMusic && music.isPlaying && (mMusicTime += seconds) > 2 * music.clipLength - MusicFade) PlayNextMusicTrack();
     }
 
     private void PlayNextPiece()
