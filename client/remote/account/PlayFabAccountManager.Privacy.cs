@@ -20,7 +20,10 @@ public static class DeletionRequest
     public static void ShowDeletionBlocker() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?
         .Show(null, null, RemoveDeletoionRequest, Texts.KeepAccount, Texts.DeletionPendingInfo, Texts.DeletionPendingTitle);
 
-    public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), _ => hasRequestedDelete = false, waits: true);
+    public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), reply =>
+    {
+        if (!PlayFabUtils.CheckForError(reply)) hasRequestedDelete = false;
+    }, waits: true);
 }
 
 public static class ClientReports
