@@ -90,9 +90,17 @@ public sealed class MatchGuest : IDisposable
             case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _lacks }); break;
             case Stage.Racing:
                 Ping(now, MessageType.PING_Race);
-                if (News?.carStates[2 * Team] is { hasSeenChequeredFlag: true }) Say(now, MessageType.MATCH_command_SyncRaceData);
+                if (HasFinished()) Say(now, MessageType.MATCH_command_SyncRaceData);
                 break;
         }
+    }
+
+    /// <summary>A car that is out never sees the flag: then the other one's counts.</summary>
+    private bool HasFinished()
+    {
+        var own = News?.carStates[(2 * Team)..(2 * Team + 2)] ?? [];
+        return Array.Find(own, static car => car is not { carConditionNormalized: 0 }) is { hasSeenChequeredFlag: true }
+            || own.Length > 0 && Array.TrueForAll(own, static car => car is { carConditionNormalized: 0 });
     }
 
     private void Ping(double now, MessageType type) => Say(now, type, new PingMessage { id = NextPing() }, inEnvelope: false);
