@@ -115,4 +115,18 @@ public class DrivingTests
 
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
     }
+
+    [Fact]
+    public void Whoever_starts_well_is_further_ahead_after_a_lap()
+    {
+        Assert.InRange(PlaceAfterALap(starts: 130), 1, PlaceAfterALap(starts: 30) - 3);
+
+        static int PlaceAfterALap(int starts)
+        {
+            using var race = new TestRace(edit: (team, stats) => stats.Driver1Stats!.RS = team == 5 ? starts : 80);
+            var car = race.Car(10);
+            race.RunUntil(() => car.timer.lap == 1);
+            return car.standingsPosition;
+        }
+    }
 }

@@ -68,7 +68,7 @@ public static class TitleData
         ["UpsellOperationMode"] = 0, ["UpsellRacesInterval"] = 12, ["UpsellTimeIntervalSec"] = 86400, ["CashToTokens"] = 400,
         ["PWFPointsDistribution"] = 7, ["TutorialD1TyresWarningPercentage"] = 20, ["TutorialD2TyresDilemmaPercentage"] = 35,
         ["TutorialTyresDilemmaPercentage"] = 22, ["StaffUnlockTier"] = 1, ["StrategiesUnlockTier"] = 1, ["TimeTutorialStepClickAnywhere"] = 3,
-        ["TutorialSimQualifyingTimeArdennes"] = 20, ["TutorialSimQualifyingTimeTondela"] = 20, ["TutorialSimPlayerPerformance"] = 203,
+        ["TutorialSimQualifyingTimeArdennes"] = 20, ["TutorialSimQualifyingTimeTondela"] = 20, ["TutorialSimPlayerPerformance"] = 201,
         ["ShortStoreIndex"] = 0, ["LongStoreIndex"] = 0, ["TournamentUnlockTier"] = 4, ["TournamentWaitTime"] = 120,
         ["TournamentNotificationTimeOffset"] = 30, ["TournamentCrossoverBeforeTime"] = 300, ["TournamentCrossoverAfterTime"] = 300,
         ["MaxInstantResearchTokens"] = 10,

@@ -49,6 +49,7 @@ public class SessionPerformance
     private PerformanceState mPerformanceState;
     private RaceStartType mRaceStartType;
     private float mEstimatedBestLapTime;
+    private float mTimeCostScale = 1;
     private float mTimeSinceLastUpdate;
     private bool mIsExperiencingCriticalIssue;
     private bool mRefreshCarStats;
@@ -170,6 +171,9 @@ public class SessionPerformance
             : 0;
         mRaceStartPerformance.Copy(mNeutralPerformance);
         mRaceStartPerformance.Scale(scale);
+        // Full tanks and tyres cost time here as well, or nobody would drive a faster lap than the first.
+        UpdateRacingPerformance();
+        mRaceStartPerformance.ScaleSessionPerformance(mTimeCostScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
     }
 
     public float GetTopSpeed() => mCurrentPerformance.topSpeed;
@@ -210,8 +214,8 @@ public class SessionPerformance
         mIsExperiencingCriticalIssue = false;
         var total = CalculateCurrentPerformanceImpactCost();
         mRacingPerformance.Copy(mCarStats);
-        mRacingPerformance.ScaleSessionPerformance(
-            GetPerformanceScale(total), DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mTimeCostScale = GetPerformanceScale(total);
+        mRacingPerformance.ScaleSessionPerformance(mTimeCostScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
         mTimeSinceLastUpdate = 0;
         mIsCurrentUpToDate = false;
     }
@@ -244,10 +248,6 @@ public class SessionPerformance
                 if (mRacingVehicle is { timer.hasCrossedStartLine: true })
                     mCurrentPerformance.Lerp(mRacingPerformance,
                         mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track));
-                // Nobody drives the first lap faster than the others.
-                if (mRacingVehicle != null)
-                    for (var stat = CarStats.StatType.TopSpeed; stat < CarStats.StatType.Count; stat++)
-                        mCurrentPerformance.SetStat(stat, Math.Min(mCurrentPerformance.GetStat(stat), mRacingPerformance.GetStat(stat)));
                 break;
         }
     }
