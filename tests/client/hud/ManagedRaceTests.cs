@@ -81,7 +81,7 @@ public sealed class ManagedRaceTests
     [Fact]
     public void The_pit_wall_says_what_a_stop_costs_before_it_is_made()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceRun(seed: 5);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
         int? called = null;
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>

@@ -11,10 +11,12 @@ public sealed class RaceDisplayTests : InterfaceTest
         var board = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
         for (var moment = 0; moment < 10; moment++)
         {
-            Run.World.Frames(37);
-            var race = RaceDisplay.Race!;
-            Assert.Equal(race.Standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
-            Assert.Equal(race.Standings.Where(car => car.IsPlayers).Select(car => car.Position),
+            Run.World.Frames(36);
+            // The race moves on after the board was drawn.
+            var standings = RaceDisplay.Race!.Standings.Select(car => (car.LastName, car.IsPlayers, car.Position)).ToArray();
+            Run.World.Frames(1);
+            Assert.Equal(standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
+            Assert.Equal(standings.Where(car => car.IsPlayers).Select(car => car.Position),
                 board.driverEntry.Select((row, i) => row.highlightedBacking.Highlighted ? i + 1 : 0).Where(place => place > 0));
         }
     }
