@@ -129,4 +129,18 @@ public class DrivingTests
             return car.standingsPosition;
         }
     }
+
+    [Fact]
+    public void A_dry_race_on_tyres_that_last_needs_no_stop()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Early" });
+        foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
+            DesignDataManager.GetTyrePerformanceData(option).highPerformanceLapCount = 30;
+        foreach (var car in race.Cars)
+        {
+            var plan = new AIPitPlan();
+            plan.Start(car);
+            Assert.Single(plan.stints);
+        }
+    }
 }

@@ -25,7 +25,7 @@ public static class Ladder
     /// </summary>
     private static readonly (int Middle, int Half)[] Fields =
     [
-        (196, 3), (202, 3), (205, 4), (208, 4), (212, 4), (228, 7), (239, 7), (245, 7), (250, 7), (270, 13), (287, 13),
+        (196, 3), (202, 3), (208, 4), (211, 4), (215, 4), (228, 7), (239, 7), (245, 7), (250, 7), (270, 13), (287, 13),
         (298, 13), (308, 13), (318, 8), (329, 8), (340, 8), (351, 8), (367, 10), (380, 10), (392, 10), (403, 10),
     ];
 
@@ -89,7 +89,7 @@ public static class Ladder
     private static ChampionshipRulesetData Trial()
     {
         var rules = Rules(TrialRules, false, false);
-        rules.compoundSet = 0;
+        (rules.compoundSet, rules.pitlaneSpeed) = (0, 15);
         return rules;
     }
 
@@ -114,7 +114,7 @@ public static class Ladder
     private static ChampionshipRulesetData Rules(int id, bool grown, bool reverse) => new()
     {
         id = id, pitting = true, hqBonuses = true, safetyCar = grown ? 7 : -1, qualifying = reverse ? 11 : 10,
-        pitlaneSpeed = grown ? 16 : 15, fuelTankSize = 5, compoundSet = 1,
+        pitlaneSpeed = 16, fuelTankSize = 5, compoundSet = 1,
     };
 
     private static SeriesData Series(int s, TextSheet texts) => new()

@@ -29,13 +29,6 @@ public class AIPitPlan
     public const int kNever = int.MaxValue;
     private const int mLapsToLookAhead = 3;
 
-    /// <summary>Seconds within which one plan is as good as another.</summary>
-    private const float kAboutTheSame = 1f;
-
-    /// <summary>Of its last lap a set may miss so much.</summary>
-    private const float kMayMiss = 0.15f;
-    private const float kWornOut = 1000f;
-
     internal RacingVehicle mVehicle = null!;
     internal readonly List<Stint> mStints = [];
     internal readonly List<LapTyreData> mLapTyreData = [];
@@ -285,63 +278,12 @@ public class AIPitPlan
     public void CalculateStints()
     {
         var laps = lapCount;
-        if (PlanDryRace(laps)) return;
-
         var tyre = NewTyre(GetTyresForRaceStart());
         var lap = StintLength(0, tyre);
         mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         AddStintsFrom(lap);
         SplitWetRaceEvenly(laps);
         AvoidSecondToLastLap(laps);
-    }
-
-    /// <summary>
-    /// Where one stop is enough, and neither rain nor a safety car comes, most races have several ways to the flag that cost about the same. Teams then
-    /// follow their taste, so that the field splits without getting slower.
-    /// </summary>
-    private bool PlanDryRace(int laps)
-    {
-        // A safety car can upset a plan that is made to the lap.
-        if (rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) || rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Real)
-            || rules.IsRuleActive(RaceRules.RuleType.SafetyCar_RealAndVirtual) || !rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds)
-            || mLapTyreData.Exists(lap => lap.tread != Tread.Slick)) return false;
-
-        TyreOption[] options = [TyreOption.First, TyreOption.Second, TyreOption.Third];
-        var costs = Array.ConvertAll(options, option => StintCosts(NewTyre(option), laps));
-        List<(int First, int Next, int Lap, float Cost)> plans = [];
-        for (var first = 0; first < options.Length; first++)
-            for (var next = 0; next < options.Length; next++)
-            {
-                // The second to last lap is too late for a stop. Often several others are as good as the best.
-                for (var lap = 1; lap <= laps - 2; lap++) plans.Add((first, next, lap, costs[first][lap] + costs[next][laps - lap]));
-            }
-        if (plans.Count == 0 || plans.Min(plan => plan.Cost) is var least && least >= kWornOut) return false;
-
-        // From soft to hard starts.
-        var equal = plans.Where(plan => plan.Cost <= least + kAboutTheSame).GroupBy(plan => (plan.First, plan.Next))
-            .OrderBy(tyres => tyres.Key.First).ThenBy(tyres => tyres.Key.Next).Select(tyres => tyres.ToArray()).ToArray();
-        // Even a team with a taste tries the others now and then.
-        var tyres = Pick(equal, SimMathf.Lerp(SimRandomUtility.GetRandom01(), TeamHabits.Of(mVehicle).Taste, 0.3f));
-        var chosen = Pick(tyres, SimRandomUtility.GetRandom01());
-        mStints.Add(new Stint { tyre = NewTyre(options[chosen.First]), lapToPitOn = chosen.Lap });
-        var last = NewTyre(options[chosen.Next]);
-        mStints.Add(new Stint { tyre = last, lapToPitOn = Math.Max(AddLaps(chosen.Lap, StintLength(chosen.Lap, last)), laps) });
-        return true;
-
-        static T Pick<T>(T[] from, float at01) => from[Math.Min((int)(at01 * from.Length), from.Length - 1)];
-    }
-
-    /// <summary>Seconds that a set loses, by the laps that it stays on.</summary>
-    private float[] StintCosts(TyreSet tyre, int laps)
-    {
-        var costs = new float[laps + 1];
-        var lasts = tyre.GetTyreDistanceIncludingEstimatedWearRate() / mTrackLength;
-        for (var lap = 0; lap < laps; lap++)
-        {
-            tyre.SetCondition(1 - (lap + 0.5f) / lasts);
-            costs[lap + 1] = costs[lap] + tyre.GetTimeCost() + (lap + 1 > lasts + kMayMiss ? kWornOut : 0);
-        }
-        return costs;
     }
 
     private void AddStintsFrom(int lap)

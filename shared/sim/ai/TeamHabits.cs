@@ -6,8 +6,7 @@ namespace VLTShared;
 /// </summary>
 /// <param name="Haste">Laps by which it expects a change early, or late when negative.</param>
 /// <param name="Caution">The water it reckons with, as a share of what the forecast says.</param>
-/// <param name="Taste">Which of several equal plans it likes best, from 0 for a soft start to 1 for a hard one.</param>
-public readonly record struct TeamHabits(float Haste, float Caution, float Taste = 0f)
+public readonly record struct TeamHabits(float Haste, float Caution)
 {
     private const float kMostHaste = 0.3f;
     private const float kMostCaution = 0.35f;
@@ -27,8 +26,7 @@ public readonly record struct TeamHabits(float Haste, float Caution, float Taste
         var caution = Part(hash >> 8) * kMostCaution;
         // Some teams hedge: what one car does, the other doesn't.
         var isHedging = car.carID == 1 && (hash >> 16 & 1) == 0;
-        var taste = (hash >> 24) / 256f;
-        return isHedging ? new(-haste, 1f - caution, 1f - taste) : new(haste, 1f + caution, taste);
+        return isHedging ? new(-haste, 1f - caution) : new(haste, 1f + caution);
     }
 
     /// <summary>From -1 to 1.</summary>
