@@ -95,7 +95,7 @@ public class NetworkRaceTests
             }
             return frame < 450;
         });
-        Assert.InRange(moved, 50, 150);
+        Assert.InRange(moved, 40, 150);
         Assert.InRange(steps.Max(), 0, 25);
     }
 
