@@ -250,7 +250,12 @@ public sealed class MatchGuest : IDisposable
     }
 
     /// <summary>After the race, back to the friends.</summary>
-    public void ReturnToRoom() => Go(Stage.InRoom);
+    public void ReturnToRoom()
+    {
+        // The last word from the room may still be the countdown to that race: it must not send him off again.
+        if (Room.Data is { } room) room.state = GroupState.Lobby;
+        Go(Stage.InRoom);
+    }
 
     private void Go(Stage stage) => (At, _next) = (stage, 0);
 
