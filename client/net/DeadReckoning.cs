@@ -18,6 +18,9 @@ public sealed class DeadReckoning
     /// <summary>From a stand it takes so long to its usual pace.</summary>
     private const float GetsGoingIn = 3;
 
+    /// <summary>So many metres a second it gains in each, in the race's time.</summary>
+    private const float Acceleration = 15;
+
     /// <summary>So long it keeps its pace on a road that nobody knows, and a place beside the racing line.</summary>
     private const float KeepsPaceFor = 1, BackOnLineAfter = 0.7f;
 
@@ -71,7 +74,7 @@ public sealed class DeadReckoning
         return (here.Time > mBefore.Time ? SimVector3.Lerp(mBefore.Place, here.Place, (seconds - mBefore.Time) / (here.Time - mBefore.Time)) : here.Place, here.Forward);
     }
 
-    /// <param name="pace">In the last news, for where nothing better is known.</param>
+    /// <param name="pace">In the last news. It goes on from there, and keeps it where nothing better is known.</param>
     /// <returns>The car's way from there on, with no end unless it comes to a stand.</returns>
     public IEnumerable<(float Time, SimVector3 Place, SimVector3 Forward)> Drive(Vehicle car, FrequentNetworkState last, float pace)
     {
@@ -83,9 +86,10 @@ public sealed class DeadReckoning
         var point = line.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(last.previousGateID, path.gates.Count)], line.length));
         // Beside another car it was off the line, and comes back to it.
         var beside = SimVector3.Dot(Flat(from - points[point].position), points[point].right);
-        var usual = Field.Mean ?? pace;
+        var beyond = SimVector3.Dot(Flat(from - points[point].position), points[point].forward);
+        var (usual, speed) = (Field.Mean ?? pace, pace);
 
-        for (var time = -SimVector3.Dot(Flat(from - points[point].position), points[point].forward) / Math.Max(Slowest, pace); ;)
+        for (var time = 0f; ;)
         {
             if (Next(car, type, point, points.Length, isCalledIn) is { } next)
             {
@@ -97,6 +101,7 @@ public sealed class DeadReckoning
                 isCalledIn = false;
                 yield return Here();
                 time += StopSeconds / TimeScale;
+                speed = 0;
             }
             yield return Here();
             var ahead = point + 1;
@@ -107,11 +112,14 @@ public sealed class DeadReckoning
                 ahead = 0;
             }
             var here = type != PathType.Track ? PitPace : car is RacingVehicle ? PaceAt(point, points.Length, time < KeepsPaceFor ? pace : usual) : pace;
-            time += (points[ahead].position - points[point].position).magnitude / Math.Max(Slowest, here);
-            point = ahead;
+            var way = Math.Max(0, (points[ahead].position - points[point].position).magnitude - beyond);
+            // It brakes at once, but from a stand or a slow corner it takes its time.
+            var reached = Math.Min(here, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * way));
+            time += way / Math.Max(Slowest, (Math.Min(speed, reached) + reached) / 2);
+            (point, speed, beyond) = (ahead, reached, 0);
 
             (float, SimVector3, SimVector3) Here() =>
-                (time, Flat(points[point].position + points[point].right * (beside * Math.Clamp(1 - time / BackOnLineAfter, 0, 1))), points[point].forward);
+                (time, Flat(points[point].position + points[point].forward * beyond + points[point].right * (beside * Math.Clamp(1 - time / BackOnLineAfter, 0, 1))), points[point].forward);
         }
     }
 
