@@ -10,6 +10,9 @@ public class FrequentStateController : NetworkStateController
     /// <summary>News that lie further apart than this leave a way to be guessed, in seconds; that far apart they are on a good line.</summary>
     private const double Gap = 0.5, Interval = 0.15, Slowest = 1;
 
+    /// <summary>A way between two news is looked at in so many pieces.</summary>
+    private const int Steps = 5;
+
     /// <summary>So many seconds a car may be ahead of the others or behind. It is back in about one, at most so much faster or slower than they, and gains that pace little by little.</summary>
     private const double MostAhead = 3, FallsInAt = 0.4, MostSlower = 0.8, Gains = 0.8;
 
@@ -100,7 +103,7 @@ public class FrequentStateController : NetworkStateController
         var shown = mMoment + mAhead;
         var last = networkStates[count - 1];
         var duration = 2 * Math.Max(0, shown - last.serverTime) + MostAhead;
-        List<(double Time, SimVector3 Place)> way = [.. networkStates.Take(count).Select(entry => (entry.serverTime, PlaceOf(Of(entry)))),
+        List<(double Time, SimVector3 Place)> way = [.. TellShownWay(count),
             .. DrivesOn(Of(last), GetPace(count - 1)) ? GuessWay(car, count - 1, duration) : [(last.serverTime + duration, PlaceOf(Of(last)))]];
         var (time, place) = GetTimeOn(way, Flat(car.position), shown);
         (mAhead, mBeside) = (time - mMoment, Flat(car.position) - place);
@@ -109,6 +112,21 @@ public class FrequentStateController : NetworkStateController
         if (next.Time > 0 && pace > Slowest) mSlower = Math.Clamp(1 - mPace / pace, -FallsInAt, MostSlower);
         return mBeside.magnitude < MostBeside && Math.Abs(mAhead) < MostAhead;
     }
+
+    /// <summary>Where the car is shown from its first news to the last of so many. Between two it changes its speed.</summary>
+    private IEnumerable<(double Time, SimVector3 Place)> TellShownWay(int count)
+    {
+        yield return (networkStates[0].serverTime, PlaceOf(Of(networkStates[0])));
+        for (var i = 1; i < count; i++)
+            for (var step = 1; step <= Steps; step++)
+            {
+                var (from, to, t) = (networkStates[i - 1], networkStates[i], (float)step / Steps);
+                yield return (from.serverTime + (to.serverTime - from.serverTime) * t, GetPlace(from, to, t));
+            }
+    }
+
+    private static SimVector3 GetPlace(NetworkStateEntry from, NetworkStateEntry to, float time01) =>
+        SimVector3.Lerp(PlaceOf(Of(from)), PlaceOf(Of(to)), GetWay(Of(from).speed, Of(to).speed, (float)(to.serverTime - from.serverTime), time01));
 
     /// <summary>Where the car will be in the time after that news, if it drives on as it did.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> GuessWay(Vehicle car, int news, double duration) =>
@@ -170,9 +188,8 @@ public class FrequentStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var (from, to) = (Of(inPrevious), Of(inMostRecent));
-        var way = GetWay(from.speed, to.speed, (float)(inMostRecent.serverTime - inPrevious.serverTime), inTime01);
         mIsGuessed = false;
-        Show(inVehicle, SimVector3.Lerp(PlaceOf(from), PlaceOf(to), way), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), inTime01), from, to, inTime01);
+        Show(inVehicle, GetPlace(inPrevious, inMostRecent, inTime01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), inTime01), from, to, inTime01);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
