@@ -234,13 +234,14 @@ public sealed class ManagedRaceTests
         {
             if (source == RadioMessagesManager.Source.PostPitStopQueuedCars) said.Add(id);
         };
-        run.Until(() => RaceRun.View.PlayersCars().All(car => car.Lap > 0));
         var cars = RaceRun.View.PlayersCars().ToArray();
-
-        // Close together: the one ahead takes it easy.
-        var ahead = cars.MinBy(car => car.Position)!;
-        ahead.Orders!.Drive(ahead.Orders.EngineModes[^1], VLTShared.DrivingStyle.Conserve, true);
-        run.Until(() => MathF.Abs(cars[0].GapToLeader - cars[1].GapToLeader) < 1.5f && cars.All(car => car.LapProgress is > .1f and < .7f));
+        // The crew is so slow that the one behind finds it busy, however far apart they are.
+        foreach (var car in cars)
+        {
+            var team = RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.driver.GetTeam();
+            team.car1Stats.PIT = team.car2Stats.PIT = 20;
+        }
+        run.Until(() => cars.All(car => car.Lap > 0 && RaceRun.View.PitLane.WayIn(car) is > .2f and < .8f));
         var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
         var alone = PitForecast.Of(RaceRun.View, second).Seconds;
         first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
