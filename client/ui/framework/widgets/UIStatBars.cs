@@ -208,15 +208,11 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     private static int ValueOf(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
 
-    /// <param name="other">Whose place he would take.</param>
-    public void Setup(Career.Engineer engineer, int skill, Career.Engineer? other = null)
+    public void Setup(Career.Engineer engineer, int skill)
     {
         Text = skill == PitStop ? WorthOf(engineer, skill) : "";
         Setup(ValueOf(engineer, skill), 0, Career.Engineer.MAX_STAT);
         Colour(LevelColours.Of(ValueOf(engineer, skill) / Career.Engineer.MAX_STAT));
-        if (other == null) return;
-        ShowChange(ValueOf(engineer, skill) - ValueOf(other, skill));
-        Compare(changeLabel, engineer, other, skill);
     }
 }
 

@@ -1,67 +1,43 @@
 using Career;
 
-/// <summary>
-/// A new driver has said yes: whose car does he get? Who walks away here makes him angry. Applicants for the lead engineer's
-/// post stand here beside the one who would go.
-/// </summary>
+/// <summary>A new driver has said yes: whose car does he get? Who walks away here makes him angry.</summary>
 public class ReplaceStaffScreen : UIScreen
 {
-    public enum Mode { Engineer, Driver }
-
     private const int FirstSigningStepsAhead = 5;
-    private const float AboveTerms = 196, AboveButton = 96;
 
-    public UIReplaceEngineer leadEngineer, applicant;
-    public UIMainPurchaseButton hireEngineerButton;
-    public Node[] engineerOnlyObjects, driverOnlyObjects;
     public UIReplaceDriver newDriver, driverToReplace;
     public UIReplaceChoice[] choices;
     public Button signButton;
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
     private DriverInventoryItem mDriverToHire = null!;
     private int mCarIndex;
-    private Mode mMode = Mode.Driver;
-    private int mEngineerApplicantIndex;
-    private TwoCarsPage mPage = null!;
 
     private static PlayerTeam Team => Game.instance.player.team;
 
     public static void OpenWithDriver(DriverInventoryItem driver) => UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen,
         () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
 
-    public void SetDriverToHire(DriverInventoryItem driver) => (mDriverToHire, mMode) = (driver, Mode.Driver);
-
-    public void ShowEngineer(int applicantIndex) => (mEngineerApplicantIndex, mMode) = (applicantIndex, Mode.Engineer);
+    public void SetDriverToHire(DriverInventoryItem driver) => mDriverToHire = driver;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false };
-        mPage = page;
-        page.Foot = AboveTerms;
-        Node joins = null!, leaves = null!, terms = null!;
+        page.Foot = 196;
         page.First(half =>
         {
-            half.Box(driver =>
-            {
-                driver.Add(out newDriver).Fill();
-                driver.Add(out newDriver.driver.permanentTrait).AlongFoot(60, 20, 24, 24);
-            }).Fill().As(out joins);
-            half.Add(out applicant).Fill();
+            half.Add(out newDriver).Fill();
+            half.Add(out newDriver.driver.permanentTrait).AlongFoot(60, 20, 24, 24);
         });
         page.Second(half =>
         {
-            half.Box(driver =>
+            half.Add(out driverToReplace).Fill();
+            half.Row(row =>
             {
-                driver.Add(out driverToReplace).Fill();
-                driver.Row(row =>
-                {
-                    choices = row.Many<UIReplaceChoice>(2);
-                    foreach (var choice in choices) new Placed(choice.Node).Shares();
-                    Ui.JoinGroup(row.Node);
-                }, 16, stretch: true).AlongFoot(60, 20, 24, 24);
-            }).Fill().As(out leaves);
-            half.Add(out leadEngineer).Fill();
+                choices = row.Many<UIReplaceChoice>(2);
+                foreach (var choice in choices) new Placed(choice.Node).Shares();
+                Ui.JoinGroup(row.Node);
+            }, 16, stretch: true).AlongFoot(60, 20, 24, 24);
         });
         page.Ui.Row(row =>
         {
@@ -69,11 +45,8 @@ public class ReplaceStaffScreen : UIScreen
             Term(row, Texts.SigningCost, out contractCost);
             Term(row, Texts.TermStaff, out contractStaff);
             Term(row, Texts.Car, out contractCarQuality);
-        }, 16, stretch: true).Pad(24, 16, 24, 16).On(Surface.Panel).AlongFoot(84, AboveButton, 24, 24).As(out terms);
+        }, 16, stretch: true).Pad(24, 16, 24, 16).On(Surface.Panel).AlongFoot(84, 96, 24, 24);
         page.Main(out signButton, Texts.Sign, "contract");
-        page.Add(out hireEngineerButton).FootRight(24, 16, 320, 56);
-        driverOnlyObjects = [joins, leaves, terms, signButton.Node];
-        engineerOnlyObjects = [applicant.Node, leadEngineer.Node, hireEngineerButton.Node];
     });
 
     private static void Term(Ui terms, string name, out Label value)
@@ -103,33 +76,12 @@ public class ReplaceStaffScreen : UIScreen
 
     public override void OnEnter()
     {
-        screenName = mMode == Mode.Engineer ? Texts.Compare : Texts.WhoMakesRoom;
         base.OnEnter();
         dontAddToBackStack = true;
         Setup();
     }
 
     private void Setup()
-    {
-        mPage.MoveFoot(mMode == Mode.Driver ? AboveTerms : AboveButton);
-        GameUtility.SetActive(driverOnlyObjects, mMode == Mode.Driver);
-        GameUtility.SetActive(engineerOnlyObjects, mMode == Mode.Engineer);
-        if (mMode == Mode.Engineer) SetupEngineers();
-        else SetupDrivers();
-    }
-
-    private void SetupEngineers()
-    {
-        var factory = Game.instance.headquarters;
-        if (factory.engineerManager.GetApplicant(mEngineerApplicantIndex) is not { } newcomer) return;
-        leadEngineer.Setup(factory.engineerManager.engineer, Texts.LeadEngineer);
-        applicant.Setup(newcomer, Texts.Joins, factory.engineerManager.engineer);
-        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, money = newcomer.signOnFee, transactionType = Transaction.Type.Debit }, HireEngineer, true);
-    }
-
-    private void HireEngineer() => HeadquartersUpgrade.HireEngineer(mEngineerApplicantIndex, () => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
-
-    private void SetupDrivers()
     {
         var row = ContractLooks.Row(mDriverToHire);
         var staff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
@@ -199,7 +151,6 @@ public class ReplaceStaffScreen : UIScreen
 
     public override NavigationButtonEvent OnBackButton()
     {
-        if (mMode == Mode.Engineer) return base.OnBackButton();
         UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, PissOffDriver, Texts.Confirm, Texts.WalkAwayInfo, Texts.WalkAwayTitle);
         return NavigationButtonEvent.HandledByScreen;
     }
@@ -215,47 +166,6 @@ public class ReplaceStaffScreen : UIScreen
         TalkingToPlayfabDialogBox.HideModal();
         DriverDetailsScreen.OpenWithDriver(mDriverToHire);
         TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
-    }
-}
-
-/// <summary>An engineer who comes or goes: what he can do, what he brings and how long he stays.</summary>
-public class UIReplaceEngineer : UIElement
-{
-    public UIEngineer engineer;
-    public UIEngineerStatBar[] skills;
-    public Label role;
-
-    protected override void Layout(Ui ui)
-    {
-        engineer = ui.Node.Add<UIEngineer>();
-        ui.Box(head =>
-        {
-            engineer.LayHead(head, "");
-            head.Words(out role, "", Ink.Bone).At(24, 100, 280, 23);
-            head.Text(out var gain, "", Cut.Title).At(128, 32, 120, 40);
-            engineer.gains = [gain];
-        }).Along(200);
-        ui.Column(own =>
-        {
-            engineer.LayContract(own);
-            own.Segments(out engineer.racesRemaningSlider, 8);
-            skills = own.Many<UIEngineerStatBar>(3);
-            for (var i = 0; i < skills.Length; i++)
-            {
-                skills[i].Node.GetOrAdd<LayoutElement>().FlexibleHeight = 1;
-                skills[i].Means(i);
-            }
-        }, 12).Fill(24, 212, 24, 20);
-    }
-
-    /// <param name="other">Who would go for him.</param>
-    public void Setup(Engineer? who, string what, Engineer? other = null)
-    {
-        engineer.Show(who);
-        role.Say(what);
-        if (who == null) return;
-        for (var i = 0; i < skills.Length; i++) skills[i].Setup(who, i, other);
-        if (other != null) engineer.CompareWith(who, other);
     }
 }
 
