@@ -52,6 +52,7 @@ public class HomeOffers : UIElement
     public UIHomeScreenCashButton cash;
     public UIHomeScreenStarterPackWidget starterPack;
     public UIHomeScreenDynamicBanner banner;
+    public NotificationsWidget notifications;
     private float mTimer;
 
     protected override void Layout(Ui ui)
@@ -61,6 +62,7 @@ public class HomeOffers : UIElement
         ui.Add(out cash);
         ui.Add(out starterPack);
         ui.Add(out banner);
+        new Ui(cash.Node).Add(out notifications).Right(-10, -10, 20, 20).Loose();
     }
 
     /// <summary>Whenever home is entered: another offer has its turn.</summary>
@@ -70,6 +72,7 @@ public class HomeOffers : UIElement
     {
         mTimer = 0;
         cash.SetActive(cash.UpdateState());
+        notifications.Refresh();
         starterPack.SetActive(starterPack.UpdateState());
         banner.SetActive(banner.UpdateState());
     }
