@@ -83,8 +83,8 @@ public sealed class CustomEngineManager
     /// <summary>Something can be begun at once.</summary>
     public bool CanResearch() => customEngine is { Data.Building: null } && HasAvailableUpgrades();
 
-    /// <summary>How long this week's engine still races.</summary>
-    public static TimeSpan GetWeekLeft() => TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow + TimeSpan.FromDays(TournamentClock.TotalDays - 1 - Today.GlobalIndex);
+    /// <summary>Until when this week's engine races.</summary>
+    public static DateTime GetWeekEnd() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentClock.TotalDays - 1 - Today.GlobalIndex);
 
     public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } building
         ? ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow : null;

@@ -152,7 +152,7 @@ public sealed class UICustomEngine : UIElement
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject, editObject;
     private SubjectSun _sun = null!;
-    private int _lastSecond = -1;
+    private UITextCountdown _weekLeft = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -170,6 +170,7 @@ public sealed class UICustomEngine : UIElement
                 week.Text(out countdownText, "", Cut.NameS);
             }, 6, Align.End).As(out countdownObject);
         }).Foot(24, 184, 400, 23);
+        _weekLeft = countdownText.Node.Add<UITextCountdown>();
         ui.Text(out engineName, "", Cut.Title with { Size = 60, LineHeight = 60 }).Foot(24, 124, 400, 60).Shrinks(36);
         engineName.Plain = true;
         ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency, large: true), 8).Foot(24, 84, 400, 32);
@@ -210,14 +211,7 @@ public sealed class UICustomEngine : UIElement
         newCycleObject.SetActive(isNew);
         editObject.SetActive(!isNew);
         countdownObject.SetActive(!isNew);
-    }
-
-    protected override void OnFrame()
-    {
-        var left = CustomEngineManager.GetWeekLeft();
-        if ((int)left.TotalSeconds == _lastSecond) return;
-        _lastSecond = (int)left.TotalSeconds;
-        countdownText.Text = GameUtility.FormatTimeSpan(left);
+        _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 

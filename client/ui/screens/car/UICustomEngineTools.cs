@@ -11,7 +11,7 @@ public sealed class UICustomEngineTools : UIElement
     public Label buildingTime, countdownText;
     public Node idleObject;
     private Node _times = null!;
-    private int _lastSecond = -1;
+    private UITextCountdown _workLeft = null!, _weekLeft = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
@@ -31,6 +31,7 @@ public sealed class UICustomEngineTools : UIElement
             }, 2).At(2 * Button + 18, 0, 120, Button).As(out _times);
         }).Fill().As(out idleObject);
         ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill();
+        (_workLeft, _weekLeft) = (buildingTime.Node.Add<UITextCountdown>(), countdownText.Node.Add<UITextCountdown>());
 
         static void Line(Ui times, out Icon icon, string sign, out Label text)
         {
@@ -62,16 +63,8 @@ public sealed class UICustomEngineTools : UIElement
         newCycleButton.SetActive(isNew);
         idleObject.SetActive(!isNew);
         (research.Name, research.Color) = engine.Data.Building != null ? ("research", Theme.Good) : Engines.HasAvailableUpgrades() ? ("research", Theme.Amber) : ("check", Theme.Good);
-        _lastSecond = -1;
-        OnFrame();
-    }
-
-    protected override void OnFrame()
-    {
-        var left = CustomEngineManager.GetWeekLeft();
-        if ((int)left.TotalSeconds == _lastSecond) return;
-        _lastSecond = (int)left.TotalSeconds;
-        countdownText.Text = GameUtility.FormatTimeSpan(left);
-        buildingTime.Text = Engines.GetBuildingTimeLeft() is { } work ? GameUtility.FormatTimeSpan(work < TimeSpan.Zero ? TimeSpan.Zero : work) : "";
+        _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
+        buildingTime.SetActive(engine.Data.Building != null);
+        if (engine.Data.Building is { } work) _workLeft.Set(ServerTime.GetCorrectedLocalTimeOffset(work.EndTime), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
