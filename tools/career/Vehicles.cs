@@ -170,7 +170,7 @@ public static class Vehicles
 
     /// <summary>
     /// The liveries that fields of a series wear: one of each design, all for the same car. With saloons and old racing cars
-    /// between them a grid looked like several races.
+    /// between them a grid would look like several races.
     /// </summary>
     public static readonly int[] FieldLiveries = [41, 39, 14, 86, 42, 187, 182, 171, 185, 172];
 

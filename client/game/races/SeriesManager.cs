@@ -94,8 +94,7 @@ public static class LadderExtensions
             CarRenderManager.instance.GetLiveryProperties(livery) is { } entry && ChampionshipLooks.Filter(championship)?.HasVehicleID(entry.VehicleID) != false)];
 
         public List<int> GetChampionshipLiveriesForBotsExcludingFormulaE(ChampionshipData championship) =>
-            [.. series.GetChampionshipLiveries(championship).Where(livery => CarRenderManager.instance.GetLiveryProperties(livery)!.VehicleID
-                is not (SeriesData.FormulaE or SeriesData.FormulaE19 or SeriesData.FormulaE21 or SeriesData.FormulaE22))];
+            [.. series.GetChampionshipLiveries(championship).Where(livery => !SeriesData.IsElectric(CarRenderManager.instance.GetLiveryProperties(livery)!.VehicleID))];
     }
 
     extension(ChampionshipData championship)

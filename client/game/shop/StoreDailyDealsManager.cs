@@ -44,7 +44,7 @@ public sealed class StoreDailyDealsManager
     private StoreDeal? Find(StoreItem? item) => item == null ? null : mStoreDeals.Find(deal => deal.ItemID == item.itemId && deal.StoreID == item.storeID);
 
     public string GetStoreIDFromSlotID(string slot) => mStoreDeals.Find(deal => deal.SlotID == slot)?.StoreID ?? "";
-    
+
     /// <summary>What has ended is gone at once, also while nobody answers who would bring the next one.</summary>
     public bool IsItemPartOfDealActive(StoreItem? item) => Find(item)?.RefreshTime > Services.Current.Clock.UtcNow;
 

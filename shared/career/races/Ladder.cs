@@ -29,6 +29,8 @@ public class SeriesData
     public bool OnlineEnabled;
 
     public const int FormulaE = 2, FormulaE19 = 7, FormulaE21 = 10, FormulaE22 = 11;
+
+    public static bool IsElectric(int vehicle) => vehicle is FormulaE or FormulaE19 or FormulaE21 or FormulaE22;
 }
 
 public class ChampionshipData

@@ -3,7 +3,8 @@ using SkiaSharp;
 /// <summary>The signs of championships on a square of 100, from <c>cups.txt</c>: one for each tier, and plain ones for all other races.</summary>
 public static class CupArt
 {
-    private const string Tier = "Logos-Series_", Friends = "RacewithFriends", Tournament = "SeriesLogos-MastersLeague";
+    public const string Friends = "RacewithFriends", Tournament = "SeriesLogos-MastersLeague";
+    private const string Tier = "Logos-Series_";
 
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => Recipes.Read("cups.txt", 2).ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
 

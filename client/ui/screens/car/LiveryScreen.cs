@@ -9,7 +9,6 @@ public class LiveryScreen : UIScreen
 {
     public enum Mode { SeriesSelect, Preview, Frontend }
 
-    private const int FORMULA_E_VEHICLE_2018 = 2, FORMULA_E_VEHICLE_2019 = 7, FORMULA_E_VEHICLE_2021 = 10, FORMULA_E_VEHICLE_2022 = 11;
     private const int CLASSIC_80s = 6, CLASSIC_70s = 8, SIXTIES_CAR = 9;
 
     public Label liveryAmountLabel, source;
@@ -147,13 +146,13 @@ public class LiveryScreen : UIScreen
         {
             CLASSIC_80s or CLASSIC_70s => Sections.ClassicCar,
             SIXTIES_CAR => Sections.SixtiesCar,
-            FORMULA_E_VEHICLE_2022 => Sections.FormulaE,
+            SeriesData.FormulaE22 => Sections.FormulaE,
             _ => Sections.Count,
         };
         var bundle = Game.instance.tutorialManager.isRingFenceMode ? null : StoreShelves.Available(section).OrderByDescending(item => item.bundle?.Ve?.Contains(vehicle.id) == true).FirstOrDefault();
         carBundle.SetActive(bundle != null);
         if (bundle != null) carBundle.Setup(new StoreScreenBundleItem(bundle) { Look = null });
-        var electric = vehicle.id is FORMULA_E_VEHICLE_2018 or FORMULA_E_VEHICLE_2019 or FORMULA_E_VEHICLE_2021 or FORMULA_E_VEHICLE_2022;
+        var electric = SeriesData.IsElectric(vehicle.id);
         liveryStoreWidget.SetActive(mMode == Mode.Frontend && bundle == null && !electric);
         formulaEActive.SetActive(electric && bundle == null);
     }

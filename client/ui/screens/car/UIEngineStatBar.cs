@@ -24,8 +24,7 @@ public sealed class UIEngineStatBar : UICarStatBar
         if (stat == EngineStats.TopSpeed) Setup(value, field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax));
         else Setup(value, 0, 100);
         var fastest = Game.instance.player.playerChampionshipData.currentSeriesID == 6 ? TopSpeedMaxOfTopTier : TopSpeedMax;
-        var colour = stat == EngineStats.TopSpeed ? LevelColours.Of((value - TopSpeedMin) / (float)(fastest - TopSpeedMin)) : LevelColours.Of(value / 100f);
-        (statValue.Color, slider.Color) = (colour, colour);
+        Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
         Text = $"{value}{UnitOf(stat)} {Localisation.With(Texts.OfMaximum, most)}{UnitOf(stat)}";
     }
 }

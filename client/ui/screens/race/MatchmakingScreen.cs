@@ -56,8 +56,8 @@ public class MatchmakingScreen : UIScreen
         var name = MultiplayerClient.instance.data.mGameMode switch
         {
             GameModes.Event => Game.instance.eventManager.GetEventLocalData()?.logo,
-            GameModes.PlayWithFriends => "RacewithFriends",
-            GameModes.Tournament => "SeriesLogos-MastersLeague",
+            GameModes.PlayWithFriends => CupArt.Friends,
+            GameModes.Tournament => CupArt.Tournament,
             _ => null,
         };
         return (string.IsNullOrEmpty(name) ? null : App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Logos, name))
