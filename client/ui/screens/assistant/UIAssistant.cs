@@ -145,7 +145,7 @@ public sealed class UIAssistant : UIElement
         var parts = Live.partsManager;
         if (Live.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
         var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
-        if (first is null or { isSpecPart: true } || !Workshop.IsOpen(part)) return false;
+        if (first == null || Workshop.IsShared(first)) return false;
 
         var building = parts.GetBuildingPart(part) != null;
         this[Brakes_New + offset] = Workshop.IsFinished(part);

@@ -92,7 +92,7 @@ public sealed class UICarPartHolder : UIElement
         (_type, _car) = (car_part.partType, car);
         part.Setup(Workshop.PictureOf(_type), Workshop.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
-        part.swapButton.SetActive(!car_part.isSpecPart && Workshop.IsOpen(_type));
+        part.swapButton.SetActive(!Workshop.IsShared(car_part));
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
         part.factValues[0].Color = Workshop.WearColour(now, best);
     }

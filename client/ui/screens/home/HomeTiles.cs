@@ -84,7 +84,7 @@ public class UIHomeScreenCarButton : Component
     private static readonly PartType[] Kinds = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
-        && Array.Exists(Kinds, static part => !UIPartDevInfoWidget.IsSpec(part) && Game.instance.partsManager.GetBuildingPart(part) != null), Kinds.Count(Workshop.IsFinished));
+        && Array.Exists(Kinds, static part => Game.instance.partsManager.GetBuildingPart(part) != null), Kinds.Count(Workshop.IsFinished));
 
     /// <summary>What is finished while somebody looks on counts at once.</summary>
     protected override void OnFrame()
@@ -159,15 +159,11 @@ public sealed class UIPartDevInfoWidget : UIElement
         ui.Icon("lock", 12, Ink.Faint).As(out specObject);
     }
 
-    /// <summary>A part that all teams drive alike: its department opens later.</summary>
-    public static bool IsSpec(PartType part) => Game.instance.partsManager.carParts.GetPart(0, part) is not { isSpecPart: false };
-
     public void Setup()
     {
         (icon.Name, mLastTimeSeconds) = (Workshop.SignOf(part), -1);
-        var isSpec = IsSpec(part);
-        mBuildingPart = isSpec ? null : Game.instance.partsManager.GetBuildingPart(part);
-        specObject.SetActive(isSpec);
+        mBuildingPart = Game.instance.partsManager.GetBuildingPart(part);
+        specObject.SetActive(!Workshop.IsOpen(part));
         Show();
     }
 
