@@ -9,7 +9,7 @@ public sealed class Fan : Person, IHasBirthYear
     public Fan()
     {
         SetName(mProfileData.FirstName, mProfileData.LastName, "");
-        mName = TeamEngineer.NameOf(mProfileData);
+        mName = mProfileData.FullName();
         mGender = (Gender)mProfileData.Gender;
     }
 

@@ -9,12 +9,7 @@ public sealed class TeamEngineer : Person
     {
         profile = engineer.profileData;
         SetName(profile.FirstName, profile.LastName, "");
-        mName = NameOf(profile);
+        mName = profile.FullName();
         mGender = (Gender)profile.Gender;
     }
-
-    /// <summary>In some countries the family's name comes first.</summary>
-    public static string NameOf(EngineerCreationData person) =>
-        Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } home && UseEasternNamingConvention((SimNationality.Country)home)
-            ? $"{person.LastName} {person.FirstName}" : $"{person.FirstName} {person.LastName}";
 }

@@ -18,4 +18,9 @@ public static class NewPeople
         person.TweetHandle = $"KRD_TweetHandles_{RandomUtility.GetRandomInc(FirstHandle, LastHandle)}";
         return person;
     }
+
+    /// <summary>In some countries the family's name comes first.</summary>
+    public static string FullName(this EngineerCreationData person) =>
+        Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() is { } home && Person.UseEasternNamingConvention((SimNationality.Country)home)
+            ? $"{person.LastName} {person.FirstName}" : $"{person.FirstName} {person.LastName}";
 }

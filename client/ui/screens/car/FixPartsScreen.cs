@@ -62,7 +62,7 @@ public class FixPartsScreen : UIScreen
         {
             engineerPortrait.SetEngineerPortrait(engineer.profileData.PortraitData);
             engineerPortrait.body.picture.Crop = Crop.Bust;
-            engineerName.Text = TeamEngineer.NameOf(engineer.profileData);
+            engineerName.Text = engineer.profileData.FullName();
             (addsPerformance.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
             addsPerformance.Color = addsReliability.Color = Theme.Good;
         }

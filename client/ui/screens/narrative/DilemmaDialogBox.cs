@@ -112,7 +112,7 @@ public class DilemmaDialogBox : UIDialogBox
                 break;
             default:
                 var person = Live.headquarters.engineerManager.engineer?.profileData;
-                Say(person == null ? "" : TeamEngineer.NameOf(person), Texts.LeadEngineer);
+                Say(person?.FullName() ?? "", Texts.LeadEngineer);
                 engineerPortrait.SetEngineerPortrait(person?.PortraitData ?? []);
                 mSpeaker.Show(engineerPortrait);
                 mSender = null;
