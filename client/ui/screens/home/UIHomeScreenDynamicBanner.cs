@@ -10,9 +10,7 @@ public class UIHomeScreenDynamicBanner : ShopDoorSign
     public void Setup()
     {
         // The packs for beginners have a button of their own.
-        var (section, turns) = (Sections.Starter1, 0);
-        while (section is Sections.Starter1 or Sections.Starter2 && turns++ < 4) section = Game.instance.upsellManager.GetUpsellSection(true);
-        if (section is Sections.Starter1 or Sections.Starter2) section = Sections.Count;
+        var section = Game.instance.upsellManager.GetUpsellSection(true, withStarterPacks: false);
         mLivery = section == Sections.Liveries ? UpsellManager.TryGetRandomLiveryToUpsell() : null;
         mItem = mLivery == null && section != Sections.Count ? UpsellManager.TryGetUpsellItem(section) : null;
         var look = mLivery ?? (mItem?.bundle?.Li is [var first, ..] ? CarRenderManager.instance.GetLivery(first) : null);
