@@ -51,7 +51,6 @@ public sealed class Tile : UIElement
         name.Say(what);
         text.Say(about);
         badge.Count = count;
-        badge.SetActive(count > 0);
     }
 }
 

@@ -241,7 +241,6 @@ public partial class HomeScreen : UIScreen
         TournamentRacesResults[0].Parent!.SetActive(rules.Tournament && Live.tournamentManager.RacesCompletedToday > 0);
         GameUtility.SetActive(GmaButton, !rules.Newcomer);
         voteWaits.Waiting = Live.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
-        voteWaits.SetActive(voteWaits.Waiting);
         var friends = Live.facebookFriendsManager.GetFriendsCount();
         GameUtility.SetOptionalTextIntValue(FriendsCounter, friends);
         FriendsCounter.SetActive(friends > 0 && !rules.Newcomer);

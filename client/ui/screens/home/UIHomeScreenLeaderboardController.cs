@@ -5,15 +5,14 @@ public class UIHomeScreenLeaderboardController : Component
 
     public float displayTime = 10;
     public Label place = null!;
-    private ContainerType mCurrentContainer;
-    public ContainerType currentContainer => mCurrentContainer;
+    public ContainerType currentContainer { get; private set; }
     private float mInternalDisplayTimer;
 
     private static Leaderboards Boards => Game.instance.leaderboards;
 
     public void OnEnter()
     {
-        (mCurrentContainer, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
+        (currentContainer, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
         Show(LeaderboardType.League);
         Boards.GetLeaderboardsAsync(there =>
         {
@@ -34,9 +33,9 @@ public class UIHomeScreenLeaderboardController : Component
     /// <summary>A board on which the team doesn't stand has nothing to say, and first among no friends is no place.</summary>
     public void SetNextContainer()
     {
-        mCurrentContainer = (ContainerType)(((int)mCurrentContainer + 1) % (int)ContainerType.Count);
-        if (mCurrentContainer == ContainerType.FriendsLeaderboard && !HasFriends) mCurrentContainer++;
-        Show(mCurrentContainer switch
+        currentContainer = (ContainerType)(((int)currentContainer + 1) % (int)ContainerType.Count);
+        if (currentContainer == ContainerType.FriendsLeaderboard && !HasFriends) currentContainer++;
+        Show(currentContainer switch
         {
             ContainerType.FriendsLeaderboard => LeaderboardType.Friends,
             ContainerType.GlobalLeaderboard => LeaderboardType.League,

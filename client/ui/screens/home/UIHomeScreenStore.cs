@@ -34,7 +34,6 @@ public class UIHomeScreenStore : UIElement
         else label.Say(Texts.LiveriesAndMore);
         badge.Waiting = Pays;
         badge.Count = Pays ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
-        badge.SetActive(Pays || badge.Count > 0);
     }
 
     private static void OnButton()
