@@ -58,9 +58,9 @@ public static class RaceDisplay
     /// <summary>The same with its unit.</summary>
     public static string Laps(float laps)
     {
-        if ((int)laps == 1) return Localisation.Localise(Texts.OneLapBehind);
+        if ((int)laps == 1) return Localisation.Localise(Texts.OneLap);
         StringVariableParser.stringValue1 = LapRange(laps);
-        return Localisation.Localise(Texts.LapsExactly);
+        return Localisation.Localise(Texts.LapsOf);
     }
 
     /// <summary>What the set on a car still does.</summary>
@@ -83,7 +83,7 @@ public static class RaceDisplay
     public static string Gap(ICarView car, int position, float seconds, bool exactly = false)
     {
         if (position == 1) return Localisation.Localise(Texts.Leader);
-        if (car.LapsBehindLeader == 1) return Localisation.Localise(Texts.OneLapBehind);
+        if (car.LapsBehindLeader == 1) return Localisation.Localise(Texts.OneLap);
         if (car.LapsBehindLeader > 1) return Localisation.With(Texts.LapCount, car.LapsBehindLeader);
         return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, !exactly);
     }

@@ -110,7 +110,7 @@ public class UIPitOptionsWidget : UIElement
         lapsUntilLabel.SetActive(laps < after);
         if (laps >= after) return;
         var fitted = race.LapCount - after;
-        if (laps < 2) lapsUntilLabel.Say(Texts.RadioTyresEnd, fitted + laps);
+        if (laps < 2) lapsUntilLabel.Say(Texts.TyresGoneByLap, fitted + laps);
         else lapsUntilLabel.Say(Texts.LastsUntilLaps, fitted + RaceDisplay.LeastOf(laps), fitted + laps);
     }
 
