@@ -56,8 +56,11 @@ public partial class StoreScreen
         return offer;
     }
 
-    private IEnumerable<StoreItem> OnSale(Sections section) => Now.storeManager.GetStoreItems(section).Where(item =>
-        StoreShelves.IsAvailable(item) ? mOnSale.Add(item.itemId) || true : mOnSale.Contains(item.itemId) && StoreShelves.IsHad(item) && StoreShelves.IsOffered(item));
+    private IEnumerable<StoreItem> OnSale(Sections section)
+    {
+        mOnSale.UnionWith(StoreShelves.Available(section).Select(static item => item.itemId));
+        return Now.storeManager.GetStoreItems(section).Where(item => StoreShelves.IsAvailable(item) || mOnSale.Contains(item.itemId) && StoreShelves.IsHad(item) && StoreShelves.IsOffered(item));
+    }
 
     private IEnumerable<StoreOffer> Bundles(Sections section) => OnSale(section).Select(item => new StoreScreenBundleItem(item));
 
