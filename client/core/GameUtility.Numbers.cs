@@ -62,7 +62,7 @@ public static partial class GameUtility
     }
 
     public static void AppendMoney(StringBuilder builder, int value) => AppendMoney(builder, (long)value);
-    public static void AppendMoney(StringBuilder builder, long value) => AppendAbbreviation(builder, value * 1000);
+    public static void AppendMoney(StringBuilder builder, long value) => AppendAbbreviation(builder, value * UIConstants.MONEY_MULTIPLIER);
 
     /// <summary>An amount of money wherever it stands by itself: 12.48M, with a sign +270K.</summary>
     public static string Money(long thousands, bool won = false)
@@ -71,6 +71,9 @@ public static partial class GameUtility
         AppendMoney(text, thousands);
         return text.ToString();
     }
+
+    /// <summary>The same with the sign of money.</summary>
+    public static string Cash(long thousands, bool won = false) => $"{CashIcon} {Money(thousands, won)}";
 
     public static void AppendAbbreviation(StringBuilder builder, int value) => AppendAbbreviation(builder, (long)value);
 

@@ -181,7 +181,7 @@ public sealed class StoreManager
 
     private static string PriceOf(StoreItem item) => item.price switch
     {
-        (CurrencyType.Money, var money) => ChampionshipLooks.Money(money),
+        (CurrencyType.Money, var money) => GameUtility.Cash(money),
         (CurrencyType.Tokens, var tokens) => $"{UIConstants.TOKEN_ICON} {tokens:N0}",
         var (_, amount) => $"{UIConstants.EVENT_CURRENCY_ICON} {amount:N0}",
     };

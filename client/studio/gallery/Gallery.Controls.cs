@@ -31,7 +31,7 @@ public static partial class Gallery
         }
 
         page.Heading("Paying").At(24, 382, 200, 26);
-        Price(page, 24, 236, "Enter race", UIConstants.CASH_ICON + " 45,000", "Affordable, the one main action", true);
+        Price(page, 24, 236, "Enter race", UIConstants.CASH_ICON + " 45K", "Affordable, the one main action", true);
         Price(page, 276, 150, "", UIConstants.TOKEN_ICON + " 140", "Affordable");
         Price(page, 442, 150, "", UIConstants.TOKEN_ICON + " <color=#F45353>420</color>", "Too dear: still opens the shop");
 
@@ -76,8 +76,8 @@ public static partial class Gallery
         page.Heading("Amounts and time").At(984, 20, 260, 26);
         string[] amounts =
         [
-            UIConstants.CASH_ICON + " 12,480,000", UIConstants.TOKEN_ICON + " 340", UIConstants.CASH_ICON + " <color=#83D457>+458,000</color>",
-            UIConstants.CASH_ICON + " <color=#F45353>-45,000</color>", UIConstants.STAFF_ICON + " 4", UIConstants.TOURNAMENT_TOKEN_ICON + " 1,250",
+            UIConstants.CASH_ICON + " 12.48M", UIConstants.TOKEN_ICON + " 340", UIConstants.CASH_ICON + " <color=#83D457>+458K</color>",
+            UIConstants.CASH_ICON + " <color=#F45353>-45K</color>", UIConstants.STAFF_ICON + " 4", UIConstants.TOURNAMENT_TOKEN_ICON + " 1,250",
             UIConstants.INSTANT_RESEARCH_TOKEN_ICON + " 5", UIConstants.RESEARCH_POINTS_ICON + " 86",
         ];
         for (var i = 0; i < amounts.Length; i++) page.Name(amounts[i]).At(984 + i % 2 * 145, 58 + i / 2 * 35, 150, 22);

@@ -131,7 +131,7 @@ public class SessionHUDOptionsMenu : UIElement
         _moneyFee.SetActive(fee.MN > 0);
         tokenFeeObject.SetActive(fee.PT > 0);
         _starFee.SetActive(fee.EC > 0);
-        entryFeeLabel.Text = ChampionshipLooks.Money(fee.MN);
+        entryFeeLabel.Text = GameUtility.Cash(fee.MN);
         GameUtility.SetOptionalTextIntValue(tokenFeeLabel, fee.PT, UIConstants.TOKEN_ICON);
         GameUtility.SetOptionalTextIntValue(_starFeeLabel, fee.EC, UIConstants.EVENT_CURRENCY_ICON);
     }

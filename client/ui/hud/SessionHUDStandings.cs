@@ -201,7 +201,7 @@ public class SessionHUDStandings : UIElement
             {
                 (mTeamPoints, mTeamPosition) = (team.Points, position);
                 GameUtility.OrdinalStringSetRichText(position, teamPositionLabel);
-                if (IsForMoney) teamPointsExhibitionLabel.Text = $"{UIConstants.CASH_ICON} {RaceDisplay.Prize(team.Points)}";
+                if (IsForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
                 else teamPointsLabel.Say(Texts.PointsOfMaximum, team.Points, mMaximum.ToString(Localisation.numberFormatter));
             }
             if (teamsContainer.ActiveSelf && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, team.Points);

@@ -64,7 +64,7 @@ public sealed class UICurrencyPopWidget : UIElement
 
     public void SetCurrencyText(int amount)
     {
-        var value = mCurrencyType == CurrencyType.Money ? GameUtility.Money(amount) : amount.ToString("N0", System.Globalization.CultureInfo.CurrentCulture);
+        var value = mCurrencyType == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
         var icon = appendCurrencyIcon ? UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)mCurrencyType, 7)] : "";
         currencyAmount.Text = $"{icon}{(icon.Length > 0 ? " " : "")}{(showSign && amount > 0 ? "+" : "")}{value}";
     }

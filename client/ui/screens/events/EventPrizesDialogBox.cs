@@ -41,9 +41,9 @@ public class EventPrizesDialogBox : UIDialogBox
         ofEvent.Say(events.GetEventLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
         ofEvent.SetActive(lines.Count > 0);
         mRaceHead.MoveTo(mRaceHead.Parent, lines.Count + 1);
-        for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), ChampionshipLooks.Money(pay.ElementAtOrDefault(place), true)));
+        for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), GameUtility.Cash(pay.ElementAtOrDefault(place), true)));
         for (var i = 0; i < Places; i++) prizes[i].Setup(lines[i].Name, lines[i].Prize);
-        maxReward.Text = ChampionshipLooks.Money(pay.Take(2).Sum(), true);
+        maxReward.Text = GameUtility.Cash(pay.Take(2).Sum(), true);
         Open();
     }
 
@@ -55,7 +55,7 @@ public class EventPrizesDialogBox : UIDialogBox
 
     public static string Say(EventRewardType type, string value) => type switch
     {
-        EventRewardType.Cash => ChampionshipLooks.Money(int.Parse(value), true),
+        EventRewardType.Cash => GameUtility.Cash(int.Parse(value), true),
         EventRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value}",
         EventRewardType.Livery or EventRewardType.Motto => Localisation.Pair(KindOf(type), RewardFaces.Name(EventRewardItem.LookOf(type)!.Value, value)),
         _ => KindOf(type),

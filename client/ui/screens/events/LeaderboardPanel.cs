@@ -131,7 +131,7 @@ public class LeaderboardEntry : UIElement
         (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient, Best > 0 ? row.Value / (float)Best : 0);
         _band.SetActive(!row.IsPlayer);
         var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters or LeaderboardType.MastersFriends);
-        teamScore.Text = money ? ChampionshipLooks.Money(row.Value) : $"{row.Value:N0}";
+        teamScore.Text = money ? GameUtility.Cash(row.Value) : $"{row.Value:N0}";
         races.SetActive(type is LeaderboardType.Masters or LeaderboardType.MastersFriends && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
         _words.Rect.Fill(128, 0, races.ActiveSelf ? 172 : teamScore.PreferredWidth + 32);

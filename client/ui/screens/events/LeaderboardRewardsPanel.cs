@@ -42,7 +42,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         if (winner is not { } last) return;
         _row = last.Row;
         profileWidget.Setup(last.Row.Card);
-        cashAmount.Text = ChampionshipLooks.Money(last.Row.Value);
+        cashAmount.Text = GameUtility.Cash(last.Row.Value);
         carRender.Setup(last.Car);
         if (last.Car != null || last.Row.PlayerId.Length == 0) return;
         BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = last.Row.PlayerId }), info =>
@@ -174,7 +174,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
         nameLabel.Say(bracket.Name);
         rewardLabel.Text = string.Join("  ", new[]
         {
-            bracket.Looks, bracket.Money < 1 ? "" : ChampionshipLooks.Money(bracket.Money), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} {bracket.Tokens}",
+            bracket.Looks, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} {bracket.Tokens}",
         }.Where(static part => part.Length > 0));
         playerHasRewardObject.SetQuietly(bracket.IsPlayers);
         playerHasRewardObject.Look.Finish();

@@ -94,7 +94,7 @@ public class LeaderboardRulesPopupPrizeEntry : UIElement
     {
         tierPanel.SetupLeagueTier(prize.tier);
         topPrizeCashLabel.SetActive(prize.money > 0);
-        topPrizeCashLabel.Text = ChampionshipLooks.Money(prize.money, true);
+        topPrizeCashLabel.Text = GameUtility.Cash(prize.money, true);
         topPrizeTokensLabel.SetActive(prize.paddockTokens > 0);
         topPrizeTokensLabel.Text = $"{UIConstants.TOKEN_ICON} +{prize.paddockTokens}";
     }

@@ -74,7 +74,7 @@ public class UITournamentRewardItem : UIElement
 
     public static string Say(TournamentRewardType type, int value) => type switch
     {
-        TournamentRewardType.Cash => ChampionshipLooks.Money(value),
+        TournamentRewardType.Cash => GameUtility.Cash(value),
         TournamentRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value:N0}",
         TournamentRewardType.TournamentTokens => $"{UIConstants.TOURNAMENT_TOKEN_ICON} {value:N0}",
         TournamentRewardType.InstantResearchTokens => $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {value:N0}",

@@ -83,7 +83,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     private void ShowTotals(int money, int tokens)
     {
         moneyTotal.SetActive(money > 0);
-        moneyTotal.Text = ChampionshipLooks.Money(money);
+        moneyTotal.Text = GameUtility.Cash(money);
         tokensTotal.SetActive(tokens > 0);
         tokensTotal.Text = $"{UIConstants.TOKEN_ICON} {tokens:N0}";
     }
@@ -170,7 +170,7 @@ public class SeasonRewardPage : UIElement
         }
         prizeLabel.Text = string.Join("   ", new[]
         {
-            prize?.money > 0 ? ChampionshipLooks.Money(prize.money) : "",
+            prize?.money > 0 ? GameUtility.Cash(prize.money) : "",
             prize?.paddockTokens > 0 ? $"{UIConstants.TOKEN_ICON} {prize.paddockTokens:N0}" : "",
         }.Where(text => text.Length > 0));
         moveLabel.Say(prize?.action switch { LeaderboardRewardAction.Promote => Texts.SeasonMovesUp, LeaderboardRewardAction.Demote => Texts.SeasonMovesDown, _ => "" });

@@ -52,7 +52,7 @@ public class UIMastersTournamentRace : RaceKind
     }
 
     private static string BestPrize() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
-        && Array.IndexOf(first.types, Career.TournamentRewardType.Cash) is >= 0 and var cash ? ChampionshipLooks.Money(first.values[cash], true) : "";
+        && Array.IndexOf(first.types, Career.TournamentRewardType.Cash) is >= 0 and var cash ? GameUtility.Cash(first.values[cash], true) : "";
 
     /// <summary>Towards the next start, the next day, or the next tournament.</summary>
     protected override TimeSpan Left => !Tournament.TournamentActive ? Tournament.GetTournamentStartCountdown()

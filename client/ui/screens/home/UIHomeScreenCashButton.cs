@@ -9,7 +9,7 @@ public class UIHomeScreenCashButton : ShopDoorSign
 
     /// <summary>What the free reward brings in this tier.</summary>
     public static string Amounts() => string.Join("  ", FreeRewardsManager.GetRewards().Select(static reward => reward.rewardType == GlobalPlayerReward.RewardType.Money
-        ? ChampionshipLooks.Money(reward.rewardValue, won: true) : $"{UIConstants.TOKEN_ICON} +{reward.rewardValue}"));
+        ? GameUtility.Cash(reward.rewardValue, won: true) : $"{UIConstants.TOKEN_ICON} +{reward.rewardValue}"));
 
     public bool UpdateState()
     {

@@ -74,7 +74,7 @@ public class CalendarScreenRace : UIElement
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
         }
-        if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(current), true));
+        if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
         if (enterRaceButton != null)
         {
             enterRaceButton.writesNothingAsMoney = true;

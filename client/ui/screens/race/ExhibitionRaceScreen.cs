@@ -118,17 +118,17 @@ public class ExhibitionRaceScreen : UIScreen
 
     private static List<int> Payments => Place.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
 
-    public static string FirstPrize() => ChampionshipLooks.Money(Payments.FirstOrDefault(), true);
+    public static string FirstPrize() => GameUtility.Cash(Payments.FirstOrDefault(), true);
 
     /// <summary>First and second place together.</summary>
-    public static string BestResult() => ChampionshipLooks.Money(Payments.Take(2).Sum(), true);
+    public static string BestResult() => GameUtility.Cash(Payments.Take(2).Sum(), true);
 
     public void SetupRewards()
     {
         var pay = Payments;
         for (var i = 0; i < brackets.Length; i++)
         {
-            brackets[i].Text = ChampionshipLooks.Money(pay.ElementAtOrDefault(Shown[i]), true);
+            brackets[i].Text = GameUtility.Cash(pay.ElementAtOrDefault(Shown[i]), true);
             mPlaces[i].Text = GameUtility.OrdinalString(Shown[i] + 1);
         }
         maxReward.Text = BestResult();

@@ -26,7 +26,7 @@ public class UIGridScreenBonusObjective : UIElement
         if (!Game.IsActive() || Game.instance.sessionManager.target is not { position: > 0 } target) return;
         orAboveText.SetActive(target.position > 1);
         targetPositionLabel.Text = GameUtility.OrdinalString(target.position);
-        targetRewardLabel.Text = ChampionshipLooks.Money(target.reward, true);
+        targetRewardLabel.Text = GameUtility.Cash(target.reward, true);
     }
 }
 

@@ -268,7 +268,7 @@ public class UITyreHistoryEntry : UIElement
         var (game, prizes) = (Game.instance, MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition);
         var pay = game.player.playerChampionshipData.exhibitionRacePayment?.ElementAtOrDefault(result.racePosition - 1) ?? 0;
         exhibition.SetActive(prizes && pay > 0);
-        if (prizes) exhibitionLabel.Text = ChampionshipLooks.Money(pay);
+        if (prizes) exhibitionLabel.Text = GameUtility.Cash(pay);
         points.SetActive(!prizes && (result.racePoints >= 1 || game.playerRank.IsInEndGame()));
         pointsLabel.Text = $"{result.racePoints}";
     }

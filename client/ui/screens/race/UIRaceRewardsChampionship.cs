@@ -136,7 +136,7 @@ public class UIRaceRewardsChampionship : UIElement
         var bonus = rewards.ChampID is { } reached && place is { data: { } ladder, currentChampionship: { } left }
             && Game.instance.seriesManager.GetChampionship(reached) is { } championship ? RankRules.Bonus(ladder, left, championship) : 0;
         mRankBonus.SetActive(bonus > 0);
-        mRankBonus.Text = ChampionshipLooks.Money(bonus, true);
+        mRankBonus.Text = GameUtility.Cash(bonus, true);
         Show(mPreviousPoints);
     }
 

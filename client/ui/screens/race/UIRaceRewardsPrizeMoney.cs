@@ -54,7 +54,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
         var rewards = PostRaceRewards.GetPostRaceRewards();
         if (rewards == null)
         {
-            racePositionRewardLabel.Text = bonusRewardLabel.Text = ChampionshipLooks.Money(0);
+            racePositionRewardLabel.Text = bonusRewardLabel.Text = GameUtility.Cash(0);
             GameUtility.FormatForPositionOrAbove(1, bonusTargetLabel);
             return;
         }
@@ -67,12 +67,12 @@ public class UIRaceRewardsPrizeMoney : UIElement
             var team = Game.instance.player.team.raceTeam;
             var drivers = team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY");
             places = money - drivers - sponsor;
-            racePositionRewardLabel.Text = ChampionshipLooks.Money(places, true);
-            payDriverLabel.Text = drivers >= 1 ? ChampionshipLooks.Money(drivers, true) : $"{UIConstants.CASH_ICON} -";
+            racePositionRewardLabel.Text = GameUtility.Cash(places, true);
+            payDriverLabel.Text = drivers >= 1 ? GameUtility.Cash(drivers, true) : $"{UIConstants.CASH_ICON} -";
             bonusNotHit.SetActive(!hit);
             bonusAchievedTick.SetActive(hit);
             GameUtility.FormatForPositionOrAbove(target, bonusTargetLabel);
-            bonusRewardLabel.Text = ChampionshipLooks.Money(sponsor, true);
+            bonusRewardLabel.Text = GameUtility.Cash(sponsor, true);
         }
 
         // Long after the race nobody knows any more what the sponsor had asked for.
@@ -85,15 +85,15 @@ public class UIRaceRewardsPrizeMoney : UIElement
 
     private void ShowTotal(int money)
     {
-        totalEarningsLabel.Text = ChampionshipLooks.Money(0, true);
-        Run(PostRaceRewardsScreen.CountUp(money, false, counted => totalEarningsLabel.Text = ChampionshipLooks.Money(counted, true)));
+        totalEarningsLabel.Text = GameUtility.Cash(0, true);
+        Run(PostRaceRewardsScreen.CountUp(money, false, counted => totalEarningsLabel.Text = GameUtility.Cash(counted, true)));
     }
 
     private void ShowTournament(RewardsDelta delta, int placeMoney)
     {
         var tokens = delta.TT ?? 0;
         racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (placeMoney <= 0 ? "" : $"     {racePositionRewardLabel.Text}");
-        if (delta.MN is > 0 and var money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {ChampionshipLooks.Money(money, true)}";
+        if (delta.MN is > 0 and var money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {GameUtility.Cash(money, true)}";
         else GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
     }
 }

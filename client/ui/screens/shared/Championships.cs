@@ -33,7 +33,7 @@ public class UIChampionship : Component
         GameUtility.SetOptionalText(promotionBonus, ChampionshipLooks.Amount(championship.PromotionBonus, championship.PromotionBonusTokens, true));
         if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points) pointsDistribution?.Say(Texts.PointsForPlaces, points.Points.Count(value => value > 0));
         GameUtility.SetOptionalText(raceFee, ChampionshipLooks.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
-        GameUtility.SetOptionalText(firstPlaceReward, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true));
+        GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true));
 
         var endGame = game.playerRank.IsInEndGame();
         GameUtility.SetActive(careerProgressionObject, !endGame);
@@ -138,20 +138,18 @@ public static class ChampionshipLooks
     public static VehicleFilter? Filter(ChampionshipData championship) =>
         Game.instance.titleDataManager.career.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
-    public static string Money(long thousands, bool won = false) => $"{UIConstants.CASH_ICON} {GameUtility.Money(thousands, won)}";
-
     /// <summary>Money, and passes where there are any.</summary>
     public static string Amount(long thousands, int tokens, bool won = false) =>
-        tokens < 1 ? Money(thousands, won) : $"{Money(thousands, won)}  {UIConstants.TOKEN_ICON} {(won ? "+" : "")}{tokens:N0}";
+        tokens < 1 ? GameUtility.Cash(thousands, won) : $"{GameUtility.Cash(thousands, won)}  {UIConstants.TOKEN_ICON} {(won ? "+" : "")}{tokens:N0}";
 
     public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
     /// <summary>What the winner of the next race of that kind gets; a tournament pays for its whole board instead.</summary>
     public static string FirstPrize(GameModes mode) => mode switch
     {
-        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => Money(FirstPrize(championship), true),
+        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(FirstPrize(championship), true),
         GameModes.Exhibition => ExhibitionRaceScreen.FirstPrize(),
-        GameModes.Event => Money(Game.instance.eventManager.GetPayments().FirstOrDefault(), true),
+        GameModes.Event => GameUtility.Cash(Game.instance.eventManager.GetPayments().FirstOrDefault(), true),
         _ => "",
     };
 

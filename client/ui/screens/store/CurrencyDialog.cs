@@ -10,7 +10,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
     public Node bankBalance, requiredMoney;
     public StoreScreenCurrencyItem[] offers;
     private Node mPacks = null!;
-    private string Write(int amount) => currency == CurrencyType.Money ? ChampionshipLooks.Money(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
+    private string Write(int amount) => currency == CurrencyType.Money ? GameUtility.Cash(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {

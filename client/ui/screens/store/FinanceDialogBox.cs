@@ -203,7 +203,7 @@ public class FinanceDialogBox : UIDialogBox
         var wallet = Game.instance.financeManager;
         leftAfterwards.Text = string.Join("   ", new[]
         {
-            mMoneyTotal < 0 ? $"{ChampionshipLooks.Money(wallet.money)}  ›  {GameUtility.Money(wallet.money + mMoneyTotal)}" : "",
+            mMoneyTotal < 0 ? $"{GameUtility.Cash(wallet.money)}  ›  {GameUtility.Money(wallet.money + mMoneyTotal)}" : "",
             mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens:N0}  ›  {wallet.tokens + mTokensTotal:N0}" : "",
         }.Where(text => text.Length > 0));
         leftAfterwards.Node.Parent!.SetActive(leftAfterwards.Text.Length > 0);

@@ -96,7 +96,7 @@ public class LiveryStoreWidget : UIElement
     }
 
     /// <summary>In money, or in tokens where it has no price in money.</summary>
-    public static string PriceOf(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? ChampionshipLooks.Money(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
+    public static string PriceOf(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
     /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
     public void SetRefreshingState()

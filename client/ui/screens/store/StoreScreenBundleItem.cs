@@ -82,7 +82,7 @@ public class StoreScreenBundleItem : StoreOffer
     private static IEnumerable<string> Currencies(StoreBundle bundle)
     {
         if (bundle.PT is > 0 and var tokens) yield return $"{UIConstants.TOKEN_ICON} {tokens:N0}";
-        if (bundle.MN is > 0 and var money) yield return ChampionshipLooks.Money(money);
+        if (bundle.MN is > 0 and var money) yield return GameUtility.Cash(money);
         if (bundle.IR is > 0 and var research) yield return $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {research:N0}";
     }
 

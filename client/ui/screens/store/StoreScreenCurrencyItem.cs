@@ -22,7 +22,7 @@ public class StoreScreenCurrencyItem : UIElement
     {
         var (sign, currency, amount) = item.bundle switch
         {
-            { MN: > 0 and var money } => ("cash", CurrencyType.Money, ChampionshipLooks.Money(money, won: true)),
+            { MN: > 0 and var money } => ("cash", CurrencyType.Money, GameUtility.Cash(money, won: true)),
             { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research}"),
             var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} +{bundle?.PT}"),
         };

@@ -8,7 +8,7 @@ public sealed class StoreScreenVIP : StoreOffer
         var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPay));
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         var pay = vip.TryGetCurrentVipData() ?? new();
-        Text = waits ? $"{ChampionshipLooks.Money(pay.Money)}  {UIConstants.TOKEN_ICON} {pay.Tokens}" : Localisation.Localise(member ? Texts.NextPayTomorrow : Texts.DaysOfPay);
+        Text = waits ? $"{GameUtility.Cash(pay.Money)}  {UIConstants.TOKEN_ICON} {pay.Tokens}" : Localisation.Localise(member ? Texts.NextPayTomorrow : Texts.DaysOfPay);
         (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member || vip.HasLifetimeVIP() ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
         Press = () =>

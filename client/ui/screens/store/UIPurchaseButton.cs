@@ -179,10 +179,10 @@ public class UIPurchaseButton : UIElement
     {
         var slot = 0;
         if (cost.tokens >= 1) Amount($"{UIConstants.TOKEN_ICON} {cost.tokens:N0}", mCanAffordTokens);
-        if (cost.money >= 1) Amount(ChampionshipLooks.Money(cost.money), mCanAffordMoney);
+        if (cost.money >= 1) Amount(GameUtility.Cash(cost.money), mCanAffordMoney);
         if (cost.instantResearchTokens > 0) Amount($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {cost.instantResearchTokens:N0}", mCanAffordInstantResearchTokens);
         if (cost.tournamentTokens > 0) Amount($"{UIConstants.TOURNAMENT_TOKEN_ICON} {cost.tournamentTokens:N0}", mCanAffordTournamentTokens);
-        if (!cost.HasCost()) Amount(writesNothingAsMoney ? ChampionshipLooks.Money(0) : Localisation.Localise(Texts.Free), true);
+        if (!cost.HasCost()) Amount(writesNothingAsMoney ? GameUtility.Cash(0) : Localisation.Localise(Texts.Free), true);
         currency.SetActive(slot > 0);
         currency2Object.SetActive(slot > 1);
 

@@ -88,10 +88,10 @@ public class MembershipColumn : UIElement
     {
         var pay = Game.instance.vipManager.TryGetVipData(type) ?? new();
         (pass.Metal, pass.Title, pass.Team) = (metal, Localisation.Localise(title), UICharacterPortraitBody.PlayersLogo());
-        moneyLabel.Text = ChampionshipLooks.Money(pay.Money);
+        moneyLabel.Text = GameUtility.Cash(pay.Money);
         tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
         totalHead.Say(Texts.InDays, pay.Days);
-        moneyTotalLabel.Text = ChampionshipLooks.Money(pay.TotalMoney);
+        moneyTotalLabel.Text = GameUtility.Cash(pay.TotalMoney);
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
         xp.SetActive(pay is { HasXP: true, XP: > 1 });
         xpMultiplierLabel.Say(Texts.ExperienceTimes, 0, pay.XP.ToString(Localisation.numberFormatter));

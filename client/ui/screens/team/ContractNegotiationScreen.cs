@@ -318,7 +318,7 @@ public static class ContractLooks
     public static string CarQuality(GameEnums.CarQuality quality) => Localisation.Localise(quality switch { GameEnums.CarQuality.Worst => Texts.CarQualityWorse, GameEnums.CarQuality.Best => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
 
     public static string Races(int races) => Localisation.With(races == 1 ? Texts.OneRace : Texts.Races, races);
-    public static string Money(int money) => ChampionshipLooks.Money(money);
+    public static string Money(int money) => GameUtility.Cash(money);
     public static string Staff(int staff) => $"{UIConstants.STAFF_ICON} {staff}";
 }
 

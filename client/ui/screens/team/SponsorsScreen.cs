@@ -308,7 +308,7 @@ public class SponsorSelectOption : UIElement
         logo.Sponsor = inObjective.logoID;
         var reward = inObjective.GetSeriesReward(series);
         cashReward.SetActive(reward.money > 0);
-        cashReward.Text = ChampionshipLooks.Money(SponsorPay.Money(reward), true);
+        cashReward.Text = GameUtility.Cash(SponsorPay.Money(reward), true);
         paddockReward.SetActive(reward.tokens > 0);
         paddockReward.Text = $"{UIConstants.TOKEN_ICON} +{SponsorPay.Tokens(reward)}";
         hoursText.Text = GameUtility.FormatTimeSpan(Game.instance.sponsorManager.GetSponsorLength(tier, series));
