@@ -1,3 +1,4 @@
+using Career;
 using SkiaSharp;
 
 public enum ResearchState { Done, Running, Open, Waiting, Locked }
@@ -30,6 +31,15 @@ public sealed class ResearchTree : UIElement
     private int _noteColumn;
     private ToggleGroup _group = null!;
     private SKSize _laidOut;
+
+    public static ResearchState Look(Project.State state) => state switch
+    {
+        Project.State.Complete => ResearchState.Done,
+        Project.State.InProgress => ResearchState.Running,
+        Project.State.Idle => ResearchState.Open,
+        Project.State.Locked or Project.State.LockedHQ => ResearchState.Locked,
+        _ => ResearchState.Waiting,
+    };
 
     protected override void Layout(Ui ui)
     {

@@ -71,7 +71,7 @@ public class PowertrainDevelopmentScreen : UIScreen
 
                 // The sign says of what; beside its neighbours there is only room for how much.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
-                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, before?.Idx ?? index), icon, name, Look(Engines.GetUpgradeState(column, index))));
+                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, before?.Idx ?? index), icon, name, ResearchTree.Look(Engines.GetUpgradeState(column, index))));
             }
         var open = CustomEngineRules.OpenColumns(data, mCurrentDay);
         tree.Setup(steps, [.. data.Cols.Select((_, column) => (DayOf(column), column < open))]);
@@ -86,15 +86,6 @@ public class PowertrainDevelopmentScreen : UIScreen
         if (day == 0 && column > 0) return "";
         return day == mCurrentDay ? Localisation.Localise(Texts.DayToday) : Localisation.With(Texts.DayNumber, day + 1);
     }
-
-    private static ResearchState Look(Project.State state) => state switch
-    {
-        Project.State.Complete => ResearchState.Done,
-        Project.State.InProgress => ResearchState.Running,
-        Project.State.Idle => ResearchState.Open,
-        Project.State.Locked => ResearchState.Locked,
-        _ => ResearchState.Waiting,
-    };
 
     private void OnNodeSelected(int id)
     {

@@ -26,20 +26,6 @@ public class UITournamentRules : UIElement
         points.Say(Texts.PointsTotal, Tournament.PlayerPoints);
         position.Text = Tournament.PlaceText;
         if (Game.instance.titleDataManager.GetRules(Tournament.TournamentRuleset) is not { } rules) return;
-        refuelling.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
-        safetyCar.Say((RuleType)rules.safetyCar switch
-        {
-            RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar,
-            RuleType.SafetyCar_Real => Texts.SafetyCar,
-            RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
-            _ => Texts.NoSafetyCar,
-        });
-        qualifying.Say((RuleType)rules.qualifying switch
-        {
-            RuleType.Qualifying_Random => Texts.Random,
-            RuleType.Qualifying_Reverse => Texts.ReverseQualifying,
-            _ => Texts.StandardQualifying,
-        });
-        tyreCompounds.Say(Texts.TyreChoice, rules.DryCompounds());
+        ChampionshipLooks.ShowRules(rules, refuelling, safetyCar, qualifying, tyreCompounds);
     }
 }

@@ -64,7 +64,7 @@ public class HQProjectsScreen : UIScreen
     {
         tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
         var rows = Rows();
-        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, StateOf(project))),
+        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, ResearchTree.Look(Factory.projects.GetState(project)))),
             [.. Enumerable.Range(1, Projects.Max(project => project.hqLvl)).Select(level => ($"{level}", level <= Factory.hqLevel))]);
         mLastSecond = -1;
 
@@ -91,15 +91,6 @@ public class HQProjectsScreen : UIScreen
         }
         return rows;
     }
-
-    private static ResearchState StateOf(Project project) => Factory.projects.GetState(project) switch
-    {
-        Project.State.Complete => ResearchState.Done,
-        Project.State.InProgress => ResearchState.Running,
-        Project.State.Idle => ResearchState.Open,
-        Project.State.LockedHQ => ResearchState.Locked,
-        _ => ResearchState.Waiting,
-    };
 
     private void OnProjectSelected(int id)
     {

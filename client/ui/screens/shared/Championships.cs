@@ -41,7 +41,7 @@ public class UIChampionship : Component
         if (endGame) ShowRank(game.playerRank);
         else SetupPoints(Place.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
-        if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ShowRules(rules);
+        if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ChampionshipLooks.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);
     }
 
     /// <summary>How far the player is from promotion.</summary>
@@ -73,25 +73,6 @@ public class UIChampionship : Component
     private void ShowPoints(int points, string target)
     {
         if (pointsLabel != null) pointsLabel.Text = $"{points:N0}<size=80%><color=#BFBAC6> {target}{Localisation.Localise(Texts.PointsShort)}</color></size>";
-    }
-
-    private void ShowRules(ChampionshipRulesetData rules)
-    {
-        refueling?.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
-        safetyCar?.Say((RuleType)rules.safetyCar switch
-        {
-            RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar,
-            RuleType.SafetyCar_Real => Texts.SafetyCar,
-            RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
-            _ => Texts.NoSafetyCar,
-        });
-        qualifying?.Say((RuleType)rules.qualifying switch
-        {
-            RuleType.Qualifying_Random => Texts.Random,
-            RuleType.Qualifying_Reverse => Texts.ReverseQualifying,
-            _ => Texts.StandardQualifying,
-        });
-        tyreCompounds?.Say(Texts.TyreChoice, rules.DryCompounds());
     }
 
     /// <summary>The top tier races a new calendar every day.</summary>
@@ -152,6 +133,25 @@ public static class ChampionshipLooks
         GameModes.Event => GameUtility.Cash(Game.instance.eventManager.GetPayments().FirstOrDefault(), true),
         _ => "",
     };
+
+    public static void ShowRules(ChampionshipRulesetData rules, Label? refuelling, Label? safetyCar, Label? qualifying, Label? tyres)
+    {
+        refuelling?.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
+        safetyCar?.Say((RuleType)rules.safetyCar switch
+        {
+            RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar,
+            RuleType.SafetyCar_Real => Texts.SafetyCar,
+            RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
+            _ => Texts.NoSafetyCar,
+        });
+        qualifying?.Say((RuleType)rules.qualifying switch
+        {
+            RuleType.Qualifying_Random => Texts.Random,
+            RuleType.Qualifying_Reverse => Texts.ReverseQualifying,
+            _ => Texts.StandardQualifying,
+        });
+        tyres?.Say(Texts.TyreChoice, rules.DryCompounds());
+    }
 
     /// <summary>"2 drivers, 1 strategy"; empty when there is nothing new.</summary>
     public static string Unlocks(int drivers, int strategies)
