@@ -84,9 +84,9 @@ public sealed class Boards(GameServer server)
         foreach (var (row, person) in people)
             if (person() is [var known])
             {
-                (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (known.Name, known.Avatar, known.Tags.Contains("SANITISE_NAME"));
-                row.Membership = MembershipTags.Read(VLTShared.Json.Read<List<string>>(known.Tags), Calendar.Milliseconds(server.Clock.UtcNow));
-                row.Tags = VLTShared.Json.Read<List<string>>(known.Tags).FindAll(TournamentFunctions.IsTag);
+                var tags = VLTShared.Json.Read<List<string>>(known.Tags);
+                (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (known.Name, known.Avatar, tags.Contains("SANITISE_NAME"));
+                (row.Membership, row.Tags) = (MembershipTags.Read(tags, Calendar.Milliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsTag));
                 if (known.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(known.Looks);
             }
         return rows;
