@@ -36,8 +36,8 @@ public sealed class UIColors
     public readonly SKColor tutorialInfoHighlightColor = Theme.Amber;
 
     // Levels, from the best to the worst unless said otherwise
-    public readonly ColourWithText[] statLevelColors = Levels("83D457 E5CF4E F0913C F45353");
-    public readonly ColourWithText[] carStatLevelColors = Levels("83D457 E5CF4E F0913C F45353");
+    public readonly ColourWithText[] statLevelColors = Levels("5FC368 95C55E CCC95C D8A44C");
+    public readonly ColourWithText[] carStatLevelColors = Levels("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] comparisonLevelColours = Levels("83D457 E5CF4E F0913C F45353");
     public readonly ColourWithText[] HQLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
     public readonly ColourWithText[] partLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];

@@ -1,9 +1,9 @@
 using SkiaSharp;
 
-/// <summary>Colours from the best level to the worst.</summary>
+/// <summary>Colours from the best level to the worst. Red is for what harms; a weak skill or a small engine doesn't.</summary>
 public static class LevelColours
 {
-    private static readonly SKColor[] BestFirst = [Theme.Good, Theme.Hex("E5CF4E"), Theme.Hex("F0913C"), Theme.Bad];
+    private static readonly SKColor[] BestFirst = [UIConstants.teamStatBest, UIConstants.teamStatMediumHigh, UIConstants.teamStatMediumLow, UIConstants.teamStatLow];
 
     /// <param name="value">0 to 1.</param>
     public static SKColor Of(float value)
