@@ -194,7 +194,7 @@ public static class Development
         [Type.Extra_Patience] = "Drivers hear {0} more offer|Les pilotes écoutent {0} offre de plus|I piloti ascoltano {0} offerta in più|Fahrer hören sich {0} Angebot mehr an|Los pilotos oyen {0} oferta más|Pilotos ouvem {0} proposta a mais|Пилоты выслушают ещё {0} предложение",
         [Type.Brakes_Durability] = "Brakes wear {0}% less|Freins : usure −{0} %|Freni: usura −{0}%|Bremsen verschleißen {0} % weniger|Frenos: desgaste −{0} %|Freios: desgaste −{0}%|Износ тормозов −{0} %",
         [Type.Motivated_Trait] = "Both drivers are motivated for a while|Pilotes motivés pour un temps|Piloti motivati per un po'|Beide Fahrer eine Weile motiviert|Pilotos motivados por un tiempo|Pilotos motivados por um tempo|Оба пилота на время мотивированы",
-        [Type.Sponsor_Income] = "Sponsors pay {0:N0} more|Sponsors : +{0:N0}|Sponsor: +{0:N0}|Sponsoren zahlen {0:N0} mehr|Patrocinadores: +{0:N0}|Patrocinadores: +{0:N0}|Спонсоры платят на {0:N0} больше",
+        [Type.Sponsor_Income] = "Sponsors pay {0}K more|Sponsors : +{0}K|Sponsor: +{0}K|Sponsoren zahlen {0}K mehr|Patrocinadores: +{0}K|Patrocinadores: +{0}K|Спонсоры платят на {0}K больше",
         [Type.Engineer_Length] = "Engineers sign for {0} more races|Contrats d'ingénieur : +{0} courses|Contratti ingegnere: +{0} gare|Ingenieure bleiben {0} Rennen länger|Ingenieros: +{0} carreras|Engenheiros: +{0} corridas|Контракт инженера на {0} гонки дольше",
         [Type.Part_Staff_Cost] = "Parts need {0} person fewer|Pièces : −{0} personne|Pezzi: −{0} persona|Teile brauchen {0} Person weniger|Piezas: −{0} persona|Peças: −{0} pessoa|Деталям нужно на {0} чел. меньше",
         [Type.Fuel_Efficiency] = "Fuel efficiency +{0}|Sobriété +{0}|Efficienza +{0}|Sparsamkeit +{0}|Eficiencia +{0}|Eficiência +{0}|Экономичность +{0}",
@@ -273,12 +273,9 @@ public static class Development
                 var effect = EffectTexts[family];
                 var before = begun.GetValueOrDefault(family);
                 begun[family] = before + 1;
-
-                // Money is counted in thousands, but told in full.
-                var told = family == FrontendBonuses.Type.Sponsor_Income ? entry.Value * 1000 : entry.Value;
                 return new Project
                 {
-                    id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, told, entry.Value / 10.0),
+                    id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
                     cost = Round2(200 * Math.Pow(Growth, 2 * level) * Late(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
                     tweet = (int)(before == 0 ? Posts[family] : ExtensionPosts[family][before - 1]),

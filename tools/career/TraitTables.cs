@@ -16,7 +16,7 @@ public sealed class TraitTables
 
     // What a driver can be by nature and for a while. Money is counted in thousands.
     private const string
-        PrizeMoney = "Prize money +{0},000 a race|Primes +{0}\u00A0000 par course|Premio +{0}.000 a gara|Preisgeld +{0}.000 je Rennen|Premio +{0}.000 por carrera|Prêmio +{0}.000 por corrida|Призовые +{0}\u00A0000 за гонку",
+        PrizeMoney = "Prize money +{0}K a race|Primes +{0}K par course|Premio +{0}K a gara|Preisgeld +{0}K je Rennen|Premio +{0}K por carrera|Prêmio +{0}K por corrida|Призовые +{0}K за гонку",
         Experience = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
         Renewal = "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0}%|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0}%|Продление −{0} %",
         ExtraMaterial = "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×";
