@@ -80,7 +80,8 @@ public class FinanceDialogBox : UIDialogBox
 {
     public UITransactionEntry[] transactionEntries;
     public Node totalsObject, moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, staffHeader, eventCurrencyHeader;
-    public Label leftAfterwards, moneyTotal, tokensTotal, tournamentTokensTotal, instantResearchTokensTotal, staffTotal, eventCurrencyTotal;
+    public UITransactionEntry leftAfterwards;
+    public Label moneyTotal, tokensTotal, tournamentTokensTotal, instantResearchTokensTotal, staffTotal, eventCurrencyTotal;
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
@@ -126,7 +127,9 @@ public class FinanceDialogBox : UIDialogBox
                 UITransactionEntry.Column(totals, out staffTotal);
             }, 8).Tall(44).As(out totalsObject);
             rows.Line();
-            rows.Fact(out leftAfterwards, Texts.LeftAfterwards).Tall(44);
+            rows.Add(out leftAfterwards).Tall(44);
+            leftAfterwards.title.Say(Texts.LeftAfterwards);
+            leftAfterwards.title.Color = Theme.Bone2;
         });
         dialog.Buttons(buttons =>
         {
@@ -171,7 +174,7 @@ public class FinanceDialogBox : UIDialogBox
     {
         var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
 
-        foreach (var entry in transactionEntries.Where(entry => entry.Node.ActiveSelf))
+        foreach (var entry in transactionEntries.Where(entry => entry.Node.ActiveSelf).Append(leftAfterwards))
         {
             if (materials) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);
             else if (tournament) entry.ShowTournamentTransaction();
@@ -201,12 +204,9 @@ public class FinanceDialogBox : UIDialogBox
     private void ShowTotals()
     {
         var wallet = Game.instance.financeManager;
-        leftAfterwards.Text = string.Join("   ", new[]
-        {
-            mMoneyTotal < 0 ? $"{GameUtility.Cash(wallet.money)}  ›  {GameUtility.Money(wallet.money + mMoneyTotal)}" : "",
-            mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens:N0}  ›  {wallet.tokens + mTokensTotal:N0}" : "",
-        }.Where(text => text.Length > 0));
-        leftAfterwards.Node.Parent!.SetActive(leftAfterwards.Text.Length > 0);
+        leftAfterwards.SetActive(mMoneyTotal < 0 || mTokensTotal < 0);
+        leftAfterwards.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(wallet.money + mMoneyTotal) : "";
+        leftAfterwards.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens + mTokensTotal:N0}" : "";
         totalsObject.SetActive(mShowTotals);
         if (!mShowTotals) return;
         TransactionColumns.Write(moneyTotal, mMoneyTotal, UIConstants.CASH_ICON, mMoneyTotal > 0, true);
