@@ -2,6 +2,7 @@
 public class EngineInfoDialogBox : UIDialogBox
 {
     private const int Modes = 6;
+    private const float Height = 372;
 
     public UIEngineSelectionWidget engineCard;
     public UIEngineModeEntry[] engineModeSlots;
@@ -13,7 +14,7 @@ public class EngineInfoDialogBox : UIDialogBox
         backButtons = [close];
         dialog.Content.Row(row =>
         {
-            row.Add(out engineCard).Size(UIEngineSelectionWidget.Width, 324);
+            row.Add(out engineCard).Size(UIEngineSelectionWidget.Width, Height);
             row.Column(list =>
             {
                 list.Row(heads =>
@@ -23,7 +24,7 @@ public class EngineInfoDialogBox : UIDialogBox
                 }, 8).Tall(20);
                 engineModeSlots = list.Many<UIEngineModeEntry>(Modes);
             }, 6).Grow();
-        }, 24, Align.Start).Tall(324);
+        }, 24, Align.Start).Tall(Height);
     });
 
     public void Show(EngineInventoryItem engine)
@@ -51,7 +52,7 @@ public sealed class UIEngineModeEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 42;
+        ui.Node.Rect.Height = 52;
         ui.Row(row =>
         {
             row.Icon(out engineModeIcon, "engine", 24);

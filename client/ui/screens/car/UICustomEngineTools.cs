@@ -37,7 +37,7 @@ public sealed class UICustomEngineTools : UIElement
         {
             var row = new Ui(times.Row(_ => { }, 6).Tall(19).Node);
             row.Icon(out icon, sign, 16, Ink.Soft);
-            row.Text(out text, "", Cut.NameS);
+            row.Text(out text, "", Cut.NameS).Grow().Shrinks(11);
         }
     }
 
@@ -64,7 +64,8 @@ public sealed class UICustomEngineTools : UIElement
         idleObject.SetActive(!isNew);
         (research.Name, research.Color) = engine.Data.Building != null ? ("research", Theme.Good) : Engines.HasAvailableUpgrades() ? ("research", Theme.Amber) : ("check", Theme.Good);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
-        buildingTime.SetActive(engine.Data.Building != null);
+        _workLeft.Enabled = engine.Data.Building != null;
         if (engine.Data.Building is { } work) _workLeft.Set(ServerTime.GetCorrectedLocalTimeOffset(work.EndTime), UITextCountdown.TextUpdateRate.Seconds);
+        else buildingTime.Say(Engines.HasAvailableUpgrades() ? Texts.ResearchPage : Texts.ProjectDone);
     }
 }
