@@ -76,7 +76,7 @@ public sealed class UICarOverview : UIElement
         ui.Add(out placeInField).Right(724, 52, 110, 34);
         ui.Row(row =>
         {
-            row.Press(out engineModes, press => press.Add(out engine).Fill()).Grow(1.25f);
+            row.Press(out engineModes, press => press.Add(out engine).Fill()).Grow(1.1f);
             parts = row.Many<UICarComponent>((int)PartType.Count);
             foreach (var part in parts) new Placed(part.Node).Grow();
         }, 0, stretch: true).AlongRight(612, 8, 8, 8);
@@ -123,10 +123,10 @@ public sealed class UICarComponent : UIElement
         {
             figures.Icon("speed", 16, Ink.Faint);
             figures.Name(out performance);
-            figures.Space(6);
+            figures.Space(4);
             figures.Icon("spanner", 16, Ink.Faint);
             figures.Name(out reliability);
-        }, 5, Align.Centre).AlongFoot(24, 42);
+        }, 4, Align.Centre).AlongFoot(24, 42);
         ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 18);
     }
 

@@ -46,7 +46,7 @@ public sealed class HeadquartersPicture : StillPicture
 
     private static void Tower(SKCanvas canvas, float x, float ground, int floors, SKColor team)
     {
-        const float width = 186, side = 22, high = 35;
+        const float width = 186, side = 22, high = 32;
         var top = ground - floors * high - 12;
         canvas.Fill(new SKRect(x, top, x + width, ground), Shapes.Down(new(0, top, 1, ground), Wall, Shade));
 

@@ -170,7 +170,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
             {
                 words.Heading(out userName).Shrinks(15);
                 words.Small(out motto).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (11, true));
-            }, -4, Align.Centre).Grow();
+            }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
         userName.Plain = motto.Plain = motto.KeepsWords = true;
     }
