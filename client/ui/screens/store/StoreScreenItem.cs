@@ -90,7 +90,7 @@ public class StoreScreenLead : UIElement
     public UIMainPurchaseButton purchaseButton;
     public Button mainButton, viewButton;
 
-    private Node _things = null!;
+    private Node _things = null!, _terms = null!;
     private StoreOffer _offer = new();
 
     protected override void Layout(Ui ui)
@@ -112,7 +112,7 @@ public class StoreScreenLead : UIElement
                 timer = left.Node.Add<UITextCountdown>();
                 timer.text = left;
             }).As(out timerObject);
-        }, 12).At(24, 95, 300, 24);
+        }, 12).As(out _terms);
         ui.Add(out progress).AlongFoot(20, 98, 24, 24);
         ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).As(out _things);
         ui.Words(out note).AlongFoot(23, 88, 24, 24);
@@ -127,7 +127,9 @@ public class StoreScreenLead : UIElement
     {
         _offer = offer;
         title.Say(offer.Title);
-        text.Say(offer.Text);
+        // What is in it stands below with the same signs.
+        text.Say(offer.Contents.Count > 1 && offer.Text.StartsWith('<') ? "" : offer.Text);
+        new Placed(_terms).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
         note.Say(offer.Car != null ? Texts.OnlyForLooks : "");
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
