@@ -138,7 +138,7 @@ public sealed class EngineInventoryItem : InventoryItem
     public bool isAtMaxLevel => isAtMaxPerformanceLevel && isAtMaxReliability && isAtMaxFuelEfficiency;
 
     /// <summary>Whether there is anything left that could be made better.</summary>
-    public bool DevelopsOn() => isCustomEngine || !IsFullyUpgraded() || !AllModesUnlocked();
+    public bool DevelopsOn() => isCustomEngine ? Game.instance.customEngineManager.HasAvailableUpgrades() : !IsFullyUpgraded() || !AllModesUnlocked();
     public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpTraitIdxs.Count == data.Traits.Count;
 
     /// <summary>Materials for the next level; none at the last.</summary>
