@@ -18,7 +18,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         (customEngine.Still, customEngine.Yaw) = (true, 40);
         ui.Name(out engineName).AlongFoot(22, 82, 16, 12);
         engineName.Plain = true;
-        ui.Small(out instantResearchTokensText).AlongFoot(18, 64, 16, 12);
+        ui.Small(out instantResearchTokensText).AlongFoot(18, 64, 16, 12).Shrinks(11);
         ui.Add(out customTools).AlongFoot(UICustomEngineTools.Height, 12, 12, 4);
     }
 
