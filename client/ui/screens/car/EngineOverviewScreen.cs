@@ -94,7 +94,7 @@ public class EngineOverviewScreen : UIScreen
             modes[i].Color = UIColors.instance.GetEngineModeColor(all[i].Mode);
         }
         developButton.SetActive(owned != null);
-        if (owned != null) developButton.Node.FirstBelow<Label>()!.Say(owned.DevelopsOn() ? Texts.LevelUp : Texts.EngineDetails);
+        if (owned != null) developButton.Node.FirstBelow<Label>()!.Say(owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails);
     }
 }
 

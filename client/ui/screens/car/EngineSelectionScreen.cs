@@ -72,7 +72,7 @@ public class EngineSelectionScreen : UIScreen
             engines[i].Fit(scrollRect);
             if (game.inventoryManager.GetEngineCard(all[i].ID) is { } owned)
             {
-                engines[i].Setup(owned, owned.DevelopsOn() ? Texts.LevelUp : Texts.EngineDetails, series < opens, () => EngineUpgradeScreen.OpenWithEngine(owned));
+                engines[i].Setup(owned, owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, series < opens, () => EngineUpgradeScreen.OpenWithEngine(owned));
                 if (series < opens) engines[i].upgradeButton.Node.FirstBelow<Label>()!.Say(Texts.EngineOpensInTier, opens + 1);
             }
             else engines[i].Setup(all[i]);
