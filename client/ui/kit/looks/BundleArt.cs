@@ -177,7 +177,8 @@ public static class BundleArt
         private void Laurels()
         {
             SkyArt.Rays(canvas, new(0, 0, w, h), new(w / 2, h * .45f), glow.Alpha(.1f), 24);
-            for (var i = 0; i < 9; i++)
+            // Open at the top, where the offer's name and its clock stand.
+            for (var i = 0; i < 6; i++)
                 foreach (var side in new[] { -1, 1 })
                 {
                     var angle = MathF.PI / 2 + side * (.35f + i * .27f);
