@@ -39,6 +39,7 @@ public class UIHomeScreenStore : UIElement
     private static void OnButton()
     {
         if (Pays) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
+        else if (UIHomeScreenCashButton.IsFree) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.FreeMoney);
         else UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
     }
 }
