@@ -73,6 +73,8 @@ public class CalendarScreenRace : UIElement
             flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
+            // An old race has its turn again after the new ones, though it looks as if it could be driven at once.
+            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.comesNextUntilDriven) SayWhatComesBefore(details);
         }
         if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
         if (enterRaceButton != null)
@@ -92,11 +94,15 @@ public class CalendarScreenRace : UIElement
         mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * championship.WaitTime);
         var locked = !championship.IsTutorialChampionship() && Place.IsRaceLockedInCurrentChampionship(inRaceIndex);
         ShowLock(locked);
-        if (!locked) return;
-
         // Races open one after the other.
-        var before = championship.Races[inRaceIndex - 1];
-        lockedText.Say(Texts.AfterRace, 0, Localisation.WordsOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
+        if (locked) SayWhatComesBefore(lockedText);
+    }
+
+    private void SayWhatComesBefore(Label text)
+    {
+        var races = Place.currentChampionship!.Races;
+        var before = races[(mRaceIndex + races.Count - 1) % races.Count];
+        text.Say(Texts.AfterRace, 0, Localisation.WordsOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
     }
 
     private void SetupEvent(int inOffset)
