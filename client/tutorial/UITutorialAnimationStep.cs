@@ -20,6 +20,9 @@ public sealed class UITutorialAnimationStep : TutorialStep
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
+        // Whoever pressed on would hear only after the next race what he should know before it.
+        ui.Put<Graphic>("Blocker", out var blocker).Fill();
+        blocker.Painter = static (_, _) => { };
         ui.Box(band =>
         {
             band.Put<Graphic>("Band", out var field).Fill();
