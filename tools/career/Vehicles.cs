@@ -169,10 +169,10 @@ public static class Vehicles
     }
 
     /// <summary>
-    /// The liveries that fields of a series wear: one of each design, all for the same car. With saloons and old racing cars
-    /// between them a grid would look like several races.
+    /// The liveries that fields of a series wear: one of each design, in turn for the two cars that a career begins with, so that
+    /// either is among its like. More kinds of cars on a grid looked like several races.
     /// </summary>
-    public static readonly int[] FieldLiveries = [41, 39, 14, 86, 42, 187, 182, 171, 185, 172];
+    public static readonly int[] FieldLiveries = [41, 149, 86, 167, 187, 150, 42, 159, 185, 191];
 
     /// <summary>The design files, by bundle. Colours are linear only when painted; here they are as seen.</summary>
     public static Dictionary<string, object> Databases()

@@ -33,8 +33,9 @@ public sealed class OpponentTeam : Team
         mBotName = data.teamName;
         facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
         DrawProfile(random);
-        DrawLivery(random);
-        simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName))]);
+        var known = Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName));
+        DrawLivery(random, known);
+        simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[known]);
         AddSimulationData(simulationTeam);
         WearTeamColours();
     }
@@ -87,12 +88,12 @@ public sealed class OpponentTeam : Team
             (profileSelectionData["logo"], profileSelectionData["logobackground"]) = (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
             (profileSelectionData["banner"], profileSelectionData["motto"]) = (PWF_BOT_BANNER_ID, PWF_BOT_MOTTO_ID);
         }
+        int? known = ComputerTeams.TryParse(record.playerPlayfabID, out _, out var rival) ? rival : null;
         if (EventTeams.HasTeamSelect) SetupLiveryFromItemId(EventTeams.ForPlace(record.playerTeamIndex));
-        else DrawLivery(random);
+        else DrawLivery(random, known);
 
         // The paddock's own teams are known by their colours: on the board, at their garages and on their cars.
-        if (mLiveryDataTeam is { } livery && ComputerTeams.TryParse(record.playerPlayfabID, out _, out var known))
-            mLiveryDataTeam = livery.For(livery.VehicleID, TeamColours.instance.teamColours[known]);
+        if (mLiveryDataTeam is { } livery && known is { } team) mLiveryDataTeam = livery.For(livery.VehicleID, TeamColours.instance.teamColours[team]);
     }
 
     private static int StableHash(string text) => unchecked((int)Dice.Hash(text));
@@ -115,7 +116,8 @@ public sealed class OpponentTeam : Team
     }
 
     /// <summary>One that fits the championship's cars. Electric ones race among themselves, and in events.</summary>
-    private void DrawLivery(Random random)
+    /// <param name="known">A team of the paddock keeps its car from race to race.</param>
+    private void DrawLivery(Random random, int? known)
     {
         var place = Game.instance.player.playerChampionshipData;
         if (place.currentSeries is not { } series || place.currentChampionship is not { } championship) return;
@@ -124,7 +126,7 @@ public sealed class OpponentTeam : Team
         // Fields of a series don't drive the cars of every event.
         if (EventTeams.Cars is { } cars && !liveries.Exists(livery => Fits(CarRenderManager.instance.GetLivery(livery))))
             liveries = [.. (CarRenderManager.instance.liveryData ?? []).Where(Fits).Select(livery => livery.ID)];
-        if (liveries.Count > 0) SetupLiveryFromItemId(liveries[random.Next(liveries.Count)]);
+        if (liveries.Count > 0) SetupLiveryFromItemId(liveries[known % liveries.Count ?? random.Next(liveries.Count)]);
 
         bool Fits(LiveryPropertiesEntry? livery) => livery != null && cars.HasVehicleID(livery.VehicleID);
     }
@@ -132,7 +134,7 @@ public sealed class OpponentTeam : Team
     public void SetupLiveryFromItemId(int liveryID) =>
         mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
 
-    /// <summary>A team that only exists in the scripted first race. It drives what the player drives, in its own colours.</summary>
+    /// <summary>A team that only exists in the scripted first race.</summary>
     public void SetupForScript(string name, int livery)
     {
         mBotName = name;
@@ -155,8 +157,7 @@ public sealed class OpponentTeam : Team
 
     private void WearTeamColours()
     {
-        if (mLiveryDataTeam is { } own && Game.instance.player.team.GetLiveryData() is { } players && simTeamData is { } team)
-            mLiveryDataTeam = own.For(players.VehicleID, team.GetTeamColor());
+        if (mLiveryDataTeam is { } own && simTeamData is { } team) mLiveryDataTeam = own.For(own.VehicleID, team.GetTeamColor());
     }
 
     // ---- What the backend tells ----

@@ -63,15 +63,11 @@ public sealed class VisualVehicle : Component
         var livery = Racing == null ? null : GetLivery();
         mVehicleID = livery?.VehicleID is >= 0 and var id && id < sparksLocalPositions.Length ? id : 0;
         // The safety car is a touring car; a team without a livery drives in grey.
-        mFigure = new CarFigure(Node, Racing == null ? "GT" : manager.GetBody(ClassOf(livery)));
+        mFigure = new CarFigure(Node, Racing == null ? "GT" : manager.GetBody(livery));
         mFigure.Node.Transform.LocalPosition = new(0, -height, 0);
         if (World.Current.HasWindow) CarShapes.PrepareTyres(mFigure.Body);
         ReloadCarLivery();
     }
-
-    /// <summary>Computer teams enter the class of car that the player drives, so that a field looks like one race.</summary>
-    private Career.LiveryPropertiesEntry? ClassOf(Career.LiveryPropertiesEntry? inLivery) =>
-        Game.instance.teamManager.GetTeamByID(Racing!.car.mTeam.teamID) is OpponentTeam { isBot: true } ? Game.instance.player.team.GetLiveryData() ?? inLivery : inLivery;
 
     private Career.LiveryPropertiesEntry? GetLivery() => Game.instance.teamManager.GetTeamByID(Racing!.car.mTeam.teamID)?.GetLiveryData();
 
