@@ -9,6 +9,8 @@ public class UIHomeScreenCircuitDetails : Component
     public UITrackTrait trackTrait;
     public Node wetRaceContainer, chanceOfRainContainer;
     private Circuit? mCircuit;
+    private Career.EventChampionshipData? mHeld;
+    private int? mRain;
 
     public Circuit? circuit => mCircuit;
 
@@ -56,7 +58,7 @@ public class UIHomeScreenCircuitDetails : Component
     public void Setup(Circuit? inCircuit, Career.EventChampionshipData? held = null, int? rain = null)
     {
         if (inCircuit == null) return;
-        mCircuit = inCircuit;
+        (mCircuit, mHeld, mRain) = (inCircuit, held, rain);
         // Guided races are dry, whatever the circuit is known for.
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
         rain ??= championship?.IsTutorialChampionship() == true ? 0 : held is { isWet: true } ? 100 : inCircuit.RainChance;
@@ -89,7 +91,7 @@ public class UIHomeScreenCircuitDetails : Component
 
     public void OnInfoButton()
     {
-        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit);
+        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit, mRain, mHeld);
     }
 }
 
@@ -129,10 +131,11 @@ public class TrackInfoDialogBox : UIDialogBox
     });
 
     /// <param name="rain">In per cent, where the weather was chosen.</param>
-    public void Show(Circuit circuit, int? rain = null)
+    /// <param name="held">The event that races there.</param>
+    public void Show(Circuit circuit, int? rain = null, Career.EventChampionshipData? held = null)
     {
         Open();
-        trackInfo.Setup(circuit, rain: rain);
+        trackInfo.Setup(circuit, held, rain);
     }
 
     public override void OnBackButton()
