@@ -35,12 +35,12 @@ public class NewsDialogBox : UIDialogBox
         }, 8).AlongFoot(48, 24, 24, 24).Loose();
     });
 
-    /// <param name="fromHome">All that there is, beginning with what home's line says; otherwise what is new.</param>
+    /// <param name="fromHome">All that there is; otherwise what is new.</param>
     public bool Show(bool fromHome)
     {
         var news = Game.instance.newsManager;
         (mNewsItems, mFromNotification) = (fromHome ? news.allNewsItems : news.newsItems, !fromHome);
-        mCurrentNewsIndex = fromHome ? Math.Max(0, mNewsItems.FindIndex(item => item.Item.NewsId == news.Headline?.Item.NewsId)) : 0;
+        mCurrentNewsIndex = 0;
         if (mNewsItems.Count == 0) return false;
         nextBtn.Clicked.Wire(() => Turn(1));
         prevBtn.Clicked.Wire(() => Turn(-1));
