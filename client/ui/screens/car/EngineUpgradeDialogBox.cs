@@ -8,6 +8,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
     public Label titleText, engineUpgradingName, statName, upgradeAmount, passed;
     public UIEngineStatBar upgradedStat;
     public UIEngineTrait engineTrait;
+    private EngineBalanceData? mLeadsTo;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
@@ -55,6 +56,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
             (upgradeAmount.Text, upgradeAmount.Color) = (Localisation.Localise(SimLocalisation.GetEningeModeID(ModeOf(engine, upgrade))), UIColors.instance.GetEngineModeColor(ModeOf(engine, upgrade)));
         }
         passed.Text = overtaken;
+        mLeadsTo = kind is UpgradeEngine.UpgradeType.Trait or UpgradeEngine.UpgradeType.EngineMode && UIManager.instance.currentScreen is EngineUpgradeScreen ? engine.data : null;
         AudioManager.instance.rewardingJingle.Play();
         Open();
     }
@@ -69,6 +71,8 @@ public class EngineUpgradeDialogBox : UIDialogBox
     {
         base.OnContinueButton();
         Hide();
-        Game.instance.popupNotificationQueue.ShowNextAtHome();
+        // With a new trait or mode it compares anew with the others.
+        if (mLeadsTo != null) EngineSelectionScreen.OpenAt(mLeadsTo);
+        else Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }
