@@ -239,6 +239,7 @@ public sealed class App : Component
         timer.Stop();
         Debug.Log(string.Create(CultureInfo.InvariantCulture, $"OnStartupComplete -> Startup time - {timer.Elapsed.TotalMilliseconds}ms"));
         mStartupTimer = null;
+        FrontendCarDisplay.PreloadVehicles();
     }
 
     // ---- Errors ----

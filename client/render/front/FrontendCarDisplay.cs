@@ -216,7 +216,7 @@ public sealed partial class FrontendCarDisplay : Component
         foreach (var view in mScreenCameras.Values.Append(sceneCamera)) view.Get<Camera>()!.MirrorHeight = floor;
     }
     public void RenderFrame() => camera.DrawNow();
-    public void PreloadVehicles() => customizedCar.PreloadVehicles();
+    public static void PreloadVehicles() => FrontendCustomizedCar.PreloadVehicles();
     public bool CanEnableReflections() => mSelectedBackground == BackgroundType.Default;
 
     protected override void OnFrame()

@@ -45,8 +45,10 @@ public sealed class FrontendCustomizedCar : Component
     /// <summary>On the podium all noses reach as far, however long the cars are.</summary>
     private static Vector3 PodiumOffset(CarFigure figure) => new(0, 0, 2.9f - figure.Shell.Levels![0].Mesh.Max.Z);
 
-    public void PreloadVehicles()
+    /// <summary>Other cores shape every car that there is, before one is asked for.</summary>
+    public static void PreloadVehicles()
     {
-        foreach (var body in CarShapes.Classes) _ = CarShapes.Body(body, 0);
+        var manager = CarRenderManager.instance;
+        foreach (var vehicle in manager.vehicleData ?? []) manager.IsShaped(manager.GetLivery(vehicle.defaultLiveryID));
     }
 }

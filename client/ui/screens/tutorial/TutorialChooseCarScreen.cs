@@ -73,6 +73,8 @@ public class TutorialChooseCarScreen : UIScreen
         }
         stage.Open(Livery(mCurrentOption));
         ShowCurrentLivery();
+        // The first race is next, and others drive other cars there.
+        FrontendCarDisplay.PreloadVehicles();
     }
 
     private static LiveryPropertiesEntry? Livery(int choice) => CarRenderManager.instance.GetLivery(liverySelection[choice]);
