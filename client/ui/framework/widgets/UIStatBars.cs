@@ -1,3 +1,4 @@
+using Career;
 using SkiaSharp;
 
 /// <summary>Colours from the best level to the worst. Red is for what harms; a weak skill or a small engine doesn't.</summary>
@@ -138,6 +139,8 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     private static readonly string[] Names = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
     private Icon _icon = null!;
+    private string mName = "", mChanges = "";
+    private bool mIsPointedAt;
 
     protected override string Icon => "overtake";
 
@@ -166,9 +169,23 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)
     {
         _icon.Name = Icons[(int)stat];
-        statTitle.Say(Names[(int)stat]);
+        (mName, mChanges, mIsPointedAt) = (Names[(int)stat], "", false);
+        statTitle.Say(mName);
         Setup(value, 0, 100);
         Colour(LevelColours.OfSkill(value));
+    }
+
+    /// <summary>What changes the skill takes the place of its name while somebody points at it.</summary>
+    public void Explain(string changes) => mChanges = changes;
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.Pointer);
+        if (isPointedAt == mIsPointedAt) return;
+        mIsPointedAt = isPointedAt;
+        if (isPointedAt) statTitle.Text = mChanges;
+        else statTitle.Say(mName);
     }
 }
 
@@ -208,11 +225,24 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     private static int ValueOf(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
 
+    /// <summary>The tyre change of a car under the lead engineer, with what its traits do to it.</summary>
+    public void SetupPitTime(int car)
+    {
+        bool helped = false, hurt = false;
+        var seconds = Game.instance.player.team.GetPitTime(car, ref helped, ref hurt);
+        var level = Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(seconds);
+        Text = GameUtility.SecondsText(seconds);
+        Setup(100 * level, 0, 100);
+        Colour(LevelColours.Of(level));
+        SetArrows(helped ? 1 : hurt ? -1 : 0);
+    }
+
     public void Setup(Career.Engineer engineer, int skill)
     {
         Text = skill == PitStop ? WorthOf(engineer, skill) : "";
         Setup(ValueOf(engineer, skill), 0, Career.Engineer.MAX_STAT);
         Colour(LevelColours.Of(ValueOf(engineer, skill) / Career.Engineer.MAX_STAT));
+        SetArrows(0);
     }
 }
 

@@ -106,7 +106,9 @@ public class LeadEngineerDetailsScreen : UIScreen
         person.Quality = (int)engineer.GetRarity();
         quality.Text = UIEngineer.NameOf(engineer.GetRarity());
         quality.Color = Theme.Mix(Theme.Quality(person.Quality).Light, Theme.Bone, .35f);
-        for (var i = 0; i < skills.Length; i++) skills[i].Setup(engineer, i);
+        for (var i = 0; i < skills.Length; i++)
+            if (i == UIEngineerStatBar.PitStop) skills[i].SetupPitTime(0);
+            else skills[i].Setup(engineer, i);
     }
 
     private void ShowBestApplicant()

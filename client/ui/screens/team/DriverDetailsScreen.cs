@@ -365,21 +365,35 @@ public class DriverDetialsScreenModifiers : UIElement
             if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
 
+    private static readonly (FrontendBonuses.Type Bonus, DriverStat Stat, int Sign)[] FromEngineer =
+    [
+        (FrontendBonuses.Type.Driver_Qualifying_Positive, DriverStat.Qualifying, 1), (FrontendBonuses.Type.Driver_Smoothness_Positive, DriverStat.Smoothness, 1),
+        (FrontendBonuses.Type.Driver_Overtaking_Negative, DriverStat.Overtaking, -1), (FrontendBonuses.Type.Driver_RaceStarts_Positive, DriverStat.Starts, 1),
+        (FrontendBonuses.Type.Driver_Overtaking_Positive, DriverStat.Overtaking, 1), (FrontendBonuses.Type.Driver_Race_Positive, DriverStat.Race, 1),
+    ];
+
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> EngineerChanges()
+    {
+        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) yield break;
+        var name = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID)?.nameID ?? Texts.LeadEngineer;
+        foreach (var (bonus, stat, sign) in FromEngineer)
+            if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (name, sign * value, stat);
+    }
+
     private void AddEngineerEntries()
     {
-        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) return;
-        var name = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID)?.nameID ?? Texts.LeadEngineer;
-        Add(FrontendBonuses.Type.Driver_Qualifying_Positive, DriverStat.Qualifying);
-        Add(FrontendBonuses.Type.Driver_Smoothness_Positive, DriverStat.Smoothness);
-        Add(FrontendBonuses.Type.Driver_Overtaking_Negative, DriverStat.Overtaking, -1);
-        Add(FrontendBonuses.Type.Driver_RaceStarts_Positive, DriverStat.Starts);
-        Add(FrontendBonuses.Type.Driver_Overtaking_Positive, DriverStat.Overtaking);
-        Add(FrontendBonuses.Type.Driver_Race_Positive, DriverStat.Race);
+        foreach (var (name, value, stat) in EngineerChanges()) AddEntry(name, value, stat);
+    }
 
-        void Add(FrontendBonuses.Type bonus, DriverStat stat, int sign = 1)
-        {
-            if (bonuses.GetBonus(bonus) is > 0 and var value) AddEntry(name, sign * value, stat);
-        }
+    /// <summary>All that changes one skill of whoever drives a car, in a line.</summary>
+    public static string Of(Car car, DriverStat stat)
+    {
+        List<TraitModifiers> all = [], own = [];
+        car.traits.GetUIAllDriverStatModifier(all);
+        car.traits.GetTraitsModifyingCarFrontend(stat, own, inRemoveAllStatImpacts: true);
+        return string.Join(", ", all.Concat(own).Select(entry => (Name: entry.trait.name, Value: entry.modifier))
+            .Concat(EngineerChanges().Where(change => change.Stat == stat).Select(change => (change.Name, change.Value)))
+            .Select(change => $"{Localisation.Localise(change.Name)} {change.Value:+0;-0}"));
     }
 
     private void AddEntry(string name, int value, DriverStat stat)

@@ -76,6 +76,7 @@ public class UIDriver : Component
             var stat = (DriverStats)i;
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowChange(inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+            driverStats[i].Explain(car == null ? "" : DriverDetialsScreenModifiers.Of(car, stat.ToSimStat()));
         }
         level?.Say(Texts.Level, inDriver.level + 1);
         ShowProgress(inDriver, car != null);
