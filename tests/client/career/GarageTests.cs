@@ -130,8 +130,10 @@ public class GarageTests : InterfaceTest
         Press(second.upgradeButton.button);
         Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
-        Seconds(.5f);
+        Assert.True(Until(() => Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
 
+        EngineUpgradeScreen.OpenWithCarIndex(1, true);
+        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Press(second.toggleCars[1]);
         Go(UIScreenType.HomeScreen);
         Seconds(1);
@@ -161,9 +163,12 @@ public class GarageTests : InterfaceTest
         Press(page.upgradeModesWidget.entries[1].upgradeButton.button);
         Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
-        Seconds(.5f);
+        Assert.True(Until(() => Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
         Assert.True(slowest.IsEngineModeSlotUnlocked(0, 1));
 
+        EngineUpgradeScreen.OpenWithEngine(slowest);
+        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        Press(page.modesTab);
         Press(page.upgradeModesWidget.entries[1].toggleCars[1]);
         Press(page.engineToggles[0]);
         Assert.True(Until(() => slowest.GetEngineModeSelectionArray(1)![0] == 1));
