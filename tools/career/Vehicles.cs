@@ -169,8 +169,8 @@ public static class Vehicles
     }
 
     /// <summary>
-    /// The liveries that fields of a series wear: one of each design, in turn for the two cars that a career begins with, so that
-    /// either is among its like. More kinds of cars on a grid looked like several races.
+    /// The liveries that fields of a series wear: one of each design, in turn for the two cars that a career begins with. Fields drive
+    /// one kind, the player's if it is here.
     /// </summary>
     public static readonly int[] FieldLiveries = [41, 149, 86, 167, 187, 150, 42, 159, 185, 191];
 

@@ -115,7 +115,10 @@ public sealed class OpponentTeam : Team
         string Pick(string[]? choices) => choices is { Length: > 0 } ? choices[random.Next(choices.Length)] : "0";
     }
 
-    /// <summary>One that fits the championship's cars. Electric ones race among themselves, and in events.</summary>
+    /// <summary>
+    /// One that fits the championship's cars. Electric ones race among themselves, and in events. All computer teams drive one kind of
+    /// car, the player's where the series has it, so that a grid looks like one race.
+    /// </summary>
     /// <param name="known">A team of the paddock keeps its car from race to race.</param>
     private void DrawLivery(Random random, int? known)
     {
@@ -126,8 +129,13 @@ public sealed class OpponentTeam : Team
         // Fields of a series don't drive the cars of every event.
         if (EventTeams.Cars is { } cars && !liveries.Exists(livery => Fits(CarRenderManager.instance.GetLivery(livery))))
             liveries = [.. (CarRenderManager.instance.liveryData ?? []).Where(Fits).Select(livery => livery.ID)];
-        if (liveries.Count > 0) SetupLiveryFromItemId(liveries[known % liveries.Count ?? random.Next(liveries.Count)]);
+        if (liveries.Count == 0) return;
+        var own = Game.instance.player.team.GetLiveryData()?.VehicleID;
+        var kind = liveries.Exists(livery => KindOf(livery) == own) ? own : KindOf(liveries[0]);
+        liveries = liveries.FindAll(livery => KindOf(livery) == kind);
+        SetupLiveryFromItemId(liveries[known % liveries.Count ?? random.Next(liveries.Count)]);
 
+        static int? KindOf(int livery) => CarRenderManager.instance.GetLivery(livery)?.VehicleID;
         bool Fits(LiveryPropertiesEntry? livery) => livery != null && cars.HasVehicleID(livery.VehicleID);
     }
 
