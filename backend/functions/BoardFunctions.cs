@@ -42,24 +42,17 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         var (league, week) = (Own, Ended());
         if (week < 0 || call.Now < Calendar.BoardCounted(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
-        var results = Season_GetResults(request);
-        var tables = call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
-        var percentage = BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
-        var bracket = tables[league.Tier.ToString()].Find(entry => entry.CheckPositionInRange(percentage))!;
-        var famous = tables["GlobalPos"].Find(entry => entry.CheckPositionInRange(results.PlayerGlobalPosition - 1));
-        var friends = results.PlayerFriendsPosition < 0 ? null : tables.GetValueOrDefault("Friends")?.Find(entry => entry.CheckPositionInRange(results.PlayerFriendsPosition));
+        var prizes = SeasonPrizes.Of(call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
         call.Player.Set("$seasonCollected", week);
-        var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
-        var looks = tables["Global"].FindAll(entry => placed <= entry.positionPercEnd);
 
         // The best league leads no further up, the first one no further down.
-        league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + bracket.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
+        league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
             (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
         // What has been won since counts in the new league.
         foreach (var since in call.Player.Statistics.Versions("PrizeMoney").Where(version => version > week).ToArray())
             call.Player.Statistics.Set(Boards[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", since), since);
         var won = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
-        call.Win(won, bracket.money + (famous?.money ?? 0) + (friends?.money ?? 0), bracket.paddockTokens + (famous?.paddockTokens ?? 0) + (friends?.paddockTokens ?? 0),
+        call.Win(won, prizes.Money, prizes.Tokens,
         [
             .. Of(CosmeticType.motto, entry => entry.mottos), .. Of(CosmeticType.logo, entry => entry.logos),
             .. Of(CosmeticType.logobackground, entry => entry.logoBackgrounds), .. Of(CosmeticType.banner, entry => entry.banners),
@@ -67,7 +60,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         ]);
         return won;
 
-        IEnumerable<(CosmeticType, string)> Of(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> ids) => looks.SelectMany(ids).Select(id => (type, id));
+        IEnumerable<(CosmeticType, string)> Of(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> ids) => prizes.Looks.SelectMany(ids).Select(id => (type, id));
     }
 
     public LeaderboardPlayerInfo Leaderboards_GetPlayerInfo(RequestPlayerLeaderboardInfo request) =>

@@ -13,7 +13,6 @@ public sealed class EndSeasonRewards
     private static int ThisWeek => Calendar.BoardWeek(ServerTime.GetCurrentServerTime());
 
     public EndSeasonResults results { get; private set; } = new();
-    public int playerLeaguePercPosition => BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
 
     private static RequestCollectEndSeasonLeaderboardRewards Request => new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 };
 

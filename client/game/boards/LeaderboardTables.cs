@@ -36,6 +36,11 @@ public static class LeaderboardRewardsTables
     /// <summary>The first places of the whole world have a prize of their own.</summary>
     public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalPosRewards() => Get("GlobalPos");
 
-    private static IReadOnlyList<LeaderboardRewardEntry> Get(string table) =>
-        Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, List<LeaderboardRewardEntry>>>(TitleDataManager.LEADERBOARD_REWARDS_TABLE, []).GetValueOrDefault(table) ?? [];
+    /// <summary>What the player's last week has earned.</summary>
+    public static SeasonPrizes OfLastSeason() => SeasonPrizes.Of(All, Game.instance.endSeasonRewards.results);
+
+    private static Dictionary<string, List<LeaderboardRewardEntry>> All =>
+        Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, List<LeaderboardRewardEntry>>>(TitleDataManager.LEADERBOARD_REWARDS_TABLE, []);
+
+    private static IReadOnlyList<LeaderboardRewardEntry> Get(string table) => All.GetValueOrDefault(table) ?? [];
 }

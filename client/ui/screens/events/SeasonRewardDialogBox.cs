@@ -47,17 +47,12 @@ public class SeasonRewardDialogBox : UIDialogBox
     {
         var results = Season.results;
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
-        var prize = LeaderboardRewardsTables.GetLeagueRewards(league).FirstOrDefault(entry => entry.CheckPositionInRange(Season.playerLeaguePercPosition));
-        var famous = LeaderboardRewardsTables.GetGlobalPosRewards().FirstOrDefault(entry => entry.CheckPositionInRange(results.PlayerGlobalPosition - 1));
-        var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
-        var friends = results.PlayerFriendsPosition < 0 ? null : LeaderboardRewardsTables.GetFriendsRewards().FirstOrDefault(entry => entry.CheckPositionInRange(results.PlayerFriendsPosition));
-        LeaderboardRewardEntry?[] prizes = [prize, famous, friends];
-        var isPaid = Array.Exists(prizes, static entry => entry is { money: > 0 } or { paddockTokens: > 0 }) || LeaderboardRewardsTables.GetGlobalRewards().Any(entry => placed <= entry.positionPercEnd);
-        continueButton?.Node.FirstBelow<Label>()?.Say(isPaid ? Texts.Collect : Texts.Continue);
-        leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, results.LeaguePlayerCount, prize);
-        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, results.GlobalPlayerCount, famous);
-        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, 0, friends);
-        ShowTotals(prizes.Sum(static entry => entry?.money ?? 0), prizes.Sum(static entry => entry?.paddockTokens ?? 0));
+        var prizes = LeaderboardRewardsTables.OfLastSeason();
+        continueButton?.Node.FirstBelow<Label>()?.Say(prizes.IsNothing ? Texts.Continue : Texts.Collect);
+        leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, results.LeaguePlayerCount, prizes.League);
+        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, results.GlobalPlayerCount, prizes.World);
+        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, 0, prizes.Friends);
+        ShowTotals(prizes.Money, prizes.Tokens);
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetQuietly(toggle == leagueToggle);
         seasonWinner.SetActive(false);

@@ -44,10 +44,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     /// <returns>False where there was nothing for the profile.</returns>
     public bool Show(EndSeasonCosmeticRewards granted)
     {
-        var (won, results) = (new List<CosmeticAward>(), Game.instance.endSeasonRewards.results);
-        var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
-        foreach (var bracket in LeaderboardRewardsTables.GetGlobalPosRewards().Where(entry => entry.positionAbs == results.PlayerGlobalPosition - 1)
-            .Concat(LeaderboardRewardsTables.GetGlobalRewards().Where(entry => placed <= entry.positionPercEnd)))
+        var won = new List<CosmeticAward>();
+        foreach (var bracket in LeaderboardRewardsTables.OfLastSeason().Looks)
         {
             var place = Leaderboards.NameOf(bracket);
             won.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Of(place, CosmeticType.livery, $"{id}")));
