@@ -40,6 +40,9 @@ public static class EngineLooks
 
     private static readonly string[] Makers = ["chev", "sun", "sun", "wave", "wave", "bolt", "bolt", "cog"];
 
+    /// <summary>Those that are held, of as many as can be.</summary>
+    public static string ResearchTokens => $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
+
     public static string NameOf(EngineInventoryItem engine) =>
         engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } own ? own.Name : Localisation.Localise(engine.name);
 }

@@ -67,7 +67,7 @@ public class InstantResearchDialogBox : UIDialogBox
             instantResearch[i].SetActive(fits);
             if (fits) instantResearch[i].Setup(packs[i], i, Hide);
         }
-        instantResearchTokensText.Text = $"{held}/{most}";
+        instantResearchTokensText.Text = EngineLooks.ResearchTokens;
         purchaseUnavailable.SetActive(!any);
         purchaseUnavailable.Say(Texts.ResearchTokensFull, most);
     }

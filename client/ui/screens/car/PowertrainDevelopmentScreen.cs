@@ -296,7 +296,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         purchaseButton.Setup(new() { title = Texts.StartResearch, what = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems, transactionType = Transaction.Type.Debit },
             () => Engines.BuildEngineUpgrade(column, index), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
-        instantResearchTokens.Text = $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
+        instantResearchTokens.Text = EngineLooks.ResearchTokens;
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, Rush, true);
         rushButton.SetInteractable(true);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);

@@ -111,8 +111,11 @@ public partial class StoreScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        if (Game.IsActive()) Game.instance.storeManager.Changed -= MarkStale;
-        if (Game.IsActive()) Game.instance.customEngineManager.Changed -= MarkStale;
+        if (Game.IsActive())
+        {
+            Game.instance.storeManager.Changed -= MarkStale;
+            Game.instance.customEngineManager.Changed -= MarkStale;
+        }
         lead.carRender.Release();
         foreach (var card in cards) card.carRender.Release();
     }
@@ -155,8 +158,8 @@ public partial class StoreScreen : UIScreen
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchHeld : Texts.PaidWithWinnings);
     }
 
-    private static string ResearchHeld => Localisation.Pair(Localisation.Localise(Texts.InstantResearch),
-        $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}");
+    /// <summary>How many steps of the own engine can be finished at once.</summary>
+    public static string ResearchHeld => Localisation.Pair(Localisation.Localise(Texts.InstantResearch), $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {EngineLooks.ResearchTokens}");
 
     /// <summary>In the order of the blocks.</summary>
     private List<StoreOffer> OffersOf(StoreSection section) =>

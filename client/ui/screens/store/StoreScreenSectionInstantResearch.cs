@@ -33,8 +33,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         (_ground.Top, _ground.Foot, _ground.Glow) = (sky.From, sky.To, look.First.Alpha(.5f));
         customEngine.Show(Machine.Engine, look.First, look.Second, look.Look);
         engineName.Text = engine.Name;
-        instantResearchTokensText.Text = Localisation.Pair(Localisation.Localise(Texts.InstantResearch),
-            $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}");
+        instantResearchTokensText.Text = StoreScreen.ResearchHeld;
         customTools.Setup(engine);
     }
 }
