@@ -4,15 +4,8 @@ using SkiaSharp;
 /// <summary>Colours from the best level to the worst. Red is for what harms; a weak skill or a small engine doesn't.</summary>
 public static class LevelColours
 {
-    private static readonly SKColor[] BestFirst = [UIConstants.teamStatBest, UIConstants.teamStatMediumHigh, UIConstants.teamStatMediumLow, UIConstants.teamStatLow];
-
     /// <param name="value">0 to 1.</param>
-    public static SKColor Of(float value)
-    {
-        var steps = BestFirst.Length;
-        var step = Math.Min((int)(Math.Clamp(float.IsNaN(value) ? 0 : value, 0, 1) * steps), steps);
-        return BestFirst[Math.Max(0, steps - 1 - step)];
-    }
+    public static SKColor Of(float value) => UIConstants.GetBarColor(float.IsNaN(value) ? 0 : value);
 
     /// <summary>Of a person's skill: nobody is told apart below 40.</summary>
     public static SKColor OfSkill(int value) => Of((value - 40) / 60f);

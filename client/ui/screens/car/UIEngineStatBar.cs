@@ -23,7 +23,7 @@ public sealed class UIEngineStatBar : UICarStatBar
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
         if (stat == EngineStats.TopSpeed) Setup(value, field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax));
         else Setup(value, 0, 100);
-        var fastest = Game.instance.player.playerChampionshipData.currentSeriesID == 6 ? TopSpeedMaxOfTopTier : TopSpeedMax;
+        var fastest = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
         Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
         Text = $"{value}{UnitOf(stat)} {Localisation.With(Texts.OfMaximum, most)}{UnitOf(stat)}";
     }

@@ -259,8 +259,8 @@ public class UIHomeScreenHQWidget : Component
     private int _hqSeconds, _projectSeconds;
 
     private static Headquarters Factory => Game.instance.headquarters;
-    private static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
-    private static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
+    internal static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
+    internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
 
     public void Lay(Tile on)
     {
@@ -345,7 +345,6 @@ public class UIHomeScreenStaffButton : Component
     private (int Free, int Busy) _shown;
 
     private static Headquarters Factory => Game.instance.headquarters;
-    private static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
 
     public void Lay(Tile on) => tile = on;
 
@@ -354,11 +353,11 @@ public class UIHomeScreenStaffButton : Component
     public void Refresh()
     {
         _shown = State();
-        var isOpen = Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
+        var isOpen = UIHomeScreenHQWidget.IsOpen;
         tile.button.Interactable = isOpen;
         tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 } ? 1 : 0);
         if (isOpen) tile.text.Say(Texts.HomeStaff, _shown.Free, _shown.Busy);
-        else tile.text.Say(Texts.HomeOpensInTier, OpensAt + 1);
+        else tile.text.Say(Texts.HomeOpensInTier, UIHomeScreenHQWidget.OpensAt + 1);
     }
 
     /// <summary>Who built a part is free again when it is done.</summary>
