@@ -23,7 +23,6 @@ public sealed partial class TutorialManager
     private int? mNextTutorial;
     private TutorialScreen? mDialogBoxHolder;
     private int mFirstTutorialID = -1;
-    private bool mWasTutorialActiveThisSession;
 
     public readonly SessionTutorialManager sessionTutorialController;
 
@@ -71,7 +70,6 @@ public sealed partial class TutorialManager
     public bool isRunningSessionTutorial => Run.stateManager.IsInState(EGameState.TutorialSessionState);
     public bool isPassedFirstTutorialStep => mFirstTutorialID != nextTutorialId;
     public bool IsAnyTutorialShowing => currentTutorial != null;
-    public bool wasTutorialActiveThisSession => mWasTutorialActiveThisSession;
     public int finalTutorialStepID { get; private set; }
     public int nextTutorialId => mNextTutorial ?? 0;
     public int? nextTutorialIdNullable => mNextTutorial;
@@ -100,7 +98,6 @@ public sealed partial class TutorialManager
         LoadTutorialsFromTitleData();
 
         var data = Run.userDataManager;
-        mWasTutorialActiveThisSession = !data.tutorialsFinished;
         sessionEventTriggered = TutorialSessionEventTriggered.None;
         if (data.tutorialsFinished) SetNextTutorial(null);
         else if (data.tutorialCheckpoint is { } seen) SetNextTutorial(GetTutorialData(seen)?.nextTutorialId);

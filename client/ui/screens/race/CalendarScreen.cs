@@ -73,8 +73,6 @@ public class CalendarScreen : UIScreen
     {
         if (enteredRace.Node.ActiveSelf || Place.currentChampionship is not { Races.Count: > 0 } championship) return;
         var count = championship.Races.Count;
-        // The top tier races elsewhere every day: its old points belong to other circuits.
-        var results = Place.currentSeries is { EndGame: true } ? null : Place.GetChampionshipResultsList(championship);
         var most = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship);
         var tutorial = championship.IsTutorialChampionship();
         for (var k = 0; k < races.Length; k++)
@@ -86,7 +84,7 @@ public class CalendarScreen : UIScreen
             // The first steps are always taken in the same order.
             var (race, shownRace) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
             races[k].Setup(championship.Races[shownRace], (int)GameModes.Championship, Place.entryFee, championship.RaceEntryFeeTokens, race,
-                results != null && race < results.Count ? results[race] : null, most, k == 0, tutorial ? 1 - k : k);
+                most, k == 0, tutorial ? 1 - k : k);
         }
     }
 

@@ -51,7 +51,7 @@ public class CalendarScreenRace : UIElement
 
     protected override void OnDeactivate() => mCircuit = null;
 
-    public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee, int race_index, int? race_points,
+    public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee, int race_index,
         int total_available_points, bool is_next_race, int offset)
     {
         (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, mReady) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
