@@ -47,6 +47,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             if (Present(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
+        while (calendar.AdIndex < calendar.Index && Present(calendar.AdIndex, DailyLoginPathType.Ad) == null) calendar.AdIndex++;
         return calendar;
     }
 

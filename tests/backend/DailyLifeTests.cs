@@ -32,12 +32,16 @@ public class DailyLifeTests
         using var career = new TestCareer();
         var published = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
         int[] given = [0, 2, 5];
-        File.WriteAllText(Path.Combine(published, "DailyLoginRewards_2024.1.0.json"),
-            $$"""{ "data": { "0": [{{string.Join(", ", given.Select(static day => $$"""{ "dayIndex": {{day}}, "reward": { "rewardType": 1, "rewardValue": 2 } }"""))}}] } }""");
+        // One of them has a sponsor's present below it.
+        var presents = given.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
+            .Select(static present => $$"""{ "dayIndex": {{present.Day}}, "path": {{present.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
+        File.WriteAllText(Path.Combine(published, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", presents)}}] } }""");
         career.Publish(Path.GetDirectoryName(published)!);
         foreach (var day in given.Concat(given))
         {
-            Assert.Equal(day, career.Call(server => server.DailyLogin_CheckStatus()).currentDailyIndex);
+            // Nor does a day without a sponsor's present keep the later ones from whoever has reached them.
+            var status = career.Call(server => server.DailyLogin_CheckStatus());
+            Assert.Equal((day, day), (status.currentDailyIndex, status.currentAdsDailyIndex));
             Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = day })).claimed);
             career.Clock.Move(TimeSpan.FromDays(1));
         }
