@@ -98,9 +98,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         try
         {
-            var json = reply.Data[ChampionshipRaceDataKey];
-            var race = Json.Read<ChampionshipRaceData>(json);
-            if (!json.Contains($"\"{nameof(race.GameMode)}\"", StringComparison.Ordinal)) throw new KeyNotFoundException("It doesn't say which kind of race it was.");
+            var race = Json.Read<ChampionshipRaceData>(reply.Data[ChampionshipRaceDataKey]);
+            if (race.GameMode < 0) throw new KeyNotFoundException("It doesn't say which kind of race it was.");
             var place = Game.instance.player.playerChampionshipData;
             place.raceIndex = race.RaceIndex;
             Client.data.SetGameMode((GameModes)race.GameMode);

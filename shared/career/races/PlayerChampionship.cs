@@ -17,7 +17,13 @@ public class PlayerChampionshipData
 }
 
 /// <summary>The race last entered ("ChampionshipRaceData").</summary>
-public class ChampionshipRaceData { public short Championship, RaceIndex, GameMode; }
+public class ChampionshipRaceData
+{
+    public short Championship, RaceIndex;
+
+    /// <summary>Below 0 where nobody knows it.</summary>
+    public short GameMode = -1;
+}
 
 public class ExhbitionData { public int Index = -1, Reward; }
 
