@@ -204,8 +204,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 world.Click(today.button.Node);
                 world.Until(() => !today.today.Active, 300);
             }
-            if (Array.Exists(dialog.backButtons, button => button.Node.Active)) world.TapKey(Key.Escape);
-            else if (dialog.continueButton is { } button) world.Click(button.Node);
+            Close(world, dialog);
             // The same one may come again at once with something else to tell.
             if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || Says(dialog) != says, 600)) return $"{name} does not close";
         }
@@ -256,9 +255,16 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             if (!Game.IsActiveAndComplete() || UIManager.instance.currentScreen is not { } screen || screen is TitleLoadingScreen) quiet = 0;
             else if (UIManager.instance.dialogBoxManager?.openDialogs is not { Count: > 0 }) return ++quiet > 60;
             quiet = 0;
-            if (++frame % 20 == 0) world.TapKey(Key.Escape);
+            if (++frame % 20 == 0 && UIManager.instance.dialogBoxManager?.openDialogs is [.., var news]) Close(world, news);
             return false;
         }, 3_000);
+    }
+
+    /// <summary>Where the back key answers nothing, the one answer that there is does.</summary>
+    private static void Close(World world, UIDialogBox dialog)
+    {
+        if (Array.Exists(dialog.backButtons, button => button.Node.Active)) world.TapKey(Key.Escape);
+        else if (dialog.continueButton is { } button) world.Click(button.Node);
     }
 
     private static void Rewrite(Action<ServerCall> change)

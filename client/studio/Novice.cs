@@ -104,7 +104,7 @@ public sealed class Novice(World world, Action<string> sees)
             || !world.CanClick(top.homeButton.Node) && !world.CanClick(top.backButton.Node)) return false;
 
         // Whatever is largest wants to be touched. If that was no help, home is.
-        if (_tried.Add(_place) && screen.Node.Below<Control>(alsoInactive: false).Where(control => control.Interactable).MaxBy(Area) is { } largest && Hit(largest.Node)) return true;
+        if (_tried.Add(_place) && screen.Node.Below<Control>(alsoInactive: false).Where(control => control is { Interactable: true } and not Scrollbar).MaxBy(Area) is { } largest && Hit(largest.Node)) return true;
         _tried.Remove(_place);
         return Hit(top.homeButton.Node);
     }
