@@ -47,7 +47,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             if (Present(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
         }
-        while (calendar.AdIndex < calendar.Index && Present(calendar.AdIndex, DailyLoginPathType.Ad) == null) calendar.AdIndex++;
+        calendar.AdIndex = AdvertFunctions.Days(call).Where(day => day.path == DailyLoginPathType.Ad && day.dayIndex >= calendar.AdIndex).Select(day => day.dayIndex).DefaultIfEmpty(calendar.AdIndex).Min();
         return calendar;
     }
 

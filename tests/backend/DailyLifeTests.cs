@@ -39,9 +39,9 @@ public class DailyLifeTests
         career.Publish(Path.GetDirectoryName(published)!);
         foreach (var day in given.Concat(given))
         {
-            // Nor does a day without a sponsor's present keep the later ones from whoever has reached them.
+            // Nor do days without a sponsor's present keep the one of the last given day from whoever has reached it.
             var status = career.Call(server => server.DailyLogin_CheckStatus());
-            Assert.Equal((day, day), (status.currentDailyIndex, status.currentAdsDailyIndex));
+            Assert.Equal((day, 5), (status.currentDailyIndex, status.currentAdsDailyIndex));
             Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = day })).claimed);
             career.Clock.Move(TimeSpan.FromDays(1));
         }
