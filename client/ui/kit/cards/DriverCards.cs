@@ -13,10 +13,11 @@ public sealed record DriverFace(string First, string Last, string Country, int R
     }
 }
 
+/// <summary>How rare a card is. That stays however well a driver is trained, so the words don't judge skill.</summary>
 public static class QualityNames
 {
     public static readonly string[] Keys =
-        [Texts.QualityAverage, Texts.QualityGood, Texts.QualityGreat, Texts.QualityExcellent, Texts.QualityEpic, Texts.QualityLegendary];
+        [Texts.RarityCommon, Texts.RarityUncommon, Texts.RarityScarce, Texts.RarityRare, Texts.RarityEpic, Texts.RarityLegendary];
     public static string Of(int quality) => Localisation.WordsOf(Keys[Math.Clamp(quality, 0, 5)]);
 }
 

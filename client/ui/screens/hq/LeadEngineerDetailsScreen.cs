@@ -104,7 +104,7 @@ public class LeadEngineerDetailsScreen : UIScreen
         else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.Say("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();
-        quality.Text = UIEngineer.NameOf(engineer.GetRarity());
+        quality.Text = QualityNames.Of((int)engineer.GetRarity());
         quality.Color = Theme.Mix(Theme.Quality(person.Quality).Light, Theme.Bone, .35f);
         for (var i = 0; i < skills.Length; i++)
             if (i == UIEngineerStatBar.PitStop) skills[i].SetupPitTime(0);

@@ -26,7 +26,7 @@ public class ScoutingScreen : UIScreen
         page.Tab(out allToggle, Texts.AllDrivers, out allDriversCountLabel);
         page.Heads(heads =>
         {
-            string[] names = [Texts.Name, Texts.Overall, Texts.Quality, Texts.Patience, Texts.Status, Texts.Experience];
+            string[] names = [Texts.Name, Texts.Overall, Texts.Rarity, Texts.Patience, Texts.Status, Texts.Experience];
             tableSortToggles = new UIScoutingScreenTableSort[names.Length];
             for (var i = 0; i < names.Length; i++)
                 heads.Add(out tableSortToggles[i]).At(UIDriverSearchEntry.Columns[i], 0, 110, 32).Part<UIScoutingScreenTableSort>(out var sort).Label(out sort.label);

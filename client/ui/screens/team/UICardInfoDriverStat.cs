@@ -15,7 +15,7 @@ public class UICardInfoDriverStat : UIElement
     public Node[] canUpgradeObjects;
     public Button upgradeButton;
 
-    private int mStat, mStatValue, mBrought, mLastShown;
+    private int mStat, mStatValue, mBrought, mBonus, mLastShown;
 
     protected override void Layout(Ui ui)
     {
@@ -57,9 +57,10 @@ public class UICardInfoDriverStat : UIElement
         Begin(driver_stat, brought, brought);
     }
 
-    /// <summary>What counts beside the training, such as a trait.</summary>
+    /// <summary>What counts beside the training, such as a trait. The skill is shown with it, as on the driver's own page.</summary>
     private void ShowBonus(int bonus)
     {
+        mBonus = bonus;
         bonusText.SetActive(bonus != 0);
         bonusText.ShowGain(bonus);
         bonusText.Say(Texts.SkillBonus, 0, bonusText.Text);
@@ -84,7 +85,7 @@ public class UICardInfoDriverStat : UIElement
 
     private void SetStatValue(int delta)
     {
-        var shown = mStatValue + delta;
+        var shown = mStatValue + mBonus + delta;
         if (shown == mLastShown) return;
         mLastShown = shown;
         GameUtility.SetOptionalTextIntValue(stat, shown);
@@ -98,7 +99,7 @@ public class UICardInfoDriverStat : UIElement
         deltaObject.SetActive(delta > 0);
         deltaText.Text = $"+{delta}";
         if (update_stat_value) SetStatValue(delta);
-        upgradeFill.Setup(Most - mBrought, mLastShown - mBrought, delta);
+        upgradeFill.Setup(Most - mBrought, mLastShown - mBonus - mBrought, delta);
     }
 
     public void SetUpgradeObjects(bool val) => GameUtility.SetActive(canUpgradeObjects, val);

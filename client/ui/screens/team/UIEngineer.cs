@@ -5,10 +5,6 @@ using Career;
 /// </summary>
 public class UIEngineer : Component
 {
-    private static readonly string[] Rarities = [Texts.RarityCommon, Texts.RarityUncommon, Texts.QualityGreat, Texts.RarityRare, Texts.QualityEpic, Texts.QualityLegendary];
-
-    public static string NameOf(GameEnums.Rarity rarity) => Localisation.WordsOf(Rarities[(int)rarity]);
-
     public Label firstName, lastName, ovr, bonusName, bonusDescription, racesRemainingText;
     public UICharacterPortrait portrait;
     public Flag flag;
