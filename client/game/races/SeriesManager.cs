@@ -86,8 +86,8 @@ public static class LadderExtensions
 
         public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass inClass) => series.GetDriversUnlockedAtClass(inClass)?.Count ?? 0;
         public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass inClass) => series.GetStrategiesUnlockedAtClass(inClass)?.Count ?? 0;
-        public List<DriverBalanceData> GetAllDriversUnlocked() => [.. Ladder.DriversUnlockedByClass.GetValueOrDefault(series.ID, []).Values.SelectMany(cards => cards)];
-        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => [.. Ladder.StrategiesUnlockedByClass.GetValueOrDefault(series.ID, []).Values.SelectMany(cards => cards)];
+        public List<DriverBalanceData> GetAllDriversUnlocked() => OpenIn(series.ID, Ladder.DriversUnlockedByClass);
+        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => OpenIn(series.ID, Ladder.StrategiesUnlockedByClass);
 
         /// <summary>The series' liveries that fit a championship's cars.</summary>
         public List<int> GetChampionshipLiveries(ChampionshipData championship) => [.. series.Liveries.Where(livery =>
@@ -102,6 +102,13 @@ public static class LadderExtensions
         public Sprite? GetLogoSprite() => Atlases.GetSprite(AtlasManager.Atlas.Logos, championship.Logo);
         public Sprite? GetClassMedalSprite() => ClassMedal(championship.Class);
     }
+
+    /// <summary>Each class opens its cards when it is done: those of the top class come in the next series. What everybody has from the start is nothing new.</summary>
+    private static List<T> OpenIn<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
+    [
+        .. cards.GetValueOrDefault(series - 1, []).GetValueOrDefault(ChampionshipClass.A, []),
+        .. cards.GetValueOrDefault(series, []).Where(opened => opened.Key is not (ChampionshipClass.A or ChampionshipClass.Count)).OrderByDescending(opened => opened.Key).SelectMany(opened => opened.Value),
+    ];
 
     public static Sprite? ClassMedal(ChampionshipClass inClass) => Atlases.GetSprite(AtlasManager.Atlas.Frontend2, inClass switch
     {

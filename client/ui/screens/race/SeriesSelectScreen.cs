@@ -161,6 +161,7 @@ public class ChampionshipClassColumn : UIElement
     /// <summary>From so many championships of the class before to so many of this one.</summary>
     public Node _1to1, _1to2, _1to3, _2to1, _2to2, _2to3, _3to1, _3to2, _3to3;
     public Label unlocksString;
+    private Label mOpensAfter = null!;
     public Button viewUnlocksButton;
     public SeriesItemButton[] seriesItemButtons;
     private const int MostLinked = 3;
@@ -196,7 +197,7 @@ public class ChampionshipClassColumn : UIElement
         ui.Press(out viewUnlocksButton, press =>
         {
             press.Icon("gift", 22, Ink.Soft).At(16, 29, 22, 22);
-            press.Name(Texts.NewCards).At(52, 16, 190, 22);
+            press.Name(out mOpensAfter).At(52, 16, 190, 22);
             press.Small(out unlocksString).At(52, 42, 200, 18);
         }, ButtonKind.Normal).AlongFoot(80).As(out unlocksPanel);
         viewUnlocksButton.Clicked.Wire(OnViewUnlocks);
@@ -212,6 +213,7 @@ public class ChampionshipClassColumn : UIElement
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
         var unlocks = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksString.Text = unlocks;
+        mOpensAfter.Say(Texts.OpensAfterClass, 0, ChampionshipLooks.Letter(championship_class));
         unlocksPanel.SetActive(unlocks.Length > 0 && !(place.IsCurrentSeries(series_id) && place.highestClass < championship_class));
 
         var (placed, before) = (0, 0);
