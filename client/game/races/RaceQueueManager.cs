@@ -113,10 +113,15 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public TimeSpan GetTimeToOpenRace() => GetCalendarCountdownSeconds()
         + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Run.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
+    /// <summary>Nobody gets into a race in its last seconds. For all but those who wait for it the start after it is the next one then, and its entry is open.</summary>
+    private static TimeSpan EntriesCloseBefore => TimeSpan.FromSeconds(Run.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds);
+
+    private bool IsOver(GameModes mode, DateTime start) => (waitsFor == mode ? Now : Now + EntriesCloseBefore) >= start;
+
     /// <summary>Slots are counted from the server's midnight.</summary>
     private static DateTime NextSlot(int seconds, out int slot)
     {
-        var server = ServerTime.GetCurrentServerTime();
+        var server = ServerTime.GetCurrentServerTime() + EntriesCloseBefore;
         seconds = Math.Max(1, seconds);
         slot = (int)((server - server.Date).TotalSeconds / seconds);
         return ServerTime.GetCorrectedLocalTimeOffset(server.Date.AddSeconds((double)seconds * (slot + 1)));
@@ -174,11 +179,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
         }
-        if (Now >= mNextChampionshipTime) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
-        if (Now >= mNextExhibitionTime) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
+        if (IsOver(GameModes.Championship, mNextChampionshipTime)) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+        if (IsOver(GameModes.Exhibition, mNextExhibitionTime)) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
         if (!mHasEventData) mHasEventData = HasEventRaces;
-        else if (Now >= mNextEventRaceTime) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
-        if (Now >= mNextMastersTournamentTime)
+        else if (IsOver(GameModes.Event, mNextEventRaceTime)) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+        if (IsOver(GameModes.Tournament, mNextMastersTournamentTime))
             Pass(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
 
         if (!isNotifyActive) return;

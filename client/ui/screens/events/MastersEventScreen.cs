@@ -168,9 +168,8 @@ public class MastersEventScreen : UIScreen
         if (UIHomeScreenRaceButton.IsTeamReady()) Enter(RefreshScreen);
     }
 
-    /// <summary>Today has a race left for the player, a start to come, and time enough before it.</summary>
-    public static bool IsOpenForEntries => Tournament.RaceAvailable && !Queue.isInQueue && Queue.GetMastersTournamentCountdownSeconds() is var left
-        && left < Tournament.TimeTillNextTick && left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
+    /// <summary>Today has a race left for the player, and a start to come.</summary>
+    public static bool IsOpenForEntries => Tournament.RaceAvailable && !Queue.isInQueue && Queue.GetMastersTournamentCountdownSeconds() < Tournament.TimeTillNextTick;
 
     /// <summary>A button that can't be pressed says why.</summary>
     public static void ShowEntry(Button button)

@@ -15,7 +15,7 @@ public class CalendarScreenRace : UIElement
     protected Label lockedText = null!;
 
     private Circuit? mCircuit;
-    private int mRaceIndex, mLastSecond, mMode, mDisableSeconds;
+    private int mRaceIndex, mLastSecond, mMode;
     private TimeSpan mAdditionalSeconds;
     private bool mIsNextRace, mIsInQueue, mReady;
 
@@ -56,7 +56,6 @@ public class CalendarScreenRace : UIElement
     {
         (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, mReady) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
         mCircuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
-        mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
         GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
         GameUtility.SetActive(enterRaceObjects, is_next_race && !mIsInQueue);
         GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
@@ -131,7 +130,7 @@ public class CalendarScreenRace : UIElement
         else if (enterRaceTimer != null)
         {
             enterRaceTimer.Text = RaceClock.Text(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace());
-            enterRaceButton?.SetOpenForEntries(left.TotalSeconds > mDisableSeconds || Place.currentChampionship?.IsTutorialChampionship() == true, Math.Max(1, (int)left.TotalSeconds));
+            enterRaceButton?.SetOpenForEntries(true);
         }
     }
 

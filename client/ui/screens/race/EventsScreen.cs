@@ -20,7 +20,7 @@ public class EventsScreen : UIScreen
     public UIMainPurchaseButton raceButton;
     public CalendarScreenEnteredRace enteredRace;
     private Node mHub = null!;
-    private int mLastSecond, mDisableSeconds;
+    private int mLastSecond;
     private EventData? mShown;
 
     private static EventManager Event => Game.instance.eventManager;
@@ -101,7 +101,6 @@ public class EventsScreen : UIScreen
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
             return;
         }
-        mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
         SetupDetails();
         ShowDay(circuit);
         Event.TryRefreshLeaderboardsAsync(fetched =>
@@ -235,7 +234,7 @@ public class EventsScreen : UIScreen
         mLastSecond = (int)left.TotalSeconds;
         GameUtility.SetOptionalText(raceTimers, RaceClock.Text(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
-        raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds && Event.HasRaceLeft());
+        raceButton.SetOpenForEntries(Event.HasRaceLeft());
     }
 
     private void OnCancelRaceButton()

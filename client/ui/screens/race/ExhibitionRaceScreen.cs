@@ -41,7 +41,7 @@ public class ExhibitionRaceScreen : UIScreen
     public Button cancelButton;
     private readonly Label[] mPlaces = new Label[Shown.Length];
     private Node mEntry = null!;
-    private int mLastSecond, mDisableSeconds;
+    private int mLastSecond;
 
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
@@ -87,7 +87,6 @@ public class ExhibitionRaceScreen : UIScreen
     {
         base.OnEnter();
         OwnMatchServer.Open();
-        mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
         stage.Open(Game.instance.player.team.GetLiveryData());
         SetupRace();
         SetupRewards();
@@ -160,7 +159,7 @@ public class ExhibitionRaceScreen : UIScreen
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         enterRaceTimer.Text = RaceClock.Text(left);
-        raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds, Math.Max(1, (int)left.TotalSeconds));
+        raceButton.SetOpenForEntries(true);
     }
 
     public void OnCancelRaceButton()

@@ -107,13 +107,12 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    /// <summary>Of a race that is about to start: a button that nobody can press says why.</summary>
-    /// <param name="next">In how many seconds another race takes its place, if one does.</param>
-    public void SetOpenForEntries(bool on, int next = 0)
+    /// <summary>Of a race: a button that nobody can press says why.</summary>
+    public void SetOpenForEntries(bool on)
     {
         var elsewhere = Game.raceQueueManager.isInQueue;
         SetInteractable(on && !elsewhere);
-        title.Say(elsewhere ? Texts.InAnotherRace : on ? Texts.EnterRace : next > 0 ? Texts.NextRaceIn : Texts.EntriesClosed, next);
+        title.Say(elsewhere ? Texts.InAnotherRace : on ? Texts.EnterRace : Texts.EntriesClosed);
     }
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
