@@ -194,7 +194,8 @@ public sealed class PlayerChampionship
         // The new series has bans of its own.
         Game.instance.gmaManager.CalculateCombinedBannedStrats();
         Queue(NotificationType.SeriesPromotion);
-        Queue(NotificationType.RankUpBundle);
+        // Whoever comes up for the first time hears what is new there before anything is sold to him.
+        if (!Run.tutorialManager.tutorialsActive) Queue(NotificationType.RankUpBundle);
     }
 
     public void SetEndgameChampionship(int championshipId)
