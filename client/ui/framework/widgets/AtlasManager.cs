@@ -22,7 +22,6 @@ public sealed class AtlasManager
         Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, true) ?? IconNamed(name));
         Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, false) ?? IconNamed(name));
         Content.AddSprites(nameof(Atlas.Cosmetics), ProfileArt.Get);
-        Content.AddSprites(nameof(Atlas.Tutorial), ProfileArt.Get);
         foreach (var atlas in new[] { Atlas.Frontend, Atlas.Frontend2, Atlas.Frontend3, Atlas.Store, Atlas.Store2, Atlas.Engines, Atlas.CarParts, Atlas.EngineerBonuses, Atlas.Trophies })
             Content.AddSprites(atlas.ToString(), IconNamed);
         Content.AddSprites(nameof(Atlas.Logos), CupArt.Named);

@@ -7,10 +7,7 @@ using SkiaSharp;
 /// </summary>
 public class UITeamLogo : UIElement
 {
-    private const string Photo = "FacebookSprite", TutorialPicture = "TutorialProfilePic";
-
-    /// <summary>The opponents of the first races, by the race's number.</summary>
-    private static readonly string[] tutorialProfilePictures = ["TutorialProfilePic_1", "TutorialProfilePic_2", "TutorialProfilePic_2"];
+    private const string Photo = "FacebookSprite";
 
     public Image faceBookImage, botImage;
     public List<Node> defaultObjects;
@@ -36,12 +33,15 @@ public class UITeamLogo : UIElement
         };
     }
 
+    /// <summary>Among others a computer team is known by its badge; only its card shows who runs it.</summary>
     public void Setup(Team team)
     {
         badge.Look = TeamSigns.LogoOf(team);
         faceBookImage.Color = botImage.Color = TeamSigns.ColourOf(team).primaryColor;
-        Setup(team.GetPlayfabID(), team.avatarURL, team.vipStatus);
+        Setup(team is OpponentTeam { isBot: true } && !IsAmongFriends ? "" : team.GetPlayfabID(), team.avatarURL, team.vipStatus);
     }
+
+    private static bool IsAmongFriends => MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
 
     public void Setup(ICarView car)
     {
@@ -64,11 +64,7 @@ public class UITeamLogo : UIElement
         vipOutline.Repaint();
         OnFacebookProfileRetrieved(id, null);
 
-        var tutorial = Game.instance.tutorialManager;
-        var opponent = Game.instance.teamManager.GetTeamByPlayfabID(id) as OpponentTeam;
-        if (opponent != null && tutorial is { tutorialsActive: true, isRunningSessionTutorial: true } && tutorialProfilePictures.ElementAtOrDefault(tutorial.sessionTutorialId) is { } picture)
-            OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Tutorial, picture));
-        else if (opponent is { isBot: true } && MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends)
+        if (IsAmongFriends && Game.instance.teamManager.GetTeamByPlayfabID(id) is OpponentTeam { isBot: true })
             OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cosmetics, ProfileArt.Bot));
         else FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
     }
@@ -76,9 +72,8 @@ public class UITeamLogo : UIElement
     public void OnFacebookProfileRetrieved(string id, Sprite? sprite)
     {
         var name = sprite != null && id == mPlayfabID ? sprite.Name : "";
-        var (photo, bot) = (name == Photo || name.Contains(TutorialPicture, StringComparison.Ordinal), name == ProfileArt.Bot);
-        if (photo) faceBookImage.Sprite = sprite;
-        if (name == Photo) faceBookImage.Color = SKColors.White;
+        var (photo, bot) = (name == Photo, name == ProfileArt.Bot);
+        if (photo) (faceBookImage.Sprite, faceBookImage.Color) = (sprite, SKColors.White);
         if (bot) botImage.Sprite = sprite;
         faceBookImage.SetActive(photo);
         botImage.SetActive(bot);

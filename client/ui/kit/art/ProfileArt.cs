@@ -1,28 +1,16 @@
 using SkiaSharp;
 
-/// <summary>Pictures for those who have none of their own, on their team's colour.</summary>
+/// <summary>The picture of computer teams among friends, on their team's colour.</summary>
 public static class ProfileArt
 {
-    public const string Bot = "ProfileImages-ProfileImage_Bot", Tutorial = "TutorialProfilePic_";
+    public const string Bot = "ProfileImages-ProfileImage_Bot";
 
-    /// <summary>The two who run the teams of the first races.</summary>
-    private static readonly PortraitLook[] Bosses =
-    [
-        new() { Head = 2, Tone = 2, Age = 1, Hair = 3, Beard = 2, HairColour = 1, Staff = true },
-        new() { Female = true, Head = 3, Tone = 1, Age = 1, Hair = 4, Glasses = 1, HairColour = 3, Staff = true },
-    ];
-
-    public static Sprite? Get(string name) =>
-        name == Bot ? Picture(name, DrawBot)
-        : name.StartsWith(Tutorial, StringComparison.Ordinal) && int.TryParse(name.AsSpan(Tutorial.Length), out var number) && Bosses.ElementAtOrDefault(number - 1) is { Head: > 0 } boss
-            ? Picture(name, (canvas, box) => PortraitArt.DrawHead(canvas, boss, box)) : null;
-
-    private static DrawnSprite Picture(string name, Action<SKCanvas, SKRect> who) => new(100, 100, (canvas, box, team) =>
+    public static Sprite? Get(string name) => name != Bot ? null : new DrawnSprite(100, 100, (canvas, box, team) =>
     {
         canvas.Save();
         using (var shape = new SKRoundRect(box, box.Width * .12f)) canvas.ClipRoundRect(shape, antialias: true);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Ink0, .42f), team));
-        who(canvas, box);
+        DrawBot(canvas, box);
         canvas.Restore();
     }) { Name = name };
 
