@@ -65,10 +65,10 @@ public sealed class UIEngineInfoWidget : PictureCard
     protected override void Layout(Ui ui)
     {
         Begin(ui, 320);
-        ui.Put("Picture", out picture).Fill(0, 0, 0, 182);
+        ui.Put("Picture", out picture).Fill(0, 0, 0, 206);
         picture.At = .66f;
         picture.Kind = Machine.None;
-        ui.Add(out stage).Fill(112, 4, -8, 188);
+        ui.Add(out stage).Fill(112, 4, -8, 212);
         (stage.Still, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
         title.Plain = true;
@@ -83,14 +83,15 @@ public sealed class UIEngineInfoWidget : PictureCard
             row.Title(out value);
             row.Small(out maximum).Tall(34);
             row.Icon(out maxLevelObject, "crown", 20, Ink.Amber);
-        }, 6).Foot(16, 192, 200, 40);
+        }, 6).Foot(16, 216, 200, 40);
 
         // On a taller card the picture has the room.
         LayFacts(ui, 0, 3);
-        new Placed(Facts[0].Parent!).AlongFoot(78, 93, 16, 16);
+        new Placed(Facts[0].Parent!).AlongFoot(78, 117, 16, 16);
         traitIcons = new Icon[MostTraits];
         for (var i = 0; i < MostTraits; i++) new Ui(Facts[2]).Icon(out traitIcons[i], "star", 22);
-        ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 90, 29, 3, 4, true).AlongFoot(62, 16, 16, 16);
+        // Each step of power beside the mode that can take its place.
+        ui.Grid(grid => modes = grid.Many<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongFoot(86, 16, 16, 16);
     }
 
     /// <param name="mark">Of an engine that a team has built itself; it has no maker.</param>

@@ -2,7 +2,7 @@
 public class EngineInfoDialogBox : UIDialogBox
 {
     private const int Modes = 6;
-    private const float Height = 372;
+    private const float Height = 396;
 
     public UIEngineSelectionWidget engineCard;
     public UIEngineModeEntry[] engineModeSlots;

@@ -22,11 +22,10 @@ public static class EngineLooks
     /// <summary>What it can do and what it brings along; the own engine's record knows nothing of that.</summary>
     public static EngineBalanceData FiguresOf(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.AsCard(engine) : engine;
 
-    /// <summary>All its modes and whether they can be used. Those that it comes with stand first.</summary>
+    /// <summary>All its modes and whether they can be used: each that it comes with, and after it what can take its place.</summary>
     public static (EngineMode Mode, bool IsOpen)[] ModesOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [
-        .. FiguresOf(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => (Mode: (EngineMode)mode, Choice: choice, IsOpen: choice == 0 || owned?.IsEngineModeSlotUnlocked(place, choice) == true)))
-            .OrderBy(one => one.Choice).Select(one => (one.Mode, one.IsOpen)),
+        .. FiguresOf(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || owned?.IsEngineModeSlotUnlocked(place, choice) == true))),
     ];
 
     /// <summary>All its traits, lit in the colour of what each does now.</summary>
@@ -42,6 +41,14 @@ public static class EngineLooks
 
     /// <summary>Those that are held, of as many as can be.</summary>
     public static string ResearchTokens => $"{Game.instance.financeManager.instantResearchTokens}/{Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens}";
+
+    /// <summary>Engines are developed from some tier on; until then the button says from which.</summary>
+    public static void ShowDevelopment(Button button, EngineInventoryItem owned)
+    {
+        var opens = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
+        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
+        button.Node.FirstBelow<Label>()!.Say(!button.Interactable ? Texts.EngineOpensInTier : owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, opens + 1);
+    }
 
     public static string NameOf(EngineInventoryItem engine) =>
         engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } own ? own.Name : Localisation.Localise(engine.name);

@@ -36,7 +36,7 @@ public class EngineOverviewScreen : UIScreen
             {
                 modes = new Label[MostModes];
                 for (var i = 0; i < MostModes; i++) grid.Name(out modes[i]).Shrinks(13);
-            }, 170, 24, 3, 12, true);
+            }, 260, 22, 2, 4, true);
             facts.Space();
             facts.Button(out developButton, Texts.LevelUp).Tall(48);
         }, 10).Pad(24, 18, 24, 18).AlongRight(592, 24, 88, 180).On(Surface.Panel);
@@ -94,7 +94,7 @@ public class EngineOverviewScreen : UIScreen
             modes[i].Color = UIColors.instance.GetEngineModeColor(all[i].Mode);
         }
         developButton.SetActive(owned != null);
-        if (owned != null) developButton.Node.FirstBelow<Label>()!.Say(owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails);
+        if (owned != null) EngineLooks.ShowDevelopment(developButton, owned);
     }
 }
 

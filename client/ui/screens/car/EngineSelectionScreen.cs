@@ -64,7 +64,6 @@ public class EngineSelectionScreen : UIScreen
         var all = game.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed)
             .OrderByDescending(engine => engine.IsCustom && series >= engine.UnlockSeries).ToList();
         while (engines.Count < all.Count) engines.Add(_template.Make(scrollRect.Content));
-        var opens = game.titleDataManager.balanceDataTable.engineDevUnlockRank;
         for (var i = 0; i < engines.Count; i++)
         {
             engines[i].SetActive(i < all.Count);
@@ -72,8 +71,8 @@ public class EngineSelectionScreen : UIScreen
             engines[i].Fit(scrollRect);
             if (game.inventoryManager.GetEngineCard(all[i].ID) is { } owned)
             {
-                engines[i].Setup(owned, owned.DevelopsOn() ? Texts.LevelUp : Texts.DriverDetails, series < opens, () => EngineUpgradeScreen.OpenWithEngine(owned));
-                if (series < opens) engines[i].upgradeButton.Node.FirstBelow<Label>()!.Say(Texts.EngineOpensInTier, opens + 1);
+                engines[i].Setup(owned, "", false, () => EngineUpgradeScreen.OpenWithEngine(owned));
+                EngineLooks.ShowDevelopment(engines[i].upgradeButton, owned);
             }
             else engines[i].Setup(all[i]);
         }
