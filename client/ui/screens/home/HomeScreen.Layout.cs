@@ -40,7 +40,9 @@ public partial class HomeScreen
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Tall(32);
             GmaButton.Node.FirstBelow<Label>()!.Style = Cut.Small;
             new Ui(GmaButton.Node).Badge(out voteWaits).Right(-6, -6, 16, 16).Loose();
-        }, 8, name: "Week").At(24, 196, 860, 32);
+        }, 8, name: "Week").Along(32, 196, 24, 408);
+        // On a full week they make room, and the next race stands free.
+        foreach (var line in new[] { newsLine, eventLine }) line.Node.GetOrAdd<LayoutElement>().MinWidth = 120;
         (headline, eventName) = (newsLine.Node.Below<Label>().First(), eventLine.Node.Below<Label>().First());
         headline.Style = eventName.Style = Cut.Small;
         headline.Plain = headline.KeepsWords = true;
