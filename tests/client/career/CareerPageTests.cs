@@ -55,6 +55,17 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
+    public void Nobody_comes_to_the_calendar_too_late_for_the_next_race()
+    {
+        var queue = Game.instance.raceQueueManager;
+        Go(UIScreenType.CalendarScreen);
+        Services.Current.Clock.Move(queue.GetCalendarCountdownSeconds() - TimeSpan.FromSeconds(1));
+        Seconds(.2f);
+        var next = ((CalendarScreen)Manager.currentScreen!).races[0];
+        Assert.Equal((true, true), (next.enterRaceButton!.button.Interactable, queue.GetCalendarCountdownSeconds() > TimeSpan.FromSeconds(10)));
+    }
+
+    [Fact]
     public void A_race_beyond_the_next_new_one_is_locked()
     {
         Player.data!.Results[Player.currentChampionship!.IDString] = [12];
@@ -177,6 +188,22 @@ public class CareerPageTests : InterfaceTest
     [InlineData(1, (int)Place.Count, 1, (int)Place.Count)]
     public void A_card_opens_at_the_place_after_the_last_one_where_it_is_shut(int series, int place, int opensIn, int opensAt) =>
         Assert.Equal((opensIn, opensAt), UIDriver.FirstPlaceOpen(series, place));
+
+    [Fact]
+    public void A_tier_of_the_ladder_promises_the_cards_that_open_in_it() => Assert.All(Game.instance.seriesManager.series, tier =>
+        Assert.All(tier.GetAllDriversUnlocked().Concat<BalanceData>(tier.GetAllStrategiesUnlocked()), card =>
+            Assert.Equal(tier.ID, UIDriver.FirstPlaceOpen(card.UnlockSeries, card.UnlockClass).Series)));
+
+    [Fact]
+    public void A_skill_is_worth_the_same_where_it_is_trained_as_on_the_drivers_page()
+    {
+        var driver = Team.driver1!;
+        var dialog = Dialogs.GetDialog<DriverLevelUpDialogBox>()!;
+        dialog.Show(driver, null, DriverLevelUpDialogBox.Mode.Upgrade);
+        int[] skills = [.. Enumerable.Range(0, dialog.driverStats.Length).Select(skill => driver.GetStat((DriverBalanceData.DriverStats)skill))];
+        Assert.Contains(Enumerable.Range(0, skills.Length), skill => skills[skill] != driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)skill));
+        Assert.Equal(skills, dialog.driverStats.Select(row => int.Parse(row.stat.Text)));
+    }
 
     [Theory]
     [InlineData(true)]
