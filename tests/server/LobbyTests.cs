@@ -1,3 +1,4 @@
+using System.Reflection;
 using Backend;
 using Career;
 using ServiceTool;
@@ -16,18 +17,32 @@ public sealed class LobbyTests : IDisposable
         public RSPJoinGroupStatus? Answer;
     }
 
+    /// <summary>The backend, with a disk that is full for a while: no result can be stored.</summary>
+    private class FullDisk : DispatchProxy
+    {
+        public IMatchBackend Backend = null!;
+        public bool IsFull;
+
+        protected override object? Invoke(MethodInfo? method, object?[]? wishes) => IsFull && method!.Name == nameof(IMatchBackend.Store)
+            ? throw new IOException("No space left.") : method!.Invoke(Backend, BindingFlags.DoNotWrapExceptions, null, wishes, null);
+    }
+
     private readonly string _folder = Directory.CreateTempSubdirectory("lobby-").FullName;
     private readonly GameClock _clock = new();
     private readonly List<string> _notes = [];
     private readonly List<Friend> _friends = [];
     private readonly GameServer _backend;
+    private readonly FullDisk _disk;
     private readonly Server _server;
 
     public LobbyTests()
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _notes.Add });
-        _server = new(new(OwnAddress.Choose(), _backend.Matches, _clock)
+        var matches = DispatchProxy.Create<IMatchBackend, FullDisk>();
+        _disk = (FullDisk)matches;
+        _disk.Backend = _backend.Matches;
+        _server = new(new(OwnAddress.Choose(), matches, _clock)
         {
             IsStepped = true, Laps = 2, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
         });
@@ -158,6 +173,40 @@ public sealed class LobbyTests : IDisposable
             Balances = call.Player.Balances(), call.Materials, call.Parts, XP = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.XP),
             Contracts = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.ContractRaceCount), Prizes = call.Player.Statistics["PrizeMoney"],
         });
+    }
+
+    [Fact]
+    public void A_race_is_over_at_the_flag_however_long_its_result_waits()
+    {
+        var (host, guest) = (Open("host"), Enter("guest"));
+        var room = host.Guest.Room.Id;
+        Join(guest, host.Guest.Room.Code);
+        Start();
+        Until(() => _friends.TrueForAll(friend => friend.Guest.At == MatchGuest.Stage.Racing));
+        _disk.IsFull = true;
+        Until(() => _friends.TrueForAll(friend => friend.Guest.At == MatchGuest.Stage.Home));
+        var first = host.Guest.Match!.matchUuid;
+
+        foreach (var friend in _friends) friend.Guest.ReturnToRoom();
+        Until(() => _friends.TrueForAll(friend => friend.Room.state == GroupState.Lobby && friend.Room.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
+        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guest, host.Guest.Room.Code));
+
+        // They go again at once, and the first result still counts.
+        Start();
+        Pass(20);
+        Assert.All(_friends, friend => Assert.NotEqual(MatchGuest.Stage.Racing, friend.Guest.At));
+        _disk.IsFull = false;
+        Until(() => host.Guest.At == MatchGuest.Stage.Racing);
+        Assert.NotEqual(first, host.Guest.Match!.matchUuid);
+        Assert.All(_friends, friend => Assert.True(Ask(friend.Id, call => call.Player.Has(RaceSettlement.OutcomeKey))));
+
+        void Start()
+        {
+            Say(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+            Until(() => host.Room.slots[1].isReady);
+            Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+            Until(() => host.Room.state != GroupState.Lobby);
+        }
     }
 
     [Fact]

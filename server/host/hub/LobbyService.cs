@@ -31,7 +31,8 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     private static long Milliseconds(double time) => (long)(time * 1000);
 
-    private bool IsBusy(string player) => hub.MatchOf(player) is { IsOver: false } || hub.IsInQueue(player);
+    private bool IsRacing(string player) => hub.MatchOf(player) is { IsRun: false };
+    private bool IsBusy(string player) => IsRacing(player) || hub.IsInQueue(player);
 
     private GroupSlotStatus StatusOf(LobbyMember member) => member.GetStatus(server.Now, IsBusy(member.Player));
 
@@ -183,7 +184,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             var member = own.Find(player)!;
             member.Heard = server.Now;
             member.Said.Clear();
-            Reply(hub.MatchOf(player) is { IsOver: false } ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby, own);
+            Reply(IsRacing(player) ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby, own);
             own.HasNews = true;
             return;
         }
@@ -310,7 +311,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         {
             playfabID = lobby.Members[place].Player, status = StatusOf(lobby.Members[place]), isReady = place == 0 || lobby.Members[place].IsReady,
         })],
-        state = lobby.State == GroupState.Race && hub.MatchOf(player) is not { IsOver: false }
+        state = lobby.State == GroupState.Race && !IsRacing(player)
             || lobby.State is GroupState.Queue or GroupState.InQueue && !Array.Exists(lobby.Starters, member => member.Player == player) ? GroupState.Lobby : lobby.State,
         raceDetails = lobby.Race, lobbyOptions = lobby.Options, serverTimeUTCMS = Milliseconds(server.Now), startRaceTimeUTCMS = lobby.Start < 0 ? -1 : Milliseconds(lobby.Start),
     };
@@ -348,9 +349,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             case GroupState.Queue:
                 lobby.Starters = [.. lobby.Starters.Where(lobby.Members.Contains)];
                 if (!MayStart(lobby.Starters) || server.IsRetiring) CallOff(lobby);
-                else if (now >= lobby.Start) Open(lobby);
+                // The last race's result comes first: the next one would take its place.
+                else if (now >= lobby.Start && !Array.Exists(lobby.Starters, member => hub.MatchOf(member.Player) is { IsOver: false })) Open(lobby);
                 break;
-            case GroupState.Race when lobby.Match!.IsOver:
+            case GroupState.Race when lobby.Match!.IsRun:
                 foreach (var member in lobby.Starters)
                 {
                     member.RaceEnded = now;

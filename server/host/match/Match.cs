@@ -75,7 +75,7 @@ public sealed class Match
     private MSG_Response_ResourceData? _timetable;
     private RSPPlayerQualifyingData[]? _grid;
     private MSG_Wrapper_OnSetupTeams? _news;
-    private bool _isBroughtForward, _isStoring, _isRunning;
+    private bool _isBroughtForward, _isRunning;
 
     /// <summary>The backend has said who stands where, or that it can't.</summary>
     private volatile bool _isDrawn;
@@ -130,7 +130,10 @@ public sealed class Match
     /// <summary>None before the flag.</summary>
     public PlayfabPlayerResults? Results { get; private set; }
 
-    /// <summary>The race has been run, or there won't be one.</summary>
+    /// <summary>The race has been run, and nobody is led back into it. Its result may still wait for the backend.</summary>
+    public bool IsRun => IsOver || Results != null;
+
+    /// <summary>Its result is stored, or there won't be one: its players may race elsewhere.</summary>
     public bool IsOver => _stage >= Stage.Over;
 
     /// <summary>Whoever was there at the flag has had the time to ask how it was.</summary>
@@ -194,7 +197,7 @@ public sealed class Match
     /// <summary>There will be no result. Everybody gets home with the fee.</summary>
     private void Break()
     {
-        var hasResult = _stage >= Stage.Over;
+        var hasResult = IsRun;
         _stage = Stage.Gone;
         if (!hasResult)
             _server.Insist($"The end of match {_plan.Id}", () => _options.Backend.Cancel(_plan), () => ToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
@@ -440,29 +443,22 @@ public sealed class Match
             case MessageType.WRAPPER_event_OnSetupPlayers: _news = packet.ReadBody<MSG_Wrapper_OnSetupTeams>(); break;
             case MessageType.WRAPPER_event_OnShutdown: Command(MessageType.WRAPPER_ack_OnShutdown); break;
             case MessageType.WRAPPER_event_OnPlayerQuit: Quit(packet.ReadBody<MSG_Wrapper_OnPlayerQuitGame>()); break;
-            case MessageType.WRAPPER_event_OnSessionEnd when !_isStoring:
-                _isStoring = true;
+            case MessageType.WRAPPER_event_OnSessionEnd when Results == null:
                 Store(Json.Read<PlayfabPlayerResults>(packet.ReadBody<MSG_Wrapper_OnSessionEnd>().raceResultsJson));
                 break;
         }
     }
 
-    /// <summary>The race says its result again until it is stored.</summary>
-    private void Store(PlayfabPlayerResults results) => _server.Ask(() =>
+    private void Store(PlayfabPlayerResults results)
     {
-        _options.Backend.Store(_plan, Results = results);
-        return true;
-    }, (_, failure) =>
-    {
-        _isStoring = false;
-        if (failure != null)
+        Results = results;
+        _server.Insist($"The result of match {_plan.Id}", () => _options.Backend.Store(_plan, results), () =>
         {
-            _server.Note($"The result of match {_plan.Id} is not stored yet: {failure.Message}");
-            return;
-        }
-        Command(MessageType.WRAPPER_response_OnSessionEnd);
-        (_ended, _stage) = (_server.Now, Stage.Over);
-    });
+            if (IsOver) return;
+            Command(MessageType.WRAPPER_response_OnSessionEnd);
+            (_ended, _stage) = (_server.Now, Stage.Over);
+        });
+    }
 
     private void Quit(MSG_Wrapper_OnPlayerQuitGame order)
     {
