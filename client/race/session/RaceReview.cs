@@ -18,6 +18,9 @@ public sealed class RaceReview(SessionManager session)
     /// <summary>A reason makes up this share of what was missing, and is worth so many seconds; less is chance.</summary>
     private const float Clear = 1 / 3f, WorthTelling = 2;
 
+    /// <summary>So many races it takes to build a better car, or a better driver.</summary>
+    private const int TimeToMend = 8;
+
     /// <summary>Whoever comes in with less comes for the crew, not for tyres.</summary>
     private const float NeedsRepair = .25f;
 
@@ -25,7 +28,8 @@ public sealed class RaceReview(SessionManager session)
     private const float MostBetweenPlaces = .7f;
 
     private readonly Losses[] mLosses = new Losses[VehicleManager.GetMaxVehicleCount()];
-    private Reason? mLastTold;
+    private readonly Dictionary<Reason, int> mToldAt = [];
+    private int mReviews;
 
     public void OnSessionStart() => Array.Clear(mLosses);
 
@@ -103,13 +107,14 @@ public sealed class RaceReview(SessionManager session)
         static bool Broke(ICarView car) => car.Behaviour == Behaviour.Retired;
     }
 
-    /// <summary>The same for the player: what takes longer to mend than until the next race is not said after each of them. Newcomers' races have their own lessons.</summary>
+    /// <summary>The same for the player: what takes longer to mend than until the next race is not said again for some races. Newcomers' races have their own lessons.</summary>
     public Finding? Tell()
     {
-        var found = Game.instance.localSimManager.isTrial ? null : Find();
-        var isKnown = found is { Reason: Reason.Car or Reason.Driver or Reason.Grid } && found.Value.Reason == mLastTold;
-        mLastTold = found?.Reason;
-        return isKnown ? null : found;
+        mReviews++;
+        if (Game.instance.localSimManager.isTrial || Find() is not { } found) return null;
+        if (found.Reason is Reason.Car or Reason.Driver or Reason.Grid && mToldAt.TryGetValue(found.Reason, out var last) && mReviews - last < TimeToMend) return null;
+        mToldAt[found.Reason] = mReviews;
+        return found;
     }
 
     /// <summary>Seconds that a stop for tyres costs.</summary>
