@@ -39,7 +39,10 @@ public class PartsDecayScreen : FixPartsScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (_time < End + Fading) ShowMoment();
+        if (_time >= End + Fading) return;
+        // Whoever has seen it before presses, and has all parts before him.
+        if (Input.Pressed) _time = Math.Max(_time, End);
+        ShowMoment();
     }
 
     private void ShowMoment()
