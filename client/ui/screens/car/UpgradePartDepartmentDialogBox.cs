@@ -74,6 +74,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         title.Say(Workshop.NameOf(type));
         Fill(1);
         Open();
+        Input.Focus = purchaseButton.button;
     }
 
     private void Fill(int steps)

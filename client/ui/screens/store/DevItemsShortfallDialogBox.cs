@@ -49,6 +49,7 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         whole.tokens += toPay;
         purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);
+        Input.Focus = purchaseButton.button;
     }
 
     private void OnPurchase()

@@ -22,6 +22,7 @@ public class ConfirmContractPopup : UIDialogBox
         mOnConfirmAction = on_confirm;
         driverName.Text = driver.name;
         purchaseButton.Setup(driver.renewal, OnPurchaseButton, true);
+        Input.Focus = purchaseButton.button;
     }
 
     private void OnPurchaseButton()
