@@ -3,6 +3,9 @@ using Career;
 /// <summary>
 /// What the player has to be told, one thing at a time and the weightiest first. Only how many of each kind wait is kept
 /// here; whoever wants to tell something shows it when its turn comes.
+/// <para>A return home, from a race or at the start, always brings what comes of the last race or matters for the next one.
+/// Of what can wait it brings no more than a few things, none beside a lesson, and offers only when there is nothing else.
+/// The rest follows on later returns.</para>
 /// </summary>
 public sealed class PopupNotificationQueue
 {
@@ -25,6 +28,15 @@ public sealed class PopupNotificationQueue
     private double mAskedAt;
     private bool mIsOwed;
     private Action? mWhenQuiet;
+
+    /// <summary>After so many things whatever can wait is left for the next return.</summary>
+    private const int MostOnReturn = 2;
+    private int mReturns, mToldOnReturn;
+    private bool mIsQuiet = true, mHadLesson;
+
+    /// <summary>After a press nothing comes up for a moment: a second click on what has just gone would answer it.</summary>
+    private const double Calm = .4;
+    private double mCalmFrom;
 
     private static Game Run => Game.instance;
     private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
@@ -157,8 +169,10 @@ public sealed class PopupNotificationQueue
     {
         if (!CanQueueNotification(type)) return;
         mNotificationQueue[(int)type]++;
-        if (!showIfAble || type >= mNextNotification) return;
-        mNextNotification = type;
+        KeepUntold(type);
+        if (!showIfAble) return;
+        if (type < mNextNotification) mNextNotification = type;
+        if (NextNow != type) return;
         if (IsHomeIdle) ShowNextNotification();
         // What comes while something else is open at home follows when that is closed, not on the next way home.
         else mIsOwed |= IsHome;
@@ -167,6 +181,73 @@ public sealed class PopupNotificationQueue
     private static bool IsHome => UI is { isReady: true } ui && ui.currentScreenName == nameof(UIScreenType.HomeScreen);
     private static bool IsHomeIdle => IsHome && !Run.stateManager.isChangingState && UI is { isChangingScreen: false } ui && !ui.dialogBoxManager.IsDialogOpen()
         && !Run.tutorialManager.IsAnyTutorialShowing;
+
+    // ---- Not everything at once ----
+
+    /// <summary>The player is back from a race, or the game has started.</summary>
+    public void OnReturn()
+    {
+        if (mReturns++ == 0) RecallUntold();
+        (mToldOnReturn, mIsQuiet, mHadLesson) = (0, true, false);
+    }
+
+    /// <summary>A lesson takes up a whole return, also once it is over.</summary>
+    public void OnLesson() => mHadLesson = true;
+
+    /// <summary>Something more comes up on this return; what waits for a later one keeps nobody waiting.</summary>
+    public bool HasMoreToTell => NextNow != NotificationType.Count;
+
+    private NotificationType NextNow
+    {
+        get
+        {
+            for (var type = mNextNotification; type < NotificationType.Count; type++)
+                if (IsNotificationInQueue(type) && (!CanWait(type) || HasRoomFor(type))) return type;
+            return NotificationType.Count;
+        }
+    }
+
+    private static bool IsOffer(NotificationType type) => type is NotificationType.OpenAppBundle or NotificationType.RankUpBundle or NotificationType.PostRaceBundle;
+
+    /// <summary>Presents, prizes and what has opened are there tomorrow, too. Newcomers are told things in the order of their lessons.</summary>
+    private static bool CanWait(NotificationType type) => !Run.tutorialManager.tutorialFirstCoreLoop && (IsOffer(type) || IsUnlock(type)
+        || type is NotificationType.TournamentReward or NotificationType.JoinChampionshipInterview or NotificationType.DailyLogin or NotificationType.FriendBrought);
+
+    /// <summary>The day's present greets whoever has just started the game, whatever else there is.</summary>
+    private bool HasRoomFor(NotificationType type)
+    {
+        if (mHadLesson || Run.tutorialManager.IsLessonDue) return false;
+        if (IsOffer(type)) return mIsQuiet && !HasAnyBut(IsOffer);
+        return mToldOnReturn < MostOnReturn || type == NotificationType.DailyLogin && mReturns == 1;
+    }
+
+    private bool HasAnyBut(Predicate<NotificationType> these)
+    {
+        for (var type = mNextNotification; type < NotificationType.Count; type++)
+            if (IsNotificationInQueue(type) && !these(type)) return true;
+        return false;
+    }
+
+    // Nobody asks again after a restart whether these have been told.
+
+    private static bool IsUnlock(NotificationType type) =>
+        type is NotificationType.OnPartUnlocked or NotificationType.OnEngineUnlocked or NotificationType.OnSponsorsUnlocked or NotificationType.RWFAvailable;
+
+    private static string Owner => MultiplayerClient.instance.data.mPlayfabPlayerID;
+
+    private void KeepUntold(NotificationType changed)
+    {
+        if (!IsUnlock(changed)) return;
+        Preferences.SetText(PreferenceKeys.UntoldUnlocks, string.Join(' ', Enum.GetValues<NotificationType>().Where(type => IsUnlock(type) && IsNotificationInQueue(type)).Select(type => $"{type}").Prepend(Owner)));
+        Preferences.Save();
+    }
+
+    private void RecallUntold()
+    {
+        if (Preferences.GetText(PreferenceKeys.UntoldUnlocks).Split(' ') is not [var owner, .. var untold] || owner != Owner) return;
+        foreach (var name in untold)
+            if (Enum.TryParse<NotificationType>(name, out var type) && IsUnlock(type) && !IsNotificationInQueue(type)) AddNotificationToQueue(type, true);
+    }
 
     // ---- One order, whichever answer comes first ----
 
@@ -194,11 +275,21 @@ public sealed class PopupNotificationQueue
     }
 
     /// <summary>Nothing comes between a player and the race that he waits for, except that it is off.</summary>
-    private bool HoldsBack => mQuestions.Count > 0 || Run.raceQueueManager.isInQueue && mNextNotification != NotificationType.RaceRefund;
+    private bool HoldsBack => IsPressing || mQuestions.Count > 0 || Run.raceQueueManager.isInQueue && mNextNotification != NotificationType.RaceRefund;
+
+    private bool IsPressing
+    {
+        get
+        {
+            if (Input.Down || Input.Released || Input.Back || Input.Held(Key.Enter) || Input.Held(Key.Space)) mCalmFrom = Clock.RealTime + Calm;
+            return Clock.RealTime < mCalmFrom;
+        }
+    }
 
     public void RemoveNotification(NotificationType type)
     {
         mNotificationQueue[(int)type] = 0;
+        KeepUntold(type);
         FindNext();
     }
 
@@ -223,8 +314,12 @@ public sealed class PopupNotificationQueue
         if (mIsOwed) return;
         var whenQuiet = mWhenQuiet;
         mWhenQuiet = null;
-        if (HasUnshownNotifications) ShowNotification();
-        else whenQuiet?.Invoke();
+        if (NextNow is not NotificationType.Count and var next)
+        {
+            mNextNotification = next;
+            ShowNotification();
+        }
+        else if (!HasUnshownNotifications && !Run.tutorialManager.IsLessonDue) whenQuiet?.Invoke();
     }
 
     /// <summary>After a card that other pages open too: elsewhere the player goes on with what he was doing.</summary>
@@ -244,6 +339,7 @@ public sealed class PopupNotificationQueue
     {
         var type = mNextNotification;
         mNotificationQueue[(int)type]--;
+        KeepUntold(type);
         FindNext();
         mTold = type;
         if (CanQueueNotification(type)) DoNotification(type);
@@ -260,7 +356,14 @@ public sealed class PopupNotificationQueue
     public void DoNotification(NotificationType type)
     {
         if (type is NotificationType.OfferNewHomeScreen or NotificationType.OnTier2NotificationPrompt) return;
-        if (mShown.GetValueOrDefault(type)?.Invoke() != true) ShowNextNotification();
+        if (mShown.GetValueOrDefault(type)?.Invoke() != true)
+        {
+            ShowNextNotification();
+            return;
+        }
+        mToldOnReturn++;
+        // What the race itself brings is part of it.
+        mIsQuiet &= type is NotificationType.RaceResults or NotificationType.WornParts;
     }
 
     private void Notice(string title, string text) => UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", ShowNextNotification,

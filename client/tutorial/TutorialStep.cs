@@ -69,14 +69,22 @@ public class TutorialStep : Tutorial
     {
         if (Manager.isRunningSessionTutorial)
             return !Manager.sessionTutorialController.IsPlayingAnimation() && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
-        if (minRankIndex > 0 || mustHaveFinishedRace && !Live.playerRank.hasFinishedRace) return false;
         // What waits to be told is told at home. Elsewhere it keeps no lesson back.
-        if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
-            || Live.popupNotificationQueue.HasUnshownNotifications && UIManager.instance.currentScreen is HomeScreen)) return false;
-        if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
-        var place = Live.player.playerChampionshipData;
-        return sandboxStateRequirement == SandboxStateCompletionRequirement.None
-            || place.currentSeriesID >= (int)sandboxStateRequirement && !place.shouldShowSeriesSelect;
+        return IsDue && !(mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
+            || UIManager.instance.currentScreen is HomeScreen && Live.popupNotificationQueue.HasMoreToTell));
+    }
+
+    /// <summary>Its moment has come, whatever may still be open or be told before it.</summary>
+    public virtual bool IsDue
+    {
+        get
+        {
+            if (minRankIndex > 0 || mustHaveFinishedRace && !Live.playerRank.hasFinishedRace) return false;
+            if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
+            var place = Live.player.playerChampionshipData;
+            return sandboxStateRequirement == SandboxStateCompletionRequirement.None
+                || place.currentSeriesID >= (int)sandboxStateRequirement && !place.shouldShowSeriesSelect;
+        }
     }
 
     // ---- Done ----

@@ -13,6 +13,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login }) UI?.UnloadScreenSet(set);
         }
         var game = Game.instance;
+        game.popupNotificationQueue.OnReturn();
         game.endSeasonRewards.CheckForSeasonResults();
         if (game.tutorialManager.tutorialFirstCoreLoop) return;
         game.dailyLoginManager.TryCheckStatus();

@@ -1,5 +1,6 @@
 using Career;
 using Tests.Interface;
+using Notification = PopupNotificationQueue.NotificationType;
 
 namespace Tests.CareerPages;
 
@@ -25,7 +26,7 @@ public class ComingBackTests : InterfaceTest
         Seconds(4);
         Assert.Equal(before + promised.rewardValue, game.financeManager.Get((CurrencyType)promised.rewardType));
         Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.ActiveSelf, presents.GetFreeRewardState(today + 1)));
-        Assert.False(game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.DailyLogin));
+        Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin));
     }
 
     [Fact]
@@ -54,12 +55,12 @@ public class ComingBackTests : InterfaceTest
         var queue = Game.instance.popupNotificationQueue;
         Seconds(1);
         var (quick, slow) = (queue.Expect(), queue.Expect());
-        queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true);
+        queue.AddNotificationToQueue(Notification.PartsMigrated, true);
         quick();
         Seconds(1);
         Assert.False(Dialogs.IsDialogOpen());
 
-        queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.UpdateStrategyReset, true);
+        queue.AddNotificationToQueue(Notification.UpdateStrategyReset, true);
         slow();
         foreach (var title in new[] { "KRD_Frontend_10008962", "KRD_Frontend_10009380" })
         {
@@ -77,7 +78,7 @@ public class ComingBackTests : InterfaceTest
         Seconds(1);
         TalkingToPlayfabDialogBox.ShowModal();
         Seconds(1);
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated, true);
         TalkingToPlayfabDialogBox.HideModal();
         Assert.True(Until(Dialogs.GetDialog<GenericConfirmationDialogBox>()!.IsActive));
         Dialogs.OnContinueButton();
@@ -90,7 +91,7 @@ public class ComingBackTests : InterfaceTest
         Seconds(1);
         var (game, notice) = (Game.instance, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
         game.raceQueueManager.AddToQueue();
-        game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true);
+        game.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated, true);
         Seconds(1);
         Assert.False(notice.IsActive());
         game.raceQueueManager.RemoveFromQueue(isQuitting: true);
@@ -104,7 +105,7 @@ public class ComingBackTests : InterfaceTest
         Go(UIScreenType.HomeScreen);
         Seconds(1);
         var (queue, notice) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
-        queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true);
+        queue.AddNotificationToQueue(Notification.PartsMigrated, true);
         Assert.True(Until(notice.IsActive));
         queue.TakeBack();
         Dialogs.HideAll(true);
@@ -118,6 +119,66 @@ public class ComingBackTests : InterfaceTest
         Dialogs.OnContinueButton();
         Seconds(1);
         Assert.False(Dialogs.IsDialogOpen());
+    }
+
+    [Fact]
+    public void What_can_wait_comes_in_small_numbers_and_an_offer_only_by_itself()
+    {
+        Go(UIScreenType.HomeScreen);
+        Seconds(1);
+        var queue = Game.instance.popupNotificationQueue;
+        queue.OnReturn();
+        foreach (var type in new[] { Notification.RWFAvailable, Notification.PostRaceBundle, Notification.OnSponsorsUnlocked, Notification.OnPartUnlocked }) queue.OnShow(type, () => _told.Add(type));
+        TalkingToPlayfabDialogBox.ShowModal();
+        foreach (var type in new[] { Notification.RWFAvailable, Notification.PostRaceBundle, Notification.OnSponsorsUnlocked, Notification.OnPartUnlocked }) queue.AddNotificationToQueue(type, true);
+        TalkingToPlayfabDialogBox.HideModal();
+        Visit();
+        Assert.Equal([Notification.OnPartUnlocked, Notification.OnSponsorsUnlocked], _told);
+        Assert.False(queue.HasMoreToTell);
+
+        // The game is closed in between.
+        TalkingToPlayfabDialogBox.ShowModal();
+        var restarted = new PopupNotificationQueue();
+        restarted.OnReturn();
+        Assert.True(restarted.IsNotificationInQueue(Notification.RWFAvailable));
+        Assert.False(restarted.IsNotificationInQueue(Notification.OnSponsorsUnlocked));
+        TalkingToPlayfabDialogBox.HideModal();
+
+        for (var race = 0; race < 2; race++)
+        {
+            queue.OnReturn();
+            Visit();
+        }
+        Assert.Equal([Notification.RWFAvailable, Notification.PostRaceBundle], _told.Skip(2));
+
+        void Visit()
+        {
+            for (var card = 0; card < 4; card++)
+            {
+                queue.ShowNextNotification();
+                Seconds(1);
+            }
+        }
+    }
+
+    private readonly List<Notification> _told = [];
+
+    /// <summary>The second click of two would answer what it has never seen.</summary>
+    [Fact]
+    public void Nothing_comes_up_under_a_press()
+    {
+        Go(UIScreenType.HomeScreen);
+        Seconds(1);
+        var (queue, notice) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        queue.AddNotificationToQueue(Notification.PartsMigrated, true);
+        queue.AddNotificationToQueue(Notification.UpdateEngineReset, true);
+        Assert.True(Until(notice.IsActive));
+        Seconds(1);
+        Assert.True(Run.World.Click(notice.continueButton!.Node));
+        Seconds(.2f);
+        Assert.False(notice.IsActive());
+        Assert.True(Until(notice.IsActive));
+        Dialogs.OnContinueButton();
     }
 
     [Fact]

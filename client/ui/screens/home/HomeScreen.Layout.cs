@@ -28,6 +28,7 @@ public partial class HomeScreen
             row.Button(out GarageButton, Texts.Garage, "garage");
             row.Add(out storeDoor);
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
+            new Ui(RewardsButton.Node).Badge(out presentWaits).Right(-6, -6, 16, 16).Loose();
             row.Add(out SeasonPassWidget).Tall(48);
         });
         page.Ui.Add(out offers).At(24, 156, 700, 32);

@@ -11,7 +11,7 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenStore storeDoor;
     public HomeOffers offers;
     public UIHomeScreenTournamentButton tournamentDoor;
-    public Badge voteWaits;
+    public Badge voteWaits, presentWaits;
     public UIHomeScreenChampionshipWidget championshipWidget;
     public UIHomeScreenCosmeticNotification cosmeticNotifcation;
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
@@ -118,6 +118,7 @@ public partial class HomeScreen : UIScreen
         base.OnUpdate();
         if (!Game.IsActive()) return;
         Live.popupNotificationQueue.Update();
+        presentWaits.Waiting = Live.dailyLoginManager.isReadyToClaim;
         boardPlaces.OnUpdate();
         if (offers.OnUpdate()) storeDoor.Setup();
     }
