@@ -63,8 +63,9 @@ public class SessionHUD : UIScreen, IGridLights
             page.Buttons(buttons =>
             {
                 buttons.Add(out chat);
-                buttons.IconButton(out ToggleDriverButton, "swap");
-                buttons.IconButton(out CameraOptionsButton, "camera");
+                buttons.Add(out UINavBarToggleDriverButton nextCar);
+                buttons.Add(out UINavBarCameraModeToggle view);
+                (ToggleDriverButton, CameraOptionsButton) = (nextCar.button, view.button);
                 buttons.IconButton(out MenuOptionsButton, "menu");
                 mButtons = buttons.Node;
             });
@@ -130,8 +131,6 @@ public class SessionHUD : UIScreen, IGridLights
         panels.OnStart();
         infoHUD.Covers = [driverStandingsWidget.Node, header.Node, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
             .. mControl.Children, .. mFeed.Children, .. consoles.SelectMany(console => console.panels)];
-        ToggleDriverButton.Clicked.Add(FollowNextCar);
-        CameraOptionsButton.Clicked.Add(ChangeView);
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => UIGame.Current.Continue());
         chat.Below = (BelowMap - Edge, BesideChat);
@@ -278,7 +277,7 @@ public class SessionHUD : UIScreen, IGridLights
 
     // ---- Sound and camera ----
 
-    private static SessionCameraController? Camera =>
+    internal static SessionCameraController? Camera =>
         RaceDisplay.Shown == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
     /// <summary>None while another camera is on.</summary>
@@ -316,29 +315,6 @@ public class SessionHUD : UIScreen, IGridLights
         const float farewell = 2;
         if (!race.Cars.Any(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 })) mStoppedFor = 0;
         else if ((mStoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
-    }
-
-    private static void FollowNextCar()
-    {
-        if (RaceDisplay.Race is not { } race) return;
-        var own = race.PlayersCars().ToArray();
-        if (own.Length == 0) return;
-        own[(Array.FindIndex(own, car => car.IsFollowed) + 1) % own.Length].Follow();
-        UIGame.Current.PlaySound("cameraTransition");
-    }
-
-    /// <summary>Behind the car, from above it, the whole track.</summary>
-    private static void ChangeView()
-    {
-        if (Camera is not { } camera) return;
-        var next = camera.type switch
-        {
-            SessionCameraController.Behaviour.CarLock => SessionCameraController.Behaviour.Helicopter,
-            SessionCameraController.Behaviour.Helicopter => SessionCameraController.Behaviour.Static,
-            _ => SessionCameraController.Behaviour.CarLock,
-        };
-        camera.SetBehaviour(next, true, 1.5f);
-        UIGame.Current.PlaySound("cameraTransition");
     }
 
     // ---- What others ask ----

@@ -59,6 +59,23 @@ public class RaceCameraTests
     }
 
     [Fact]
+    public void The_camera_button_waits_until_the_view_has_changed()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        var button = UIManager.instance.GetScreen<SessionHUD>()!.CameraOptionsButton;
+        foreach (var next in new[] { Behaviour.Static, Behaviour.CarLock })
+        {
+            button.Click();
+            button.Click();
+            Assert.Equal(next, Camera.type);
+            Assert.False(button.Interactable);
+            run.Until(() => button.Interactable);
+        }
+    }
+
+    [Fact]
     public void Whoever_has_looked_at_the_whole_track_is_back_at_the_angle_that_he_chose()
     {
         using var run = new RaceRun(seed: 3);

@@ -1,4 +1,6 @@
-/// <summary>Switches between following a car and the view from above.</summary>
+using SkiaSharp;
+
+/// <summary>Switches between following a car and the view of the whole track. The line at its foot tells how far away the camera is.</summary>
 public sealed class UINavBarCameraModeToggle : UIElement
 {
     public const float TRANSIION_DURATION = 1;
@@ -9,9 +11,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
     public bool carFollow;
     private float transitionTimer, previousSliderNormalizedPosition;
 
-    /// <summary>The race's camera: whether it follows a car, how near it is (0 to 1), and how to switch.</summary>
-    public static Func<(bool Follows, float Zoom)> Camera { get => Services.Source(field); set => Services.Replace(value); } = () => (true, 0);
-    public static Action<bool, float> SwitchCamera { get => Services.Source(field); set => Services.Replace(value); } = (_, _) => { };
+    private static SessionCameraController? cameraController => SessionHUD.Camera;
 
     protected override void Layout(Ui ui)
     {
@@ -19,29 +19,31 @@ public sealed class UINavBarCameraModeToggle : UIElement
         ui.IconButton(out button, "camera").Fill();
         ui.Icon("pin", 12).Right(4, 4, 12, 12).As(out topDownObject);
         ui.Icon("helmet", 12).Right(4, 4, 12, 12).As(out carFollowObject);
-        ui.Slider(out slider).AlongFoot(6).Hidden();
+        ui.Put("Slider", out slider).AlongFoot(3, 5, 8, 8);
+        slider.Node.Add<DistanceFace>().CatchesTouches = false;
     }
 
     protected override void OnCreate() => button.Clicked.Wire(OnClick);
 
     protected override void OnActivate()
     {
-        if (!UIGame.Current.IsActive) return;
-        carFollow = Camera().Follows;
+        carFollow = cameraController is not { type: SessionCameraController.Behaviour.Static };
         button.Interactable = true;
         transitionTimer = 0;
         slider.Normalized = carFollow ? 0 : 1;
     }
 
-    private float Place => carFollow ? Camera().Zoom : 1;
+    private float Place => carFollow ? SessionHUD.GetNormalizedSliderValue() : 1;
 
     public void OnClick()
     {
+        if (cameraController is not { } camera) return;
         button.Interactable = false;
         transitionTimer = TRANSIION_DURATION;
-        carFollow = !Camera().Follows;
+        carFollow = camera.type != SessionCameraController.Behaviour.CarLock;
         previousSliderNormalizedPosition = slider.Normalized;
-        SwitchCamera(carFollow, TRANSIION_DURATION * 2);
+        camera.SetBehaviour(carFollow ? SessionCameraController.Behaviour.CarLock : SessionCameraController.Behaviour.Static, true, TRANSIION_DURATION * 2);
+        UIGame.Current.PlaySound("cameraTransition");
     }
 
     protected override void OnFrame()
@@ -50,15 +52,20 @@ public sealed class UINavBarCameraModeToggle : UIElement
         {
             transitionTimer -= Clock.SmoothDelta;
             var way = Math.Clamp(1 - transitionTimer / TRANSIION_DURATION, 0, 1);
-            slider.Normalized = previousSliderNormalizedPosition + (Place - previousSliderNormalizedPosition) * way;
+            slider.Normalized = float.Lerp(previousSliderNormalizedPosition, Place, way);
             if (transitionTimer <= 0) button.Interactable = true;
         }
-        else
+        else if (cameraController is { } camera)
         {
-            carFollow = Camera().Follows;
+            carFollow = camera.type == SessionCameraController.Behaviour.CarLock;
             GameUtility.SetNormalizedSliderAmountIfDifferent(slider, Place);
         }
         topDownObject.SetActive(!carFollow);
         carFollowObject.SetActive(carFollow);
+    }
+
+    private sealed class DistanceFace : ControlFace
+    {
+        protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Get<Slider>()!.Normalized, Theme.Bone);
     }
 }

@@ -1,12 +1,8 @@
-/// <summary>Follows the player's other car.</summary>
+/// <summary>Follows the player's other car, and tells which of them is being followed.</summary>
 public sealed class UINavBarToggleDriverButton : UIElement
 {
     public Button button;
     public Node[] activeDriverIcon;
-
-    /// <summary>Which of the player's cars the camera looks at, and how to look at another.</summary>
-    public static Func<int> Followed { get => Services.Source(field); set => Services.Replace(value); } = () => 0;
-    public static Action<int> Follow { get => Services.Source(field); set => Services.Replace(value); } = _ => { };
 
     protected override void Layout(Ui ui)
     {
@@ -17,13 +13,20 @@ public sealed class UINavBarToggleDriverButton : UIElement
     }
 
     protected override void OnCreate() => button.Clicked.Wire(OnButton);
-    protected override void OnActivate() => UpdateIcons();
 
-    private void UpdateIcons() => GameUtility.SetActive(activeDriverIcon, true, Followed() == 0 ? 0 : 1);
+    /// <summary>None of them while somebody else is followed.</summary>
+    protected override void OnFrame()
+    {
+        var followed = RaceDisplay.Race == null ? 0 : Array.FindIndex(Own, car => car.IsFollowed);
+        for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followed);
+    }
+
+    private static ICarView[] Own => RaceDisplay.Race?.PlayersCars().ToArray() ?? [];
 
     public void OnButton()
     {
-        Follow(Followed() == 0 ? 1 : 0);
-        UpdateIcons();
+        if (Own is not { Length: > 0 } own) return;
+        own[(Array.FindIndex(own, car => car.IsFollowed) + 1) % own.Length].Follow();
+        UIGame.Current.PlaySound("cameraTransition");
     }
 }
