@@ -45,7 +45,7 @@ public sealed class FirstStepsTests : IDisposable
         foreach (var (step, after) in Steps.Zip(Steps.Skip(1)))
             if (step.isCheckpoint && after.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{after.Id} {after.Label}: no start leads to {after.Screen}");
         // Whoever completes itself would choose for the player.
-        if (Steps[0] is not { Screen: nameof(TutorialChooseCarScreen), Completion: UITutorialStep.CompletionMethod.PartBuildFinished }) faults.Add("the first step is not the choice of a car");
+        if (Steps.FindLast(step => step.Screen == nameof(TutorialChooseCarScreen)) is not { Completion: UITutorialStep.CompletionMethod.PartBuildFinished, isCheckpoint: true }) faults.Add("the car is not chosen by the player");
         Assert.Empty(faults);
         Assert.Equal(Steps.Count, Steps.Select(step => step.Id).Distinct().Count());
     }

@@ -13,7 +13,7 @@ public class TutorialChooseCarScreen : UIScreen
     public TutorialCarChoice[] garageVehicleWidgets;
     public Label vehicleName;
     public CarStage stage;
-    public Node finger;
+    public Node choice, finger;
     public Button continueButton;
     private TutorialStep? chooseCarTutorialStep;
     private int mCurrentOption;
@@ -33,22 +33,25 @@ public class TutorialChooseCarScreen : UIScreen
             canvas.Fill(head, Shapes.Down(head, Theme.Ink0.Alpha(.82f), Theme.Ink0.Alpha(0)));
             canvas.Fill(foot, Shapes.Down(foot, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.85f)));
         };
-        page.Ui.Column(head =>
+        page.Ui.Box(choose =>
         {
-            head.Title(Texts.ChooseCarTitle).Shrinks(24);
-            head.Numeral(out vehicleName).Shrinks(48);
-            head.Words(Texts.ChooseCarAlike, Ink.Bone);
-        }, 0).At(48, 28, 760, 148);
-        page.Ui.Row(row => garageVehicleWidgets = row.Many<TutorialCarChoice>(2), 16, name: "Cars").Foot(48, 32, 620, 164);
-        garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
-        page.Ui.Main(out continueButton, Texts.ChooseCarButton).FootRight(48, 32, 300, 56);
-        page.Ui.Put("Finger", out Graphic hint).FootRight(178, 96, 40, 34).As(out finger);
-        hint.CatchesTouches = false;
-        hint.Painter = static (canvas, rect) =>
-        {
-            using var arrow = Shapes.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
-            canvas.Fill(arrow, Theme.Amber);
-        };
+            choose.Column(head =>
+            {
+                head.Title(Texts.ChooseCarTitle).Shrinks(24);
+                head.Numeral(out vehicleName).Shrinks(48);
+                head.Words(Texts.ChooseCarAlike, Ink.Bone);
+            }, 0).At(48, 28, 760, 148);
+            choose.Row(row => garageVehicleWidgets = row.Many<TutorialCarChoice>(2), 16, name: "Cars").Foot(48, 32, 620, 164);
+            garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
+            choose.Main(out continueButton, Texts.ChooseCarButton).FootRight(48, 32, 300, 56);
+            choose.Put("Finger", out Graphic hint).FootRight(178, 96, 40, 34).As(out finger);
+            hint.CatchesTouches = false;
+            hint.Painter = static (canvas, rect) =>
+            {
+                using var arrow = Shapes.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
+                canvas.Fill(arrow, Theme.Amber);
+            };
+        }).Fill().As(out choice);
     });
 
     public override void OnStart()
@@ -123,6 +126,8 @@ public class TutorialChooseCarScreen : UIScreen
     {
         base.OnUpdate();
         if (!Game.IsActive() || Tutorial == null) return;
+        // Nobody has to look at buttons while somebody speaks.
+        GameUtility.SetActive(choice, chooseCarTutorialStep == null || Tutorial.nextTutorialIdNullable is not { } next || next == chooseCarTutorialStep.ID);
         GameUtility.SetActive(finger, Tutorial.currentTutorial == chooseCarTutorialStep && continueButton.Interactable);
     }
 
