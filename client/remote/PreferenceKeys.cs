@@ -10,7 +10,7 @@ public static class PreferenceKeys
     /// <summary>Where the window stood last.</summary>
     public const string Window = "Window";
 
-    public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", SeenDeals = "SeenDeals", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
+    public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", DealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData", HasProject = "HasProj", ShowEndGame = "ShowEndGame",
         HasShownEndGame = "HasShownEndGame", LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 

@@ -9,6 +9,7 @@ public sealed class StoreDailyDealsManager
     private bool mUpdating;
 
     public bool IsReady => !mUpdating;
+    private static int Today => Game.instance.titleDataManager.GetDailyIndex();
 
     public void OnStart() => Take(Game.instance.player.loginData?.data?.StoreDeals ?? []);
 
@@ -51,16 +52,11 @@ public sealed class StoreDailyDealsManager
     public bool HasPlayerPurchasedDeal(StoreItem? item) => Find(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
     public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? Never;
 
-    /// <summary>How many of the offers the player could take and hasn't looked at. One that stays for days is new once.</summary>
-    public int GetNewDealsCount()
-    {
-        var seen = Preferences.GetText(PreferenceKeys.SeenDeals).Split(' ');
-        return mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID))
-            .Count(item => item != null && !seen.Contains(item.itemId) && IsItemPartOfDealActive(item) && StoreShelves.IsAvailable(item));
-    }
+    /// <summary>How many offers the player could take, until he has been in the shop that day.</summary>
+    public int GetNewDealsCount() => Preferences.GetInt(PreferenceKeys.DealsDay, -1) == Today ? 0
+        : mStoreDeals.Select(deal => Game.instance.storeManager.GetStoreItem(deal.ItemID)).Count(item => item != null && IsItemPartOfDealActive(item) && StoreShelves.IsAvailable(item));
 
-    /// <summary>What lies in the shop while somebody stands in it.</summary>
-    public void MarkSeen() => Preferences.SetText(PreferenceKeys.SeenDeals, string.Join(' ', mStoreDeals.Select(static deal => deal.ItemID)));
+    public void MarkSeen() => Preferences.SetInt(PreferenceKeys.DealsDay, Today);
 
     internal void MarkPurchased(StoreItem item)
     {
