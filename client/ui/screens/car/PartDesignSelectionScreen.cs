@@ -260,7 +260,7 @@ public class UIBuildPartWidget : Component
         foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGains, upgradeObject, departmentNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
-        lockedUntilSeries.Say(Texts.HomeOpensInTier, Live.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType) + 1);
+        lockedUntilSeries.SayWhereOpens(mPartType);
     }
 
     private void ShowState(int level)
