@@ -35,10 +35,11 @@ public class StoreOffer
     public Action? Use;
 
     /// <summary>The first thing in it is on its picture.</summary>
-    protected void Take(RewardFace face)
+    /// <param name="amount">Of a currency: from a hundred on a pile lies there.</param>
+    protected void Take(RewardFace face, int amount = 0)
     {
         if (Contents.TrueForAll(content => content.Icon == "paint")) (Icon, Colour, Amount) = (face.Sign, face.Colour, face.Amount);
-        Contents.Add((face.Sign, face.Colour, face.Value));
+        Contents.Add((amount < 100 ? face.Sign : face.Sign switch { "cash" => "cashes", "token" => "tokens", var sign => sign }, face.Colour, face.Value));
     }
 
     public void ShowCosmetic(CosmeticDetailsItem item)

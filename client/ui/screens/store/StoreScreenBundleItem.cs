@@ -39,8 +39,8 @@ public class StoreScreenBundleItem : StoreOffer
             Car ??= look;
             Contents.Add(("paint", Theme.Hex("7FE0D2"), Localisation.Localise(look.NameCVNID)));
         }
-        if (bundle.PT is > 0 and var tokens) Take(RewardFaces.Currency(CurrencyType.Tokens, tokens));
-        if (bundle.MN is > 0 and var money) Take(RewardFaces.Currency(CurrencyType.Money, money));
+        if (bundle.PT is > 0 and var tokens) Take(RewardFaces.Currency(CurrencyType.Tokens, tokens), tokens);
+        if (bundle.MN is > 0 and var money) Take(RewardFaces.Currency(CurrencyType.Money, money), money);
         if (bundle.IR is > 0 and var research) Take(RewardFaces.Currency(CurrencyType.InstantResearchTokens, research));
         var materials = Materials(bundle);
         for (var kind = 0; kind < materials.Length; kind++)
