@@ -75,6 +75,25 @@ public class RuleTests
         Assert.True(worth < Content.Balance.ContractRow(highestRating + 1)!.DealPoint);
     }
 
+    /// <summary>Two steps after each refusal: the patience of the best must suffice for that, too.</summary>
+    [Fact]
+    public void Whoever_listens_to_a_driver_signs_him() => Assert.All(Content.Cards.Drivers, driver =>
+    {
+        var terms = DriverRules.GetContractTerms(Content, driver.ID, new());
+        var (pay, staff, length) = (0, 0, 2);
+        for (var patience = terms.BasePatience; DriverRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; patience--)
+        {
+            Assert.True(patience > 1, $"{driver.ID} leaves.");
+            for (var step = 0; step < 2; step++)
+                switch (DriverRules.GetWish(driver.ID, pay, staff, length))
+                {
+                    case DriverTaste.Pay: pay++; break;
+                    case DriverTaste.Staff: staff++; break;
+                    default: length--; break;
+                }
+        }
+    });
+
     private static RaceCar Car(string driver, params string[] traits) => new()
     {
         Driver = Content.Driver(driver)!, DriverTraits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],

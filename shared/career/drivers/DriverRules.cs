@@ -20,6 +20,18 @@ public static class DriverRules
             MidpointRounding.ToEven);
     }
 
+    /// <summary>Of what he would like one step more than such an offer gives. Whoever has been given all of it wants something else.</summary>
+    public static DriverTaste GetWish(string driver, int pay, int staff, int length)
+    {
+        var taste = Weights[(int)GetTaste(driver)];
+        (DriverTaste Wish, double Worth)[] steps =
+        [
+            (DriverTaste.Pay, pay < 4 ? taste.Pay / 4.0 : 0), (DriverTaste.Staff, staff < 3 ? taste.Staff / 3.0 : 0),
+            (DriverTaste.Freedom, length > 0 ? taste.Freedom / 4.0 : 0),
+        ];
+        return steps.MaxBy(static step => step.Worth).Wish;
+    }
+
     /// <summary>Whether he races for the team: his contract has races left.</summary>
     public static bool IsUnderContract(DriverCardState card) => card.ContractRaceCount > 0;
 

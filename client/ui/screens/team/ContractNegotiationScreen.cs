@@ -127,7 +127,6 @@ public class ContractNegotiationScreen : UIScreen
         mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
         mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
 
-        taste.Say(ContractLooks.Taste(mDriver.itemId));
         SetupWidgets();
         SetupDriver(false);
         SetupAnimIntroText(mDriver.dealOffer.Count == 0 || mDriver.dealOfferValue == 0);
@@ -203,6 +202,7 @@ public class ContractNegotiationScreen : UIScreen
         }
 
         var last = LastOffer();
+        taste.Say(ContractLooks.Wants(rating > 0 ? DriverRules.GetWish(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetTaste(mDriver.itemId)));
         lengthSelection.SetToIndex(last.Length);
         costSelection.SetToIndex(last.Cost);
         staffSelection.SetToIndex(last.Staff);
@@ -287,7 +287,9 @@ public static class ContractLooks
     public static ContractBalanceData Row(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.career, driver.itemId, driver.state);
 
     /// <summary>What weighs most with him.</summary>
-    public static string Taste(string driver) => DriverRules.GetTaste(driver) switch
+    public static string Taste(string driver) => Wants(DriverRules.GetTaste(driver));
+
+    public static string Wants(DriverTaste wish) => wish switch
     {
         DriverTaste.Pay => Texts.DriverWantsPay,
         DriverTaste.Staff => Texts.DriverWantsStaff,
