@@ -15,6 +15,9 @@ public sealed class CommentaryManager
     private const int playerDriverCount = 2;
     private const float ResultHolds = 1.5f;
 
+    /// <summary>Seconds in which a line can be read. What still holds then waits for so long.</summary>
+    private const float ReadsIn = 1.5f;
+
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
     {
         [Source.New1stPlaceDriver] = [Texts.CommentaryNewLeader],
@@ -56,6 +59,7 @@ public sealed class CommentaryManager
     private Driver? mFirstPlaceDriver;
     private float mResultHeld;
     private bool mHasExecutedCommentary;
+    private float mReading;
 
     /// <summary>Each race is told from its beginning.</summary>
     public void OnSessionStart()
@@ -68,12 +72,13 @@ public sealed class CommentaryManager
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver) = (SessionManager.Flag.None, 0, null);
+        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mReading) = (SessionManager.Flag.None, 0, null, 0);
     }
 
     public void OnUpdate()
     {
         mHasExecutedCommentary = false;
+        mReading -= Clock.Delta;
         // The flag is green on the grid already, but nothing has happened before the lights are out.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not IRaceState) return;
         var session = Game.instance.sessionManager;
@@ -81,7 +86,7 @@ public sealed class CommentaryManager
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
             if (vehicle.id < mVehicleBehaviours.Length) WatchCar(session, vehicle);
         WatchLeader(session);
-        if (session.lap != mCurrentLap)
+        if (session.lap != mCurrentLap && mReading <= 0)
         {
             mCurrentLap = session.lap;
             // The lap after the last one is no news.
@@ -128,7 +133,7 @@ public sealed class CommentaryManager
     private void WatchLeader(SessionManager session)
     {
         // Behind the line the places still settle, and only the winner counts.
-        if (FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
+        if (mReading > 0 || FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
             Announce(Source.New1stPlaceDriver, leader, FindCarAt(2));
@@ -143,7 +148,7 @@ public sealed class CommentaryManager
     private void WatchOwnCar(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
-        if (data.fastestLapTime != mFastestLaps[car])
+        if (data.fastestLapTime != mFastestLaps[car] && mReading <= 0)
         {
             mFastestLaps[car] = data.fastestLapTime;
             if (data.currentLap >= 2) Announce(Source.DriverSetsPB, vehicle);
@@ -178,7 +183,7 @@ public sealed class CommentaryManager
         if (told == 0 || vehicle.vehicleData.IsInPitlaneArea()) Remember(vehicle);
 
         // Whoever is home keeps his place; what moves behind him is no pass. The lead has a line of its own.
-        else if (place != told && place < told == mTrend[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
+        else if (mReading <= 0 && place != told && place < told == mTrend[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (told, place) != (1, 2))
         {
             if (!IsBehindMate(vehicle, car)) TellPosition(vehicle, car, told - place);
@@ -227,6 +232,7 @@ public sealed class CommentaryManager
     {
         if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
+        mReading = ReadsIn;
         OnNewCommentaryEntry?.Invoke(Localisation.Localise(RaceTexts.Pick(commentaryEntries[source])), source);
     }
 }
