@@ -175,13 +175,14 @@ public sealed class RadioMessagesManager
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
         if (mAdvised[car] == session.lap) return;
         var needed = GetRecommendedTyreTread(own);
-        if (TyreAdvice(TyreSet.GetTread(own.Tyres), needed) is { } advice && !MessagesSent(car)[(int)advice])
+        var advice = TyreAdvice(TyreSet.GetTread(own.Tyres), needed);
+        if (advice is { } wrong && !MessagesSent(car)[(int)wrong])
         {
             mAdvised[car] = session.lap;
-            ExecuteMessage(advice, car, TellNextLapsTyres(session.view, needed));
+            ExecuteMessage(wrong, car, TellNextLapsTyres(session.view, needed));
             return;
         }
-        CallIn(session, own);
+        CallIn(session, own, advice, needed);
         WatchTyreWear(session, own);
     }
 
@@ -189,7 +190,8 @@ public sealed class RadioMessagesManager
     /// In short races a set lasts two or three laps: its last tenth begins when the way into the pits is almost passed. Each set is therefore
     /// called in once, while there is time to think about it.
     /// </summary>
-    private void CallIn(SessionManager session, ICarView own)
+    /// <param name="wrongTyres">Why they have to go although there is much left of them.</param>
+    private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Tread needed)
     {
         var car = own.CarOfTeam;
         if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || Clock.Time < mNextWearMessage[car]) return;
@@ -202,7 +204,9 @@ public sealed class RadioMessagesManager
         if (!isChance) mCalledIn[car] = own.Stops + 1;
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         var reason = !isChance ? Source.TyreWearProblemsLow : session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma;
-        var words = Localisation.Localise(isChance ? ChooseWords(reason) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+        var words = wrongTyres is { } wrong && !isChance
+            ? TellNextLapsTyres(session.view, needed) ?? Localisation.Localise(ChooseWords(wrong))
+            : Localisation.Localise(isChance ? ChooseWords(reason) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
         OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words);
     }
 

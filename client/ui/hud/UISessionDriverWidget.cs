@@ -174,6 +174,12 @@ public class UISessionDriverWidget : UIElement
             radioMessages[i].OnStart(panels, driver, radioMessages);
             // Words on the result come when the flag has been seen.
             radioMessages[i].hideWhenSeenChequeredFlag = i != (int)RadioMessagesManager.Category.Generic;
+            radioMessages[i].sign = (RadioMessagesManager.Category)i switch
+            {
+                RadioMessagesManager.Category.Fuel => "fuel",
+                RadioMessagesManager.Category.Condition => "spanner",
+                _ => "radio",
+            };
         }
     }
 
@@ -418,6 +424,8 @@ public class UISessionDriverWidget : UIElement
         var asksForStop = category == RadioMessagesManager.Category.Tyres
             || source is RadioMessagesManager.Source.SafetyCarDilemma or RadioMessagesManager.Source.VSCDilemma or RadioMessagesManager.Source.WrongTyresInters;
         if (asksForStop && !stops) return;
-        radioMessages[(int)category].SetupNewMessage(vehicle, text, asksForStop);
+
+        // Calls have a place of their own: the end of the rain is told in the moment in which it makes other tyres the right ones.
+        radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)].SetupNewMessage(vehicle, text, asksForStop);
     }
 }

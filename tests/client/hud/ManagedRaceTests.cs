@@ -225,6 +225,23 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void A_call_to_the_pits_stands_among_the_news_until_it_is_answered()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.Session.lap == 2);
+        var (radio, console) = (RaceRun.Session.radioMessageManager, Display.sessionDriverWidgets[0]);
+        radio.ExecuteMessage(RadioMessagesManager.Source.WrongTyresInters, 0);
+        radio.ExecuteMessage(RadioMessagesManager.Source.WeatherChangeRainStops, 0);
+        run.Frame();
+        Assert.Equal(2, console.radioMessages.Count(message => message.isShown));
+        console.vehicle!.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
+        run.Until(() => console.vehicle.IsGoingToPit);
+        run.Frame();
+        Assert.Equal([false, true], new[] { RadioMessagesManager.Category.Tyres, RadioMessagesManager.Category.Generic }.Select(place => console.radioMessages[(int)place].isShown));
+    }
+
+    [Fact]
     public void Who_queues_behind_his_team_mate_says_so()
     {
         using var run = new RaceRun(seed: 3);

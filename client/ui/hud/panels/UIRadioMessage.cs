@@ -10,6 +10,9 @@ public class UIRadioMessage : UIElement
 
     /// <summary>What has been said before the flag is of no use behind it.</summary>
     public bool hideWhenSeenChequeredFlag = true;
+
+    /// <summary>Says beside the face what it is about.</summary>
+    public string sign = "radio";
     public HeadPicture head;
     public Label messageText;
     public Node messageContainer;
@@ -24,6 +27,7 @@ public class UIRadioMessage : UIElement
     private UIRadioMessage[] mOthers = [];
     private MessageMode mMode = MessageMode.Hidden;
     private float mTimer, mTimerTotal = 1;
+    private bool mWantsAnswer;
     private int carID;
     private ICarView? mRacingVehicle;
 
@@ -63,15 +67,20 @@ public class UIRadioMessage : UIElement
 
     private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
 
-    /// <summary>A message during another replaces its words, not its time.</summary>
-    /// <param name="wantsAnswer">Stands out, so that nobody misses it among the news.</param>
+    /// <summary>News during other news replaces its words, not its time. What wants an answer always has all of it.</summary>
+    /// <param name="wantsAnswer">A call to the pits. It stands out, so that nobody misses it among the news.</param>
     public void SetupNewMessage(ICarView car, string text, bool wantsAnswer = false)
     {
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
         messageText.Text = text;
-        mFrame.SetActive(wantsAnswer);
+        mFrame.SetActive(mWantsAnswer = wantsAnswer);
+        mSign.Name = wantsAnswer ? "pit" : sign;
         (mSignField.Color, mSign.Color) = wantsAnswer ? (Theme.Amber, Theme.OnAmber) : (Theme.Ink1, Theme.Bone);
-        if (mMode != MessageMode.Hidden) return;
+        if (mMode != MessageMode.Hidden)
+        {
+            if (wantsAnswer) mTimer = mTimerTotal;
+            return;
+        }
         UIGame.Current.PlaySound("radioMessage");
 
         // Whoever is choosing something must not lose it to a message, nor the car that he watches.
@@ -114,7 +123,7 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= Clock.Delta;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true };
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && mRacingVehicle is { IsGoingToPit: true };
         if (isOver || mTimer <= 0 || mMode == MessageMode.Open && !Panel.isOn) OnCloseButton();
     }
 }
