@@ -131,6 +131,18 @@ public class DrivingTests
     }
 
     [Fact]
+    public void Whoever_stops_on_the_first_lap_races_on_the_second()
+    {
+        using var race = new TestRace(players: 1);
+        var car = race.Car(0);
+        race.RunUntil(() => car.timer.hasCrossedStartLine);
+        car.strategy.OrderPit(true, SessionStrategy.TyreOption.First, false, false, 0);
+        race.RunUntil(() => car.timer.stops == 1 && !car.pathState.IsInPitlaneArea());
+        Assert.Equal(1, car.timer.lap);
+        Assert.NotEqual(AIBehaviourStateManager.Behaviour.RaceStart, car.behaviourManager.currentBehaviourType);
+    }
+
+    [Fact]
     public void A_dry_race_on_tyres_that_last_needs_no_stop()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Early" });

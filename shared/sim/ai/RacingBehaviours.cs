@@ -192,7 +192,7 @@ public class AITeamOrderBehaviour : AIBehaviour
     public override bool IsSlowSpeed() => true;
 }
 
-/// <summary>From the grid to the end of the first lap.</summary>
+/// <summary>From the grid to the end of the first lap, or into the pits.</summary>
 public class AIRaceStartBehaviour : AIBehaviour
 {
     private const float kAvoidanceSpeed = 10f;
@@ -223,7 +223,9 @@ public class AIRaceStartBehaviour : AIBehaviour
     public override void OnEnterGate(int gateID, PathData.GateType gateType)
     {
         base.OnEnterGate(gateID, gateType);
-        if (gateID == mExitGate && car.mTimer.hasCrossedStartLine) ChangeTo(Behaviour.Racing);
+        // Whoever stops on the first lap doesn't come by its last gate, and would drive another lap as slowly as off the line.
+        if (car.mTimer.hasCrossedStartLine && (gateID == mExitGate || car.mPathController.currentPathType != PathController.PathType.Track))
+            ChangeTo(Behaviour.Racing);
     }
 
     public override void OnExit() => car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Racing);
