@@ -69,7 +69,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public static bool HasNoStopLeft(IRaceView race, ICarView car) => LapsAfterStop(race, car) < 0;
 
     /// <summary>What the treads lose on so many laps behind the next chance to stop.</summary>
-    public static TreadCosts TreadsAfterStop(IRaceView race, ICarView car, int laps) => TyrePlan.WaterOn(lap => WaterAfterStop(race, car, lap), 0, laps);
+    public static TreadCosts TreadsAfterStop(IRaceView race, ICarView car, int laps) => TyrePlan.WaterOn(lap => TreadCosts.On(WaterAfterStop(race, car, lap)), 0, laps);
 
     private static float WaterAfterStop(IRaceView race, ICarView car, float laps) =>
         race.GetTrackWaterAt(Math.Min(1, race.Progress + (WayToLine(car) + laps) / Math.Max(1, race.LapCount)));

@@ -8,7 +8,7 @@ public sealed class TyrePlan
     private const int Samples = 4;
 
     /// <summary>Of the seconds that tyres and water cost by design, cars lose so much: measured, as the next one.</summary>
-    private const float Felt = .83f;
+    private const float Felt = .95f;
 
     /// <summary>On finished tyres it is little at first, and then so many times as much on a whole lap.</summary>
     private const float FeltOnFinished = 1.7f;
@@ -40,12 +40,14 @@ public sealed class TyrePlan
     public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> lapsOf, Func<Compound, float, float> timeCost, int laps, Func<float, float> waterAt,
         PitLaneView lane, float work, Func<Compound, int>? power = null)
     {
-        (_offer, _timeCost, _lane, _stop) = (offer, timeCost, lane, lane.UsualCost + work);
+        // What the lane costs is counted from a car on usual tyres. Who drives past it loses there only what his cost more.
+        var usual = offer.Average(set => timeCost(set, .5f));
+        (_offer, _timeCost, _lane, _stop) = (offer, (set, left) => timeCost(set, left) - usual, lane, lane.UsualCost + work);
         (_water, _stints, _best, IsDry) = (new TreadCosts[laps, 2, 2], new (float, int)[laps, offer.Count], new int[laps], true);
         for (var lap = 0; lap < laps; lap++)
         {
             foreach (var (from, to) in new[] { (0, 0), (0, 1), (1, 0), (1, 1) })
-                _water[lap, from, to] = WaterOn(waterAt, lap + from * lane.Exit, lap + (to == 1 ? lane.Entry : 1));
+                _water[lap, from, to] = WaterOn(TreadsAt, lap + from * lane.Exit, lap + (to == 1 ? lane.Entry : 1));
             IsDry &= _water[lap, 0, 0].Best == Tread.Slick;
         }
 
@@ -63,6 +65,10 @@ public sealed class TyrePlan
                 if (_stints[first, set].Seconds < SecondsFrom(first)) _best[first] = set;
             }
         }
+
+        // As a car gets away from the grid, so it goes on for most of the first lap.
+        TreadCosts TreadsAt(float lap) => power != null && lap < 1
+            ? TreadCosts.On(waterAt(lap)) * lap + TreadCosts.On(waterAt(0)) * (1 - lap) : TreadCosts.On(waterAt(lap));
     }
 
     /// <summary>On no lap another tread is better.</summary>
@@ -129,10 +135,10 @@ public sealed class TyrePlan
     }
 
     /// <summary>What the treads lose on this way, counted in laps.</summary>
-    public static TreadCosts WaterOn(Func<float, float> waterAt, float from, float to)
+    public static TreadCosts WaterOn(Func<float, TreadCosts> treadsAt, float from, float to)
     {
         var costs = default(TreadCosts);
-        for (var i = 0; i < Samples; i++) costs += TreadCosts.On(waterAt(from + (i + .5f) / Samples * (to - from)));
+        for (var i = 0; i < Samples; i++) costs += treadsAt(from + (i + .5f) / Samples * (to - from));
         return costs * ((to - from) / Samples);
     }
 }
