@@ -6,7 +6,7 @@ public sealed class UserStatisticsManager
     public const string XP = "XP", LAST_XP = "LastXP", RANK = "Rank", SUB_RANK = "SubRank", WINS = "Wins", PODIUMS = "Podiums",
         TOTAL_RACES = "Races", RIVAL_BEATEN = "RivalBeaten", RIVAL_LOST = "RivalLost", WEEKLY_RACES = "WeeklyRaces",
         NAME_REPORTS = "NameReports", POINTS = "Points", POLE_POSITIONS = "Pole Positions", MONEY_SPENT = "Money Spent",
-        PITSTOPS = "Pitstops", PARTS_BUILT = "PartsBuilt", TOTAL_PLACEMENTS = "TotalPlacements", EVENT_POINTS = "EventPoints";
+        PITSTOPS = "Pitstops", PARTS_BUILT = "PartsBuilt", GUIDED_RACES = "GuidedRaces", TOTAL_PLACEMENTS = "TotalPlacements", EVENT_POINTS = "EventPoints";
 
     /// <summary>What the end of a season pays, and for which rank.</summary>
     public class SeasonRewards : PlayerRewardResult { public int Rank; }
@@ -24,7 +24,7 @@ public sealed class UserStatisticsManager
     /// <summary>Contracts and parts are counted by the backend alone.</summary>
     public void RefreshPlayerStatistics(Action? then = null, Action<BackendError>? failed = null) => PlayFabUtils.Ask(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
         RIVAL_BEATEN, RIVAL_LOST, WEEKLY_RACES, NAME_REPORTS, POINTS, POLE_POSITIONS, MONEY_SPENT, PITSTOPS, PARTS_BUILT, TOTAL_PLACEMENTS,
-        EVENT_POINTS]), reply =>
+        EVENT_POINTS, GUIDED_RACES]), reply =>
         {
             LoadStatisticsData(reply.Statistics);
             then?.Invoke();
