@@ -21,7 +21,7 @@ public sealed class TutorialEngineerTip : Tooltip
         ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
         ui.Box(frame => frame.Add(out engineer).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
         engineer.body.picture.Crop = Crop.Bust;
-        ui.Text(out tip, "", Cut.Text).Fill(Height + 12, 0, 148, 0);
+        ui.Text(out tip, "", Cut.Text).Fill(Height + 12, 5, 148, 5).Shrinks(13);
         (tip.Wrap, tip.Vertical) = (true, Align.Centre);
         ui.Button(out gotItButton, Texts.TutorialGotIt).Loose();
         gotItButton.Node.Rect.BottomRight(16, 16, 120, 40);

@@ -130,6 +130,7 @@ public sealed class UIEditDeckCarSetup : UIElement
     {
         engineButton.Clicked.Wire(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
         gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithEngine(engineInfoWidget.engine!));
+        engineInfoWidget.Shown = shown => EngineLooks.ShowDevelopment(gotoEngineScreenButton, shown);
         editModesButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndex(mCarIndex, true));
     }
 

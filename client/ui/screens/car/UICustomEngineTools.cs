@@ -3,14 +3,14 @@ using Career;
 /// <summary>What its team can do with its own engine wherever that stands: name it, paint it, and begin the one of a new week.</summary>
 public sealed class UICustomEngineTools : UIElement
 {
-    public const float Height = 44, Width = 140, StackedHeight = 96;
+    public const float Height = 44, Width = 140, LowHeight = 56;
     private const float Button = 40;
 
     public Button editNameButton, editColourButton, newCycleButton;
     public Icon research;
     public Label buildingTime, countdownText;
     public Node idleObject;
-    private Node _times = null!;
+    private Node _buttons = null!, _work = null!, _week = null!;
     private UITextCountdown _workLeft = null!, _weekLeft = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
@@ -23,26 +23,31 @@ public sealed class UICustomEngineTools : UIElement
             {
                 row.IconButton(out editNameButton, "edit", Button);
                 row.IconButton(out editColourButton, "paint", Button);
-            }, 6).At(0, 0, 2 * Button + 6, Button);
-            idle.Column(times =>
-            {
-                Line(times, out research, "research", out buildingTime);
-                Line(times, out _, "clock", out countdownText);
-            }, 2).At(2 * Button + 18, 0, 120, Button).As(out _times);
+            }, 6).At(0, 0, 2 * Button + 6, Button).As(out _buttons);
+            Line(idle, out research, "research", out buildingTime).At(2 * Button + 18, 0, 120, 19).As(out _work);
+            Line(idle, out _, "clock", out countdownText).At(2 * Button + 18, 21, 120, 19).As(out _week);
         }).Fill().As(out idleObject);
         ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill();
         (_workLeft, _weekLeft) = (buildingTime.Node.Add<UITextCountdown>(), countdownText.Node.Add<UITextCountdown>());
 
-        static void Line(Ui times, out Icon icon, string sign, out Label text)
+        static Placed Line(Ui idle, out Icon icon, string sign, out Label text)
         {
-            var row = new Ui(times.Row(_ => { }, 6).Tall(19).Node);
+            var line = idle.Row(_ => { }, 6);
+            var row = new Ui(line.Node);
             row.Icon(out icon, sign, 16, Ink.Soft);
             row.Text(out text, "", Cut.NameS).Grow().Shrinks(11);
+            return line;
         }
     }
 
-    /// <summary>The times below the buttons, where there is more height than width.</summary>
-    public void Stack() => new Placed(_times).At(4, Button + 8, 130, Button);
+    /// <summary>At the foot of a card, around the last of three modes.</summary>
+    public void Lower()
+    {
+        new Placed(_buttons).FootRight(0, 0, 2 * Button + 6, Button);
+        new Placed(_work).Foot(0, 4, 96, 19);
+        new Placed(_week).Foot(104, 4, 90, 19);
+        new Placed(newCycleButton.Node).FootRight(0, 0, Width, Height);
+    }
 
     protected override void OnCreate()
     {

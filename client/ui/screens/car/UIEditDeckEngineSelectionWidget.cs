@@ -9,6 +9,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     private int mSelectedIndex = -1, mCarIndex = -1;
 
     public EngineInventoryItem? engine { get; private set; }
+    public Action<EngineInventoryItem>? Shown { get; set; }
 
     protected override void Layout(Ui ui)
     {
@@ -35,7 +36,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         mInventory = Game.instance.inventoryManager.Engines;
         if (mInventory.Count == 0) return;
         mSelectedIndex = Math.Max(0, mInventory.IndexOf(inDefaultEngine));
-        leftArrow.Interactable = rightArrow.Interactable = mInventory.Count > 1;
+        foreach (var part in new[] { leftArrow.Node, rightArrow.Node, pips.Node }) part.SetActive(mInventory.Count > 1);
         pips.Count = mInventory.Count;
         new Placed(pips.Node).Right(20, 14, mInventory.Count * 13, 12);
         SetEngine();
@@ -58,6 +59,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         engineTitle.Color = fitted ? Theme.Good : Theme.Bone2;
         engineName.Text = EngineLooks.NameOf(shown);
         (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shown.performance}", $"{shown.reliability}%", $"{shown.fuelEfficiency}%");
-        (pips.Filled) = mSelectedIndex + 1;
+        pips.Filled = mSelectedIndex + 1;
+        Shown?.Invoke(shown);
     }
 }

@@ -26,9 +26,8 @@ public sealed class UIEngineSelectionWidget : UIElement
             for (var car = 0; car < _drivers.Length; car++) faces.Put("Driver", out _drivers[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
         ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).FootRight(4, 282, 40, 40);
-        ui.Add(out customTools).At(16, 76, UICustomEngineTools.Width, UICustomEngineTools.StackedHeight).Hidden();
-        customTools.Stack();
-        customTools.newCycleButton.Node.Rect.TopLeft(0, 0, UICustomEngineTools.Width, UICustomEngineTools.Height);
+        ui.Add(out customTools).AlongFoot(UICustomEngineTools.LowHeight, 88, 16, 16).Hidden();
+        customTools.Lower();
         ui.Button(out upgradeButton, " ").AlongFoot(56);
         ui.Row(locked =>
         {

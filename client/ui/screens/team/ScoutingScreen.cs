@@ -218,7 +218,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 public class UIDriverSearchEntry : UIElement
 {
     /// <summary>In the order of what one can sort by; experience stands before the status.</summary>
-    public static readonly float[] Columns = [106, 262, 338, 434, 624, 538];
+    public static readonly float[] Columns = [106, 246, 328, 434, 624, 538];
 
     public Toggle toggle;
     public HeadPicture head;
@@ -239,9 +239,9 @@ public class UIDriverSearchEntry : UIElement
         {
             row.Put("Strip", out mStrip).Fill();
             row.Put("Head", out head).AlongLeft(92);
-            row.Name(out lastName).At(Columns[0], 13, 170, 22).Shrinks(14);
+            row.Name(out lastName).At(Columns[0], 13, 136, 22).Shrinks(14);
             row.Flag(out flag, 20).At(Columns[0], 37, 20, 14);
-            row.Small(out firstName).At(Columns[0] + 28, 35, 146, 18);
+            row.Small(out firstName).At(Columns[0] + 28, 35, 108, 18);
             row.Title(out overall).At(Columns[1], 13, 70, 40);
             row.Text(out quality, "", Cut.NameS).At(Columns[2], 24, 98, 18);
             row.Segments(out patience, 4, true).At(Columns[3], 25, 60, 16);
