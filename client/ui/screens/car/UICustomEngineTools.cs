@@ -3,7 +3,7 @@ using Career;
 /// <summary>What its team can do with its own engine wherever that stands: name it, paint it, and begin the one of a new week.</summary>
 public sealed class UICustomEngineTools : UIElement
 {
-    public const float Height = 44, Width = 140, LowHeight = 56;
+    public const float Height = 44, Width = 140;
     private const float Button = 40;
 
     public Button editNameButton, editColourButton, newCycleButton;
@@ -40,14 +40,17 @@ public sealed class UICustomEngineTools : UIElement
         }
     }
 
-    /// <summary>At the foot of a card, around the last of three modes.</summary>
-    public void Lower()
+    /// <summary>Over a whole card: the times under its name, the buttons beside the one at its foot.</summary>
+    public void Spread()
     {
-        new Placed(_buttons).FootRight(0, 0, 2 * Button + 6, Button);
-        new Placed(_work).Foot(0, 4, 96, 19);
-        new Placed(_week).Foot(104, 4, 90, 19);
-        new Placed(newCycleButton.Node).FootRight(0, 0, Width, Height);
+        new Placed(_buttons).FootRight(0, 8, 2 * Button + 6, Button);
+        new Placed(_work).At(18, 69, 76, 19);
+        new Placed(_week).At(98, 69, 80, 19);
+        new Placed(newCycleButton.Node).FootRight(0, 6, Width, Height);
     }
+
+    /// <summary>What its buttons take of the foot.</summary>
+    public float Taken => !Node.ActiveSelf ? 0 : newCycleButton.Node.ActiveSelf ? Width + 8 : 2 * Button + 14;
 
     protected override void OnCreate()
     {

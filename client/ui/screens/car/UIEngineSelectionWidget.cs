@@ -26,8 +26,8 @@ public sealed class UIEngineSelectionWidget : UIElement
             for (var car = 0; car < _drivers.Length; car++) faces.Put("Driver", out _drivers[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
         ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).FootRight(4, 282, 40, 40);
-        ui.Add(out customTools).AlongFoot(UICustomEngineTools.LowHeight, 88, 16, 16).Hidden();
-        customTools.Lower();
+        ui.Add(out customTools).Fill().Hidden();
+        customTools.Spread();
         ui.Button(out upgradeButton, " ").AlongFoot(56);
         ui.Row(locked =>
         {
@@ -44,6 +44,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     {
         engineInfoWidget.Node.Rect.Fill();
         GameUtility.SetActive([upgradeButton, infoButton], false);
+        customTools.SetActive(false);
         lockedObjects.SetActive(false);
     }
 
@@ -95,6 +96,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         var (look, figures) = (EngineLooks.Of(engine), EngineLooks.FiguresOf(engine));
         var own = engine.IsCustom && owned != null ? Game.instance.customEngineManager.customEngine : null;
         customTools.Setup(own);
+        upgradeButton.Node.Rect.AlongBottom(56, 0, 0, customTools.Taken);
         engineInfoWidget.Setup(owned == null ? Localisation.Localise(engine.Name) : EngineLooks.NameOf(owned), $"{(Nationality.Country)engine.NC}",
             owned?.performance ?? figures.TopSpeedBase, figures.TopSpeedMax, look,
             [
