@@ -31,6 +31,7 @@ public sealed class LobbyTests : IDisposable
     private readonly GameClock _clock = new();
     private readonly List<string> _notes = [];
     private readonly List<Friend> _friends = [];
+    private readonly Patience _patience = new();
     private readonly GameServer _backend;
     private readonly FullDisk _disk;
     private readonly Server _server;
@@ -87,12 +88,9 @@ public sealed class LobbyTests : IDisposable
 
     private void Until(Func<bool> holds, double seconds = 900)
     {
-        var owed = 0;
         for (var end = _server.Now + seconds; !holds();)
         {
-            // On a busy machine a datagram takes its time, and whole races would pass here before it arrives.
-            owed = _friends.Exists(friend => friend.Guest.IsOwed) ? owed + 1 : 0;
-            if (owed > 3) SpinWait.SpinUntil(static () => false, 20);
+            _patience.Wait(_friends.Select(friend => friend.Guest));
             Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Guest.At))}\n{string.Join('\n', _notes)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);

@@ -18,6 +18,7 @@ public sealed class MatchTests : IDisposable
     private readonly List<string> _notes = [];
     private readonly GameServer _backend;
     private readonly List<MatchGuest> _guests = [];
+    private readonly Patience _patience = new();
     private Server _server;
 
     public MatchTests()
@@ -61,6 +62,7 @@ public sealed class MatchTests : IDisposable
     {
         for (var end = _server.Now + seconds; !holds();)
         {
+            _patience.Wait(_guests);
             Assert.True(_server.Now < end, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);

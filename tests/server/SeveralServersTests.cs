@@ -17,6 +17,7 @@ public sealed class SeveralServersTests : IDisposable
     private readonly List<string> _notes = [];
     private readonly List<Machine> _machines = [], _running = [];
     private readonly List<MatchGuest> _guests = [];
+    private readonly Patience _patience = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
     private void Start(int capacity = 100)
@@ -41,6 +42,7 @@ public sealed class SeveralServersTests : IDisposable
     {
         for (var frame = 0; !holds(); frame++)
         {
+            _patience.Wait(_guests);
             Assert.True(frame < seconds * 30, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
             Pass(1 / 30.0);
             foreach (var machine in _running) machine.Matches.Step(1 / 30.0);

@@ -34,6 +34,7 @@ public sealed class MatchGuest : IDisposable
     private double _next;
     private PingSetupStage _lacks;
     private int _denials;
+    private bool _isPinging;
 
     public MatchGuest(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, BadLine? line = null, int seed = 1, IPAddress? from = null)
     {
@@ -61,8 +62,8 @@ public sealed class MatchGuest : IDisposable
     public int LongestDatagram { get; private set; }
     public MSG_Update_RegularState? News { get; private set; }
 
-    /// <summary>The last ping has no answer yet.</summary>
-    public bool IsOwed { get; private set; }
+    /// <summary>He waits for an answer that can't have been lost.</summary>
+    public bool IsOwed => _line == new BadLine() && (_isPinging || At is Stage.Greeting or Stage.LoggingIn or Stage.Joining);
 
     /// <summary>Told of every message, before the guest acts on it.</summary>
     public Action<MessageType, NetworkPacket>? OnHeard;
@@ -110,7 +111,7 @@ public sealed class MatchGuest : IDisposable
 
     private short NextPing()
     {
-        IsOwed = true;
+        _isPinging = true;
         return _ping = (short)((_ping + 1) % short.MaxValue);
     }
 
@@ -212,7 +213,7 @@ public sealed class MatchGuest : IDisposable
             case MessageType.MATCH_response_NoMatchFound when At is Stage.Loading or Stage.Setup or Stage.Racing:
                 if (++_denials == 3) Go(Stage.Lost);
                 break;
-            case MessageType.PONG: IsOwed &= packet.Read<PongMessage>().id != _ping; break;
+            case MessageType.PONG: _isPinging &= packet.Read<PongMessage>().id != _ping; break;
             case MessageType.HUB_response_RequestAuth: Go(Stage.LoggingIn); break;
             case MessageType.HUB_response_JoinQueue when At == Stage.Joining:
                 Go(packet.ReadBody<RSPQueueJoin>().response <= RSPQueueJoinStatus.MatchInProgress ? Stage.Queueing : Stage.Lost);
