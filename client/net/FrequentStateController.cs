@@ -14,7 +14,7 @@ public class FrequentStateController : NetworkStateController
     private const int Steps = 5;
 
     /// <summary>So many seconds a car may be ahead of the others or behind. It is back in about one, at most so much faster or slower than they, and gains that pace little by little.</summary>
-    private const double MostAhead = 3, FallsInAt = 0.4, MostSlower = 0.8, Gains = 0.8;
+    private const double MostAhead = 3, FallsInAt = 0.25, MostSlower = 0.8, Gains = 0.8;
 
     /// <summary>A car that is further than so many metres beside its way has gone another one; a nearer one is back in about so many seconds.</summary>
     private const float MostBeside = 15, IsBackIn = 0.5f;
