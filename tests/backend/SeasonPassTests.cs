@@ -56,6 +56,8 @@ public class SeasonPassTests
     public void A_new_name_costs_its_price_once_and_the_first_one_nothing()
     {
         using var career = new TestCareer();
+        // It has one already, but nobody chose it.
+        Assert.NotEmpty(career.Login.Payload.Profile.DisplayName!);
         var tokens = career.Tokens;
         foreach (var (name, left) in new[] { ("Night Shift", tokens), ("Early Shift", tokens - 20), ("Early Shift", tokens - 20) })
         {

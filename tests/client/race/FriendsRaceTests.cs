@@ -79,7 +79,7 @@ public class FriendsRaceTests
         Assert.Equal((4, 2), (seen.Count, seen.Distinct().Count()));
     }
 
-    /// <summary>Both teams are new: they have the same name, drivers and cars.</summary>
+    /// <summary>Both teams are new: they have the same drivers and cars.</summary>
     private static void TellsFriendFromOwn()
     {
         var teams = global::Game.instance.teamManager;
