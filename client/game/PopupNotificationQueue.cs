@@ -264,7 +264,8 @@ public sealed class PopupNotificationQueue
     public void Update()
     {
         if (mQuestions.Count > 0 && Clock.RealTime - mAskedAt > LongestWait) mQuestions.Clear();
-        if (mIsOwed && !HoldsBack && IsHomeIdle) ShowNextNotification();
+        // Asked in every frame, so that no press is missed.
+        if (!HoldsBack && mIsOwed && IsHomeIdle) ShowNextNotification();
     }
 
     /// <summary>The player has come home. What can wait is asked only when there is nothing to tell.</summary>
