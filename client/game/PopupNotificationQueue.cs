@@ -211,7 +211,8 @@ public sealed class PopupNotificationQueue
 
     /// <summary>Presents, prizes and what has opened are there tomorrow, too. Newcomers are told things in the order of their lessons.</summary>
     private static bool CanWait(NotificationType type) => !Run.tutorialManager.tutorialFirstCoreLoop && (IsOffer(type) || IsUnlock(type)
-        || type is NotificationType.TournamentReward or NotificationType.JoinChampionshipInterview or NotificationType.DailyLogin or NotificationType.FriendBrought);
+        || type is NotificationType.SeasonRewards or NotificationType.TournamentReward or NotificationType.JoinChampionshipInterview
+            or NotificationType.DailyLogin or NotificationType.FriendBrought);
 
     /// <summary>The day's present greets whoever has just started the game, whatever else there is.</summary>
     private bool HasRoomFor(NotificationType type)
@@ -238,7 +239,8 @@ public sealed class PopupNotificationQueue
     private void KeepUntold(NotificationType changed)
     {
         if (!IsUnlock(changed)) return;
-        Preferences.SetText(PreferenceKeys.UntoldUnlocks, string.Join(' ', Enum.GetValues<NotificationType>().Where(type => IsUnlock(type) && IsNotificationInQueue(type)).Select(type => $"{type}").Prepend(Owner)));
+        var untold = Enum.GetValues<NotificationType>().Where(type => IsUnlock(type) && IsNotificationInQueue(type)).Select(type => $"{type}");
+        Preferences.SetText(PreferenceKeys.UntoldUnlocks, string.Join(' ', untold.Prepend(Owner)));
         Preferences.Save();
     }
 
