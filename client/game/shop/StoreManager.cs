@@ -7,7 +7,7 @@ using Sections = Career.GameEnums.StoreSections;
 /// </summary>
 public sealed class StoreManager
 {
-    private const double RefreshMinutes = 30, RetrySeconds = 10, LongestWait = 10;
+    private const double RefreshMinutes = 30, RetrySeconds = 5, LongestWait = 10;
 
     public readonly StoreDailyDealsManager dailyDeals = new();
 

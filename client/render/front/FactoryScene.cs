@@ -42,6 +42,7 @@ public sealed partial class FactoryScene : Component
     private SKColor _team;
     private string _name = "";
     private FrontendCamera _orbit = null!;
+    private Vector3 _goal;
     private FrontendWeather _weather = null!;
     private CVN_Fog _mist = null!;
 
@@ -72,6 +73,13 @@ public sealed partial class FactoryScene : Component
     /// <summary>The dome comes beside everything that stands: one steps back to see its crane.</summary>
     private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: DomeLevel - 1 } ? 222 : 182;
 
+    /// <summary>The view moves on with what has been built.</summary>
+    public void LookAt(Vector3 middle, bool atOnce)
+    {
+        _goal = new(middle.X - 2, 8, middle.Z - 9);
+        if (atOnce) _orbit.targetOffset = _goal;
+    }
+
     private void Prepare()
     {
         var colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
@@ -93,6 +101,7 @@ public sealed partial class FactoryScene : Component
         // Rain brings its own haze.
         _mist.Enabled = Rain < .4f;
         camera.Atmosphere = _weather.Over(Evening);
+        _orbit.targetOffset = Vector3.Lerp(_orbit.targetOffset, _goal, Math.Min(1, 2 * Clock.Delta));
     }
 
     private void Build()
@@ -109,7 +118,7 @@ public sealed partial class FactoryScene : Component
         (camera.FieldOfView, camera.Order, camera.Shift, camera.SmoothPicture) = (27, -10, new(-.3f, -.2f), true);
         _orbit = eye.Add<FrontendCamera>();
         (_orbit.playerControlled, _orbit.zoom, _orbit.minZoom, _orbit.maxZoom) = (true, Distance, 120, 230);
-        (_orbit.startingPitch, _orbit.startingYaw, _orbit.minPitch, _orbit.turnsWithin, _orbit.targetOffset) = (11, 38, 7, 14, new(-12, 8, 6));
+        (_orbit.startingPitch, _orbit.startingYaw, _orbit.minPitch, _orbit.turnsWithin) = (11, 38, 7, 14);
         _mist = eye.Add<CVN_Fog>();
         (_mist._FogColor, _mist._FogSunColor, _mist._Density) = (new(.40f, .25f, .46f), Evening.HazeSun, .0006f);
         eye.SetActive(true);

@@ -8,9 +8,6 @@ public sealed class UIHQSceneManager
     private HeadquartersBackground? mHeadquartersBackground;
     private Scene? mScene, mLastActiveScene;
 
-    /// <summary>Aims the scene's camera: receives the point to look at and whether it starts afresh.</summary>
-    public static Action<Vector3, bool>? AimCamera { get; set; }
-
     public void LoadScene()
     {
         if (mHeadquartersBackground != null || !Scenes.IsRegistered(HQ_SCENE)) return;
@@ -30,7 +27,7 @@ public sealed class UIHQSceneManager
         mHeadquartersBackground.Show();
         mLastActiveScene = Scenes.Active;
         Scenes.Active = mScene!;
-        AimCamera?.Invoke(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
+        mHeadquartersBackground.Get<FactoryScene>()?.LookAt(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
     }
 
     public void Hide()
@@ -71,8 +68,7 @@ public class HeadquartersBackground : Component
             if (k <= level || (k == level + 1 && upgrading)) focus += hqLevelCentres[k];
         }
         GameUtility.SetActive(shadowLevels, true, level);
-        focus = level > 0 ? focus / (level + (upgrading ? 1 : 0)) : hqLevelCentres[0];
-        mCameraFocusPoint = focus - new Vector3(0, 400, 0);
+        mCameraFocusPoint = level > 0 ? focus / (level + (upgrading ? 1 : 0)) : hqLevelCentres[0];
         for (var i = 0; i < hqUpgradingLevels.Length; i++) hqUpgradingLevels[i].SetActive(upgrading && level == i + 1);
     }
 
