@@ -21,6 +21,12 @@ public sealed class RadioMessagesManager
     private const int playerDriverCount = 2;
     private const float WearMessageInterval = 5;
 
+    /// <summary>
+    /// Seconds in which a call is answered before the other car gets its own: one crew serves both, and whether the second stop still pays is
+    /// only known then.
+    /// </summary>
+    private const float AnswerTakes = 4;
+
     /// <summary>Metres a second.</summary>
     private const float Standing = .5f;
 
@@ -54,6 +60,7 @@ public sealed class RadioMessagesManager
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
     private readonly int[] mCalledIn = new int[playerDriverCount], mCalledOnLap = new int[playerDriverCount], mStops = new int[playerDriverCount], mAdvised = new int[playerDriverCount];
+    private (int Car, double Until) mAsked;
     private readonly float[] mSinceFlag = new float[playerDriverCount];
     private readonly bool[] mHasQueued = new bool[playerDriverCount];
     private readonly Dictionary<Source, string> mLastWords = [];
@@ -76,7 +83,7 @@ public sealed class RadioMessagesManager
         Array.Clear(mAdvised);
         Array.Clear(mSinceFlag);
         Array.Clear(mHasQueued);
-        (mRains, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
+        (mRains, mFlagCache, mBlockMessages, mBlockMessagesTimer, mAsked) = (null, SessionManager.Flag.None, false, 0, default);
     }
 
     /// <summary>Whoever comes back into a race needn't hear all that he missed.</summary>
@@ -172,6 +179,8 @@ public sealed class RadioMessagesManager
             return;
         }
 
+        if (mAsked.Car != car && Clock.Time < mAsked.Until && OwnView(session, mAsked.Car) is { IsGoingToPit: false }) return;
+
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
         if (mAdvised[car] == session.lap) return;
         var needed = GetRecommendedTyreTread(own);
@@ -179,6 +188,7 @@ public sealed class RadioMessagesManager
         if (advice is { } wrong && !MessagesSent(car)[(int)wrong])
         {
             mAdvised[car] = session.lap;
+            mAsked = (car, Clock.Time + AnswerTakes);
             ExecuteMessage(wrong, car, TellNextLapsTyres(session.view, needed));
             return;
         }
@@ -201,6 +211,7 @@ public sealed class RadioMessagesManager
         var isChance = own.LapProgress + own.TyreLaps > 2 && lane.CostFor(own) < lane.UsualCost;
         if (isChance ? mCalledOnLap[car] == session.lap : mCalledIn[car] == own.Stops + 1) return;
         mCalledOnLap[car] = session.lap;
+        mAsked = (car, Clock.Time + AnswerTakes);
         if (!isChance) mCalledIn[car] = own.Stops + 1;
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         var reason = !isChance ? Source.TyreWearProblemsLow : session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma;
@@ -261,6 +272,7 @@ public sealed class RadioMessagesManager
                 && Clock.Time + WearMessageInterval > mNextWearMessage[own.CarOfTeam])
             .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car }) return;
         mCalledOnLap[car] = session.lap;
+        mAsked = (car, Clock.Time + AnswerTakes);
         if (flag == SessionManager.Flag.SafetyCar) ExecuteMessage(Source.SafetyCarDilemma, car);
         if (flag == SessionManager.Flag.VirtualSafetyCar) ExecuteMessage(Source.VSCDilemma, car);
     }
