@@ -269,8 +269,8 @@ public class SessionHUD : UIScreen, IGridLights
     {
         if (RaceDisplay.IsTutorial) return true;
         if (optionsMenu.Node.ActiveSelf) optionsMenu.GoBack();
-        else if (driverPanelManager.isChoosing) driverPanelManager.CloseAll();
-        else if (sessionDriverWidgets.SelectMany(console => console.radioMessages).FirstOrDefault(message => message.isShown) is { } message) message.OnCloseButton();
+        else if (driverPanelManager.isDeciding) driverPanelManager.CloseAll();
+        else if (sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.isShown).MaxBy(message => message.messageContainer.Active) is { } message) message.OnCloseButton();
         else optionsMenu.Show();
         return true;
     }

@@ -125,6 +125,25 @@ public sealed class DisplayPartsTests : InterfaceTest
     }
 
     [Fact]
+    public void A_call_that_gives_way_to_the_other_cars_can_still_be_opened()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
+        var consoles = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets;
+        var calls = consoles.Select(console => console.radioMessages[0]).ToArray();
+        (bool, bool)[] States() => [.. calls.Select(call => (call.isShown, call.isShown && call.messageContainer.Active))];
+        foreach (var console in consoles)
+        {
+            console.radioMessages[0].SetupNewMessage(console.vehicle!, "Box, box.", true);
+            Run.World.Frames(2);
+        }
+        Assert.Equal([(true, false), (true, true)], States());
+        Run.World.TapKey(Engine.Key.Escape);
+        Run.World.Frames(2);
+        Assert.Equal([(true, false), (false, false)], States());
+    }
+
+    [Fact]
     public void A_message_goes_by_itself_and_takes_no_choice_with_it()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));

@@ -25,6 +25,9 @@ public class UIDriverPanelManager : Component
     /// <summary>Something is open that closes again.</summary>
     public bool isChoosing => mAutoHidePanels.Exists(panel => panel.isOn);
 
+    /// <summary>It is more than words of the radio, which may give way to others.</summary>
+    public bool isDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
+
     private static bool HasFinished(int carIndex) => RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
     /// <summary>A question never covers anything; the work on one car runs beside a choice for the other.</summary>

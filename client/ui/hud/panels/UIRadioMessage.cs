@@ -84,7 +84,7 @@ public class UIRadioMessage : UIElement
         UIGame.Current.PlaySound("radioMessage");
 
         // Whoever is choosing something must not lose it to a message, nor the car that he watches.
-        var opens = Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 && !mPanels.isChoosing;
+        var opens = Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 && !(wantsAnswer ? mPanels.isDeciding : mPanels.isChoosing);
         if (opens) Panel.focusCamera = false;
         SetMode(opens ? MessageMode.Open : MessageMode.IconVisible);
         mAnimator.Play("Call");
@@ -124,6 +124,8 @@ public class UIRadioMessage : UIElement
         mTimer -= Clock.Delta;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
         var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && mRacingVehicle is { IsGoingToPit: true };
-        if (isOver || mTimer <= 0 || mMode == MessageMode.Open && !Panel.isOn) OnCloseButton();
+        var isCovered = mMode == MessageMode.Open && !Panel.isOn;
+        if (isCovered && mWantsAnswer && !isOver) SetMode(MessageMode.IconVisible);
+        else if (isOver || mTimer <= 0 || isCovered) OnCloseButton();
     }
 }
