@@ -101,8 +101,6 @@ public sealed class ManagedRaceTests
         Assert.True(car.TyreCondition > .1f);
 
         // What it says comes true, give or take what the others do meanwhile. When most of them stop, those who don't are the slowest.
-        run.Until(() => car is { Lap: 2, LapProgress: > .3f and < .5f });
-        forecast = PitForecast.Of(RaceRun.View, car);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var before = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.Until(() => car is { Stops: > 0, IsInPitLane: false });
