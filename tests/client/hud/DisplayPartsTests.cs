@@ -59,6 +59,28 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal(expected, plan.First);
     }
 
+    /// <summary>The pits save a car none of it: what the lane costs is counted from a car on tyres like these.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(15)]
+    public void What_all_tyres_cost_alike_makes_no_stop_cheaper(float all)
+    {
+        var plan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => all + (set == Compound.Soft ? 0 : .8f),
+            laps: 4, _ => 0, new(3, Entry: .9f, Exit: .1f, UsualCost: 3, SlowFor: 0), work: 1);
+        Assert.Equal(Compound.Hard, plan.First);
+    }
+
+    /// <summary>They are gone after a third of the lap; but it is driven as the car got away.</summary>
+    [Theory]
+    [InlineData(true, Compound.Intermediate)]
+    [InlineData(false, Compound.Soft)]
+    public void Puddles_on_the_grid_count_for_who_starts_there(bool starts, Compound expected)
+    {
+        var plan = new TyrePlan([Compound.Soft, Compound.Intermediate], _ => 9, (_, _) => 0, laps: 1, lap => lap < .3f ? .4f : 0,
+            new(3, Entry: 1, Exit: 0, UsualCost: 3, SlowFor: 0), work: 1, starts ? _ => 0 : null);
+        Assert.Equal(expected, plan.First);
+    }
+
     [Theory]
     [InlineData(.9f, "0")]
     [InlineData(1.9f, "1")]
