@@ -96,13 +96,9 @@ public sealed class MatchGuest : IDisposable
         }
     }
 
-    /// <summary>A car that is out never sees the flag: then the other one's counts.</summary>
-    private bool HasFinished()
-    {
-        var own = News?.carStates[(2 * Team)..(2 * Team + 2)] ?? [];
-        return Array.Find(own, static car => car is not { carConditionNormalized: 0 }) is { hasSeenChequeredFlag: true }
-            || own.Length > 0 && Array.TrueForAll(own, static car => car is { carConditionNormalized: 0 });
-    }
+    /// <summary>A car that is out never sees the flag.</summary>
+    private bool HasFinished() => News != null
+        && Array.TrueForAll(News.carStates[(2 * Team)..(2 * Team + 2)], static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
 
     private void Ping(double now, MessageType type) => Say(now, type, new PingMessage { id = NextPing() }, inEnvelope: false);
 
