@@ -67,6 +67,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
         (_result.FL, _result.P, _result.Pits, _result.StoredResults) = (race.FastestLap, race.Pole, race.Pits, true);
         (_result.RaceIndex, _result.R) = (race.RaceIndex, race.RivalBeaten == true);
+        // The game takes over what stands here, also after races that promote nobody.
+        _result.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends) return SettleAmongFriends();
 
         if (race.IsTrial && !_isRepeat) _player.Get<List<int>>(TrialsKey).Add(race.RaceIndex);

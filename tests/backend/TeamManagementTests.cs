@@ -34,6 +34,15 @@ public class TeamManagementTests
     }
 
     [Fact]
+    public void The_deal_for_a_new_series_outlasts_the_next_race()
+    {
+        using var career = new TestCareer();
+        var end = 0L;
+        career.Arrange(call => end = call.Player.Store.RankEndTime = call.In(TimeSpan.FromHours(48)));
+        Assert.Equal(end, career.Race(15, 16).RewardsResult.RD);
+    }
+
+    [Fact]
     public void A_trait_that_the_calendar_gives_a_driver_races_with_him_from_its_first_day()
     {
         using var career = new TestCareer();
