@@ -33,6 +33,9 @@ public sealed class RadioMessagesManager
     /// <summary>The part of a lap in which a car is called in at its end.</summary>
     private const float CallFrom = .3f, CallUntil = .8f;
 
+    /// <summary>Who needs new tyres less lets his team-mate, who may be a little behind, be called first.</summary>
+    private const float CallSecondFrom = .45f;
+
     /// <summary>Places follow the cars once a second, and nobody should be told of a podium that he missed by a nose.</summary>
     private const float ResultHolds = 1.5f;
 
@@ -205,6 +208,7 @@ public sealed class RadioMessagesManager
     {
         var car = own.CarOfTeam;
         if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || Clock.Time < mNextWearMessage[car]) return;
+        if (own.LapProgress < CallSecondFrom && IsMateWorseOff(session, own)) return;
 
         // Tyres that hold for another lap don't have to go, it is the slow field that makes their stop cheap. The one that they need comes later.
         var lane = session.view.PitLane;
@@ -220,6 +224,9 @@ public sealed class RadioMessagesManager
             : Localisation.Localise(isChance ? ChooseWords(reason) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
         OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words);
     }
+
+    private bool IsMateWorseOff(SessionManager session, ICarView own) => OwnView(session, 1 - own.CarOfTeam) is { IsOut: false, IsGoingToPit: false, IsInPitLane: false } mate
+        && mate.TyreLaps < own.TyreLaps && mCalledIn[mate.CarOfTeam] != mate.Stops + 1 && session.view.PitWall.Advise(mate).IsDue;
 
     private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
         && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
