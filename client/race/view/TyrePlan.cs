@@ -10,7 +10,7 @@ public sealed class TyrePlan
     /// <summary>Of the seconds that tyres and water cost by design, cars lose so much: measured, as the next one.</summary>
     private const float Felt = .95f;
 
-    /// <summary>On finished tyres it is little at first, and then so many times as much on a whole lap.</summary>
+    /// <summary>Of those that finished tyres cost it is so many times as much: whoever drives on them is careful, too.</summary>
     private const float FeltOnFinished = 1.7f;
 
     /// <summary>Seconds for a point of qualifying power: whoever starts further back has a longer way, which is .19 s, and others before him.</summary>
@@ -131,7 +131,7 @@ public sealed class TyrePlan
     {
         var (sum, finished) = (0f, Math.Clamp(used + way - lasts, 0, way));
         for (var i = 0; i < Samples; i++) sum += _timeCost(set, Math.Clamp(1 - (used + (i + .5f) / Samples * way) / lasts, 0, 1));
-        return Felt * way * sum / Samples + FeltOnFinished * finished * finished * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
+        return Felt * way * sum / Samples + FeltOnFinished * finished * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
     }
 
     /// <summary>What the treads lose on this way, counted in laps.</summary>
