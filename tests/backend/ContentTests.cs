@@ -79,13 +79,13 @@ public class ContentTests
 
     /// <summary>A lap more or less turns the answer, so a changed lap time or race length can make all circuits the same.</summary>
     [Fact]
-    public void In_the_first_two_series_the_best_tyres_differ_and_mostly_have_a_rival()
+    public void In_the_first_two_series_the_best_tyres_differ_and_have_a_rival()
     {
         using var _ = new SimContext(1).Enter();
         var races = Content.Ladder.Series.Take(2).SelectMany(series => series.Championships).Select(id => Content.Championship(id)!)
             .SelectMany(championship => championship.Races.Select(race => Answers(race, (RaceSessionLength)championship.RaceLength))).ToArray();
         Assert.InRange(races.CountBy(race => race[0].Tyres).Max(answer => answer.Value), 1, 0.4 * races.Length);
-        Assert.InRange(races.Count(race => race[1].Cost - race[0].Cost < 1), 0.8 * races.Length, races.Length);
+        Assert.All(races, race => Assert.InRange(race[1].Cost - race[0].Cost, 0, 1));
 
         // All pairs of dry tyres with what they cost in a race of one stop, the best first.
         static (string Tyres, float Cost)[] Answers(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
