@@ -27,14 +27,11 @@ public sealed class PitWall(IRaceView race)
 /// <param name="Later">The lap of the race at whose end it stops otherwise, and for what; none if it doesn't any more.</param>
 public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int Lap, Compound Tyres)? Later)
 {
-    /// <summary>Seconds. Nobody is called in for less.</summary>
-    private const float Clearly = 1;
-
     /// <summary>Seconds. Whoever loses more by stopping now is told to wait.</summary>
     private const float Noticed = 2;
 
     /// <summary>The car loses more by driving on than by stopping at the next chance.</summary>
-    public bool IsDue => Wins > Clearly;
+    public bool IsDue => Wins > TyrePlan.WorthAStop;
 
     public bool CanWait => Wins < -Noticed;
 

@@ -13,6 +13,9 @@ public sealed class TyrePlan
     /// <summary>Of those that finished tyres cost it is so many times as much: whoever drives on them is careful, too.</summary>
     private const float FeltOnFinished = 1.7f;
 
+    /// <summary>Seconds that a stop has to win: in the rain, and as soon as others are near, it costs about so much more than the lane and the work.</summary>
+    public const float WorthAStop = 1;
+
     /// <summary>Seconds for a point of qualifying power: whoever starts further back has a longer way, which is .19 s, and others before him.</summary>
     private const float WorthOfPower = .3f;
 
@@ -21,8 +24,8 @@ public sealed class TyrePlan
     private readonly PitLaneView _lane;
     private readonly float _stop;
 
-    /// <summary>What the treads lose, by lap, by whether it begins in the pits, and whether it ends there: on that way they lose nothing.</summary>
-    private readonly TreadCosts[,,] _water;
+    /// <summary>What the treads lose, by lap. Through the pits, too: its cost is counted from cars that lose time on the track.</summary>
+    private readonly TreadCosts[] _water;
 
     /// <summary>By lap and set: what the race still costs whoever begins this lap on a new one, and how long it stays on.</summary>
     private readonly (float Seconds, int Laps)[,] _stints;
@@ -40,15 +43,12 @@ public sealed class TyrePlan
     public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> lapsOf, Func<Compound, float, float> timeCost, int laps, Func<float, float> waterAt,
         PitLaneView lane, float work, Func<Compound, int>? power = null)
     {
-        // What the lane costs is counted from a car on usual tyres. Who drives past it loses there only what his cost more.
-        var usual = offer.Average(set => timeCost(set, .5f));
-        (_offer, _timeCost, _lane, _stop) = (offer, (set, left) => timeCost(set, left) - usual, lane, lane.UsualCost + work);
-        (_water, _stints, _best, IsDry) = (new TreadCosts[laps, 2, 2], new (float, int)[laps, offer.Count], new int[laps], true);
+        (_offer, _timeCost, _lane, _stop) = (offer, timeCost, lane, lane.UsualCost + work + WorthAStop);
+        (_water, _stints, _best, IsDry) = (new TreadCosts[laps], new (float, int)[laps, offer.Count], new int[laps], true);
         for (var lap = 0; lap < laps; lap++)
         {
-            foreach (var (from, to) in new[] { (0, 0), (0, 1), (1, 0), (1, 1) })
-                _water[lap, from, to] = WaterOn(TreadsAt, lap + from * lane.Exit, lap + (to == 1 ? lane.Entry : 1));
-            IsDry &= _water[lap, 0, 0].Best == Tread.Slick;
+            _water[lap] = WaterOn(TreadsAt, lap, lap + 1);
+            IsDry &= _water[lap].Best == Tread.Slick;
         }
 
         var wear = offer.Select(set => Wear(set, lapsOf(set), 0, lane.Exit)).ToArray();
@@ -56,10 +56,10 @@ public sealed class TyrePlan
         {
             for (var set = 0; set < offer.Count; set++)
             {
-                _stints[first, set] = Keep(offer[set], wear[set], first, fromPits: true);
+                _stints[first, set] = Keep(offer[set], wear[set], first);
                 if (first == 0 && power != null)
                 {
-                    _stints[0, set] = Keep(offer[set], Wear(offer[set], lapsOf(offer[set]), 0, 0), 0, fromPits: false);
+                    _stints[0, set] = Keep(offer[set], Wear(offer[set], lapsOf(offer[set]), 0, 0), 0);
                     _stints[0, set].Seconds -= power(offer[set]) * WorthOfPower;
                 }
                 if (_stints[first, set].Seconds < SecondsFrom(first)) _best[first] = set;
@@ -94,12 +94,12 @@ public sealed class TyrePlan
     /// <param name="left">At the end of this lap.</param>
     public (float Seconds, int Laps) StayOut(Compound fitted, float lasts, float left)
     {
-        var (stint, way) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0, fromPits: false), 1 - _lane.Entry);
-        return (stint.Seconds + WearCost(fitted, lasts, lasts - left - way, way) + Felt * way * _water[0, 0, 0][TyreSet.GetTread(fitted)], stint.Laps);
+        var (stint, way) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0), 1 - _lane.Entry);
+        return (stint.Seconds + FinishedCost(fitted, lasts, lasts - left - way, way), stint.Laps);
     }
 
     /// <summary>Leaves a set on as long as that is best.</summary>
-    private (float Seconds, int Laps) Keep(Compound set, float[,] wear, int first, bool fromPits)
+    private (float Seconds, int Laps) Keep(Compound set, float[,] wear, int first)
     {
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _best.Length);
         for (var lap = first; lap < laps; lap++)
@@ -108,7 +108,7 @@ public sealed class TyrePlan
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += Lap(toPits: 0);
 
-            float Lap(int toPits) => wear[lap - first, toPits] + Felt * _water[lap, fromPits && lap == first ? 1 : 0, toPits][tread];
+            float Lap(int toPits) => wear[lap - first, toPits] + Felt * _water[lap][tread];
         }
         return best;
     }
@@ -126,13 +126,17 @@ public sealed class TyrePlan
         return costs;
     }
 
-    /// <summary>Seconds on a part of a lap.</summary>
+    /// <summary>Seconds on a lap of which they wear for a part.</summary>
     private float WearCost(Compound set, float lasts, float used, float way)
     {
-        var (sum, finished) = (0f, Math.Clamp(used + way - lasts, 0, way));
+        var sum = 0f;
         for (var i = 0; i < Samples; i++) sum += _timeCost(set, Math.Clamp(1 - (used + (i + .5f) / Samples * way) / lasts, 0, 1));
-        return Felt * way * sum / Samples + FeltOnFinished * finished * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
+        return Felt * sum / Samples + FinishedCost(set, lasts, used, way);
     }
+
+    /// <summary>What is added on the part that they don't last.</summary>
+    private static float FinishedCost(Compound set, float lasts, float used, float way) =>
+        FeltOnFinished * Math.Clamp(used + way - lasts, 0, way) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
     /// <summary>What the treads lose on this way, counted in laps.</summary>
     public static TreadCosts WaterOn(Func<float, TreadCosts> treadsAt, float from, float to)
