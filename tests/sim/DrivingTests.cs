@@ -155,4 +155,14 @@ public class DrivingTests
             Assert.Single(plan.stints);
         }
     }
+
+    [Fact]
+    public void Rivals_of_the_first_tiers_use_their_tyres_for_as_many_laps_as_they_last()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Yokohama, 1, RaceSessionLength.Short) { RuleSet = "Early" },
+            edit: (_, team) => team.Driver1Stats!.SM = team.Driver2Stats!.SM = 35);
+        foreach (var option in new[] { SessionStrategy.TyreOption.First, SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third })
+            foreach (var car in race.Cars)
+                Assert.Equal(DesignDataManager.GetTyrePerformanceData(option).lapCount, car.strategy.pitPlan.GetLapsUntilTyreCliff(0, car.strategy.GetNewTyre(option)));
+    }
 }
