@@ -42,7 +42,7 @@ public static class Ladder
     /// Measured in whole careers, so that the target is reached in three races of four. Where the grid is turned round, the strong
     /// have everybody to pass.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-5, 0), (-6, -10), (-6, -7), (-6, 1), (-3, 6), (-3, 6), (-3, 0)];
+    private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-5, 0), (-5, -9), (-6, -7), (-6, 1), (-3, 6), (-3, 6), (-3, 0)];
 
     public const int TrialRules = 1, EarlyReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7, EarlyRules = 8;
 
