@@ -89,10 +89,14 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return new() { RewardsResult = _result, TicksResult = ticks, DriverResults = drivers };
     }
 
-    /// <summary>Friends race for the fun of it: nothing is won, nothing wears and no contract runs on. Only wins and the like are counted.</summary>
+    /// <summary>
+    /// Friends race for the fun of it: nothing is won, nothing wears and no driver's contract runs on. Only wins and the like are
+    /// counted, and a sponsor has seen his cars race.
+    /// </summary>
     private PostRaceProcessingResult SettleAmongFriends()
     {
         CountCareer();
+        CountForSponsor();
         _result.Rewards = new() { MN = _player.Money, PT = _player.Tokens };
         var drivers = _drivers.Select(id => (Id: id, _player.Driver(id)?.State)).Where(driver => driver.State != null).ToArray();
         return new()
@@ -307,10 +311,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
             Housekeeping.RefreshBonuses(call);
 
-        var sponsor = call.Sponsor;
-        if (sponsor.state == SponsorState.InProgress) sponsor.raceComplete = true;
-        else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
-
+        CountForSponsor();
         SeasonPassFunctions.Current(call).totalValue++;
         _player.Set("RaceFinished", true);
         _player.Remove(Housekeeping.RescuedKey);
@@ -319,6 +320,13 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         (ticks.headquarters, ticks.carParts) = (call.Headquarters, call.Parts);
         return ticks;
+    }
+
+    private void CountForSponsor()
+    {
+        var sponsor = call.Sponsor;
+        if (sponsor.state == SponsorState.InProgress) sponsor.raceComplete = true;
+        else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
     }
 
     /// <summary>How everything stands after a race that moved nothing on.</summary>

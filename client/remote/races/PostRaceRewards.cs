@@ -229,11 +229,8 @@ public static class PostRaceRewards
     {
         if (Current.mPostRaceReward is not { } reward) return;
         var game = Game.instance;
-        if (reward.GM != WithFriends)
-        {
-            game.userDataManager.sponsorData.raceComplete = true;
-            Notify(PopupNotificationQueue.NotificationType.WornParts);
-        }
+        game.userDataManager.sponsorData.raceComplete = true;
+        if (reward.GM != WithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
 
         if (reward.Rewards is { } won)
         {

@@ -71,11 +71,14 @@ public class AfterRaceTests
     }
 
     [Fact]
-    public void Whoever_missed_the_end_of_a_race_with_friends_is_told_his_places()
+    public void Whoever_missed_the_end_of_a_race_with_friends_is_told_his_places_and_his_sponsor_has_seen_it()
     {
         using var run = new RaceRun(isSeasoned: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
-            Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 }));
+        {
+            (call.Sponsor.state, call.Sponsor.raceComplete) = (SponsorState.InProgress, false);
+            Backend.PostRaceFunctions.Accept(call, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 });
+        });
         run.Restart();
         var notice = run.Notice();
         var told = string.Join(' ', notice.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
@@ -84,6 +87,9 @@ public class AfterRaceTests
         notice.OnContinueButton();
         run.At<HomeScreen>();
         Assert.Null(PostRaceRewards.GetPostRaceRewards());
+        Assert.True(RaceRun.Game.userDataManager.sponsorData.raceComplete);
+        run.Restart();
+        Assert.True(RaceRun.Game.userDataManager.sponsorData is { state: SponsorState.InProgress, raceComplete: true });
     }
 
     private static int Money => RaceRun.Game.financeManager.Get(CurrencyType.Money);
