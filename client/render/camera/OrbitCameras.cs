@@ -101,9 +101,11 @@ public class DioramaCameraBehaviour : CameraBehaviour
     }
 }
 
-/// <summary>The whole track from above.</summary>
+/// <summary>The whole track from above. It opens as near as it gets, so one step nearer leads back to the car.</summary>
 public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
 {
+    public StaticCameraBehaviour() => (minZoom, maxZoom) = (1, 1.2f);
+
     public float theta => mCurrentTheta;
 
     private CarLockCameraBehaviour CarLock => (CarLockCameraBehaviour)mCameraController.GetBehaviour(SessionCameraController.Behaviour.CarLock);
@@ -123,7 +125,7 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
         autoCameraRotation = false;
         mTimeSinceUserInput = float.MaxValue;
         ResetOrientation();
-        mCurrentZoomScaling = 1;
+        mCurrentZoomScaling = minZoom;
         MoveCamera();
     }
 }
