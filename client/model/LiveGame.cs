@@ -65,6 +65,12 @@ public sealed class LiveGame : UIGame
     public override void OpenPage(InfoPage page) => InfoPages.Open(page);
     public override bool HasPage(InfoPage page) => InfoPages.Has(page);
 
+    public override void WarnOfDisabledPurchases(bool show)
+    {
+        if (show) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
+        else PurchasesDisabledDialogBox.HideWith();
+    }
+
     // ---- What is heard and seen behind the pages ----
 
     public override void PlaySound(string name) => AudioManager.instance[name].Play();

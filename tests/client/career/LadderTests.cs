@@ -79,6 +79,10 @@ public class LadderTests
         run.Until(() => UI.currentScreen is CalendarScreen && !UI.isChangingScreen);
         queue.PayForRace(GameModes.Championship, () => queue.Enter(GameModes.Championship));
         run.Until(() => queue.isInQueue);
+
+        // Whoever looks into the tournament's shop meanwhile hears why nothing is sold.
+        UI.ChangeScreen(UIScreenType.MastersStoreScreen);
+        run.Until(() => UI.dialogBoxManager.TryGetCachedDialog<PurchasesDisabledDialogBox>()?.IsActive() == true);
         run.Rest(queue.GetTimeToRace() - TimeSpan.FromSeconds(3));
         var countdown = UI.dialogBoxManager.GetDialog<RaceStartDialogBox>()!;
         run.Until(countdown.IsActive);

@@ -219,7 +219,7 @@ public class UITopBar : UIBarBase
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
         RefreshCurrencyValues(settings.updateCurrencyOnEnter);
         raceCountdownObject.SetActive(settings.showRaceCountdown && HasPlaceForCountdown && (game.InRaceQueue || game.RaceQueueNotifies));
-        if (settings.showPurchaseDisabledWarning) game.WarnOfDisabledPurchases(game.InRaceQueue);
+        game.WarnOfDisabledPurchases(settings.showPurchaseDisabledWarning && game.InRaceQueue);
         playersOnlineObject.SetActive(settings.showPlayersOnline && game.PlayersOnline > 200);
         if (playersOnlineObject.ActiveSelf) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
     }

@@ -15,7 +15,11 @@ public class MastersStoreScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
         screenName = Texts.TournamentShopSource;
-        navBarSettings = new() { showBackground = false, showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true, showTournamentStandings = true };
+        navBarSettings = new()
+        {
+            showBackground = false, showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true,
+            showTournamentStandings = true, showPurchaseDisabledWarning = true,
+        };
         page.Ui.Row(stores =>
         {
             stores.Add(out shortStore).Grow();

@@ -12,10 +12,12 @@ public class PurchasesDisabledDialogBox : UIDialogBox
 
     public void Show() => Open();
 
-    /// <summary>It says something of the dialog below, and goes with it.</summary>
+    /// <summary>It says something of the dialog below, and goes with it, unless the page below sells, too.</summary>
     public static void HideWith()
     {
-        if (UIManager.instance.dialogBoxManager.TryGetCachedDialog<PurchasesDisabledDialogBox>() is { } notice && notice.IsActive()) notice.Hide();
+        var ui = UIManager.instance;
+        if (ui.dialogBoxManager.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } notice || !notice.IsActive()) return;
+        if (!Game.instance.raceQueueManager.isInQueue || ui.currentScreen is not { navBarSettings.showPurchaseDisabledWarning: true }) notice.Hide();
     }
 
     public override void OnBackButton() => Hide();
