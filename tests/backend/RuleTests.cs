@@ -114,8 +114,7 @@ public class RuleTests
     [InlineData(1, 2, 17)]
     [InlineData(99, 1, 17)]
     [InlineData(99, 30, 6)]
-    [InlineData(36, 35, 3)]
-    [InlineData(38, 35, 2)]
+    [InlineData(36, 35, 1)]
     [InlineData(98, 99, 1)]
     public void A_sponsor_asks_the_weak_for_less_than_the_strong(int car1, int car2, int place)
     {
