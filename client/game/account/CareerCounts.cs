@@ -65,7 +65,7 @@ public static class CareerCounts
     /// <summary>What has to be done for a look; empty when a career doesn't bring it.</summary>
     public static string HowToEarn(CosmeticType type, string id) =>
         Game.instance.player.careerRewards.GetCosmeticUnlocks(type)?.unlocks.Find(unlock => unlock.cosmeticID.ToString() == id) is { } unlock
-            ? Localisation.Pair($"{Localisation.Localise(Texts.UnlockedBy)} {NameOf(unlock.statType)}", Amount(unlock.statType, unlock.amount)) : "";
+            ? $"{Localisation.Localise(Texts.UnlockedBy)}\n{Localisation.Pair(NameOf(unlock.statType), Amount(unlock.statType, unlock.amount))}" : "";
 
     /// <summary>Money counts in thousands.</summary>
     public static string Amount(CareerStat stat, int value) => stat == CareerStat.MoneySpent ? GameUtility.Money(value) : $"{value:N0}";

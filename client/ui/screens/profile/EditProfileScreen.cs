@@ -18,7 +18,6 @@ public class EditProfileScreen : UIScreen
     public TeamNameDialogBox teamNameDialogBox;
     public ScrollView[] lists;
     public Node choices;
-    public Label unlockText;
 
     private readonly List<GenericCosmeticEntry>[] _entries = [[], [], [], []];
     private GridGroup[] _grids = null!;
@@ -53,8 +52,6 @@ public class EditProfileScreen : UIScreen
             tabs.Tab(out cosmeticToggle[(int)Mode.TeamName], Texts.Name);
         }).At(24, 84, 1000, 40);
         page.Ui.Add(out playerProfile).At(24, 144, 584, 236);
-        page.Ui.Words(out unlockText, "", Ink.Bone).At(26, 396, 580, 48);
-        unlockText.Wrap = true;
         page.Ui.Box(panel =>
         {
             (lists, _grids) = (new ScrollView[Kinds.Length], new GridGroup[Kinds.Length]);
@@ -89,8 +86,7 @@ public class EditProfileScreen : UIScreen
         UpdatePlayerData();
         for (var i = 0; i < Kinds.Length; i++) Fill(i);
         SetupToggleLabels();
-        // Whoever has just won something wants to see it.
-        var first = _opensAt ?? (Array.FindIndex(newItems, badge => badge.Count > 0) is >= 0 and var fresh ? (Mode)fresh : Mode.Banner);
+        var first = _opensAt ?? Mode.Banner;
         cosmeticToggle[(int)first].On = true;
         SetMode(first);
         _opensAt = null;
@@ -111,7 +107,6 @@ public class EditProfileScreen : UIScreen
     private void SetMode(Mode to)
     {
         mode = to;
-        unlockText.Text = "";
         choices.SetActive(to != Mode.TeamName);
         for (var i = 0; i < lists.Length; i++) GameUtility.SetActive(lists[i], i == (int)to);
         teamNameDialogBox.SetActive(to == Mode.TeamName);
@@ -136,7 +131,7 @@ public class EditProfileScreen : UIScreen
             entries[i].SetActive(i < items.Count);
             if (i >= items.Count) continue;
             var item = items[i];
-            entries[i].SetData(type, item, User.IsCosmeticOwned(type, item.ID), OnPicked);
+            entries[i].SetData(type, item, User.IsCosmeticOwned(type, item.ID), OnCosmeticSelected);
         }
         ShowChosen(kind);
         lists[kind].NormalizedY = 1;
@@ -158,15 +153,8 @@ public class EditProfileScreen : UIScreen
         }
     }
 
-    private void OnPicked(GenericCosmeticEntry entry)
-    {
-        if (entry.IsOwned) OnCosmeticSelected(entry.Id, entry.Type);
-        else unlockText.Text = CareerCounts.HowToEarn(entry.Type, entry.Id) is { Length: > 0 } way ? way : Localisation.Localise(Texts.LookFromPassOrShop);
-    }
-
     public void OnCosmeticSelected(string id, CosmeticType type)
     {
-        unlockText.Text = "";
         tempSelectedCosmetics[UserDataManager.itemTypes[(int)type]] = id;
         UpdatePlayerData();
         News.QueueRemoveItem(type, id);

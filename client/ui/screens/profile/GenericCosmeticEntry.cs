@@ -7,15 +7,15 @@ public class GenericCosmeticEntry : UIElement
     public LogoSign logo;
     public UIPlayerProfileBacking banner;
     public Label motto;
-    public Icon locked;
+    public Node notOwned;
+    public UnlockHelpPopup unlockPopup;
     public Badge isNew;
     private Graphic _ring = null!;
     private bool _chosen;
-    private Action<GenericCosmeticEntry> _onPick = _ => { };
+    private Action<string, CosmeticType> _onPick = (_, _) => { };
 
     public CosmeticType Type { get; private set; }
     public string Id { get; private set; } = "";
-    public bool IsOwned { get; private set; }
 
     protected override void Layout(Ui ui)
     {
@@ -24,29 +24,35 @@ public class GenericCosmeticEntry : UIElement
             cell.Put("Banner", out banner).Fill();
             cell.Put("Logo", out logo).Fill(14, 14, 14, 14);
             cell.Name(out motto).Fill(16, 0, 44).Shrinks(13);
-            cell.Icon(out locked, "lock", 16, Ink.Soft).Right(8, 8, 16, 16);
             cell.Put("Ring", out _ring).Fill();
         }).Fill();
         button.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Press(out var ask, cell => cell.Icon("lock", 16, Ink.Soft).Right(8, 8, 16, 16)).Fill().As(out notOwned);
+        Label way = null!;
+        ui.Box(bubble => bubble.Small(out way, "", Ink.Bone).Fill(6, 4, 6, 4).Shrinks(11), "Help").On(Surface.Dialog).As(out var help).Hidden();
+        (way.Wrap, way.Horizontal, way.Vertical) = (true, Align.Centre, Align.Centre);
+        unlockPopup = help.Add<UnlockHelpPopup>();
+        (unlockPopup.openButton, unlockPopup.unlockText) = (ask, way);
         ui.Badge(out isNew).Right(-4, -4, 20, 20);
         _ring.CatchesTouches = false;
         _ring.Painter = (canvas, rect) =>
         {
             if (_chosen) canvas.Outline(rect, Theme.Bone, 3, Theme.PanelCorner);
         };
-        button.Clicked.Add(() => _onPick(this));
+        button.Clicked.Add(() => _onPick(Id, Type));
     }
 
-    public void SetData(CosmeticType type, CosmeticContainer item, bool owned, Action<GenericCosmeticEntry> onPick)
+    public void SetData(CosmeticType type, CosmeticContainer item, bool owned, Action<string, CosmeticType> onPick)
     {
-        (Type, Id, IsOwned, _onPick) = (type, item.ID, owned, onPick);
+        (Type, Id, _onPick) = (type, item.ID, onPick);
         logo.SetActive(type is CosmeticType.logo or CosmeticType.logobackground);
         banner.SetActive(type == CosmeticType.banner);
         motto.SetActive(type == CosmeticType.motto);
         if (type == CosmeticType.banner) banner.Look = CosmeticLooks.Banner(item.ID, UICharacterPortraitBody.PlayersLogo());
         else if (type == CosmeticType.motto) motto.Say(item.data);
         else logo.Look = CosmeticLooks.Logo(type, item.ID);
-        locked.SetActive(!owned);
+        notOwned.SetActive(!owned);
+        unlockPopup.Setup(type, item.ID);
         button.Node.Rect.Fade = owned ? 1 : .55f;
     }
 

@@ -1,0 +1,21 @@
+using Career;
+
+/// <summary>Tells how a look is earned that the player doesn't have yet.</summary>
+public class UnlockHelpPopup : TextHelpInfo
+{
+    public Label unlockText = null!;
+    private CosmeticType mType;
+    private string mItemId = "";
+
+    public void Setup(CosmeticType type, string id)
+    {
+        (mType, mItemId) = (type, id);
+        Setup();
+    }
+
+    public override void SetActive(bool open)
+    {
+        if (open) unlockText.Text = CareerCounts.HowToEarn(mType, mItemId) is { Length: > 0 } way ? way : Localisation.Localise(Texts.LookFromPassOrShop);
+        base.SetActive(open);
+    }
+}
