@@ -75,16 +75,14 @@ public static class RaceDisplay
     /// <summary>A gap or a running clock, written like the lap times beside it.</summary>
     public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
-    /// <summary>"Leader", the gap with one place behind the point, or laps behind.</summary>
-    public static string Gap(ICarView car) => Gap(car, car.Position, car.GapToLeader);
+    /// <summary>"Leader", or the gap with one place behind the point; who has been lapped is more than a lap's time behind.</summary>
+    public static string Gap(ICarView car) => Gap(car.Position, car.GapToLeader);
 
     /// <param name="seconds">To the leader, as they are to be shown.</param>
     /// <param name="exactly">To the thousandth.</param>
-    public static string Gap(ICarView car, int position, float seconds, bool exactly = false)
+    public static string Gap(int position, float seconds, bool exactly = false)
     {
         if (position == 1) return Localisation.Localise(Texts.Leader);
-        if (car.LapsBehindLeader == 1) return Localisation.Localise(Texts.OneLap);
-        if (car.LapsBehindLeader > 1) return Localisation.With(Texts.LapCount, car.LapsBehindLeader);
         return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, !exactly);
     }
 
