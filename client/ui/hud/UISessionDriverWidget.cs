@@ -288,21 +288,23 @@ public class UISessionDriverWidget : UIElement
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
         if (mState == State.ChequeredFlag) ShowResult();
-        goingToPit.SetActive(car.IsGoingToPit && mIsNarrow);
-        if (car.IsInPitLane) gapLabel.Say(Texts.PitLane);
-        else if (car.IsGoingToPit) gapLabel.Say(mIsNarrow ? "" : car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn);
-        else
-        {
-            gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
-            var lap = gapLabel.Text;
-            if (car.GapToAhead > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(car.GapToAhead, "+0.0")}";
-            if (!HasRoom()) gapLabel.Text = lap;
-        }
+        gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
+        var (lap, more) = (gapLabel.Text, BesideLap(car));
+        if (more.Length > 0) gapLabel.Text = $"{lap}  {more}";
+        goingToPit.SetActive(car.IsGoingToPit && !HasRoom());
+        if (!HasRoom()) gapLabel.Text = lap;
         if (!HasRoom()) gapLabel.Text = "";
     }
 
+    /// <summary>Where it is bound for, or else how far the next car is ahead.</summary>
+    private static string BesideLap(ICarView car) =>
+        car.IsInPitLane ? Localisation.Localise(Texts.PitLane)
+        : car.IsGoingToPit ? Localisation.Localise(car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn)
+        : car.GapToAhead > 0 ? RaceDisplay.Seconds(car.GapToAhead, "+0.0") : "";
+
     /// <summary>Beside a long name there is only room for a figure.</summary>
-    private bool HasRoom() => driverNameLabel.PreferredWidth + 8 + gapLabel.PreferredWidth <= mHead.Rect.Width + 8;
+    private bool HasRoom() =>
+        driverNameLabel.PreferredWidth + 8 + (goingToPit.ActiveSelf ? 22 : 0) + gapLabel.PreferredWidth <= mHead.Rect.Width + 8;
 
     private void UpdateModes(ICarView car)
     {
