@@ -201,7 +201,7 @@ public sealed class DisplayPartsTests : InterfaceTest
     }
 
     [Fact]
-    public void A_third_banner_waits_until_there_is_room()
+    public void A_fourth_banner_waits_until_there_is_room()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var display = (SessionHUD)Manager.currentScreen!;
@@ -211,6 +211,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         var laps = Find<UISessionRemainingLapsWidget>();
         Find<UISessionFastestLapWidget>().OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);
         Find<UISessionDriverEliminatedWidget>().OnDriverEliminated(RaceDisplay.Race!.Standings[0]);
+        display.sessionWinnerWidget.SetActive(true);
         laps.Show();
         Run.World.Frames(30);
         Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.ActiveSelf), laps.Node.ActiveSelf, laps.isWaiting));
