@@ -253,8 +253,18 @@ public static class Ladder
             Table(GameEnums.PointsDistribution.RankPointsPlatinum, platinum), Table(GameEnums.PointsDistribution.RankPointsMasters, masters),
         ];
 
-        static PointsDistribution Table(GameEnums.PointsDistribution type, int[] points) =>
-            new() { DistributionType = type, Points = [.. points], Name = type.ToString() };
+        static PointsDistribution Table(GameEnums.PointsDistribution type, int[] points) => new()
+        {
+            DistributionType = type, Points = [.. points],
+            Name = TextSheet.KeyOf(type switch
+            {
+                GameEnums.PointsDistribution.FirstOnly => "PointsForWinner",
+                < GameEnums.PointsDistribution.All => "PointsForPlaces",
+                GameEnums.PointsDistribution.All => "PointsForAll",
+                _ => "PointsForRank",
+            }),
+            Description = TextSheet.KeyOf(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
+        };
     }
 
     public static List<RankData> Ranks(TextSheet texts)

@@ -35,7 +35,12 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
             }, 6).Grow();
             columns.Column(rules =>
             {
-                rules.Words(out card.pointsDistribution, "", Ink.Bone).Tall(26);
+                rules.Row(row =>
+                {
+                    row.Words(out card.pointsDistribution, "", Ink.Bone);
+                    row.Words("·", Ink.Faint);
+                    row.Words(out card.pointsDistributionDescription, "", Ink.Bone).Shrinks(12);
+                }, 6).Tall(26);
                 rules.Words(out card.qualifying, "", Ink.Bone).Tall(26);
                 rules.Words(out card.safetyCar, "", Ink.Bone).Tall(26);
                 rules.Row(row =>

@@ -7,7 +7,7 @@ public class UIChampionship : Component
 {
     private const float refreshRateT7TimerSec = 1;
 
-    public Label championshipName, numberOfRaces, carCategory, difficulty, pointsDistribution, promotionBonus, raceFee, firstPlaceReward, refueling, safetyCar, qualifying,
+    public Label championshipName, numberOfRaces, carCategory, difficulty, pointsDistribution, pointsDistributionDescription, promotionBonus, raceFee, firstPlaceReward, refueling, safetyCar, qualifying,
         tyreCompounds, pointsLabel, requiredPoints, promotionLabel, rotationTimeLabel;
     public ClassBadge classBackground;
     public Image championshipLogo;
@@ -31,7 +31,11 @@ public class UIChampionship : Component
         carCategory?.Say(ChampionshipLooks.GetCarTypeLocID(championship));
         difficulty?.Say(ChampionshipLooks.Difficulty(championship.Difficulty));
         GameUtility.SetOptionalText(promotionBonus, ChampionshipLooks.Amount(championship.PromotionBonus, championship.PromotionBonusTokens, true));
-        if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points) pointsDistribution?.Say(Texts.PointsForPlaces, points.Points.Count(value => value > 0));
+        if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points)
+        {
+            pointsDistribution?.Say(points.Name, points.Points.Count);
+            pointsDistributionDescription?.Say(points.Description, points.PointsFor(1));
+        }
         GameUtility.SetOptionalText(raceFee, ChampionshipLooks.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
         GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true));
 
