@@ -288,19 +288,13 @@ public class UISessionDriverWidget : UIElement
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
         if (mState == State.ChequeredFlag) ShowResult();
+        goingToPit.SetActive(car.IsGoingToPit);
         gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
-        var (lap, more) = (gapLabel.Text, BesideLap(car));
-        if (more.Length > 0) gapLabel.Text = $"{lap}  {more}";
-        goingToPit.SetActive(car.IsGoingToPit && !HasRoom());
+        var lap = gapLabel.Text;
+        if (car.GapToAhead > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(car.GapToAhead, "+0.0")}";
         if (!HasRoom()) gapLabel.Text = lap;
         if (!HasRoom()) gapLabel.Text = "";
     }
-
-    /// <summary>Where it is bound for, or else how far the next car is ahead.</summary>
-    private static string BesideLap(ICarView car) =>
-        car.IsInPitLane ? Localisation.Localise(Texts.PitLane)
-        : car.IsGoingToPit ? Localisation.Localise(car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn)
-        : car.GapToAhead > 0 ? RaceDisplay.Seconds(car.GapToAhead, "+0.0") : "";
 
     /// <summary>Beside a long name there is only room for a figure.</summary>
     private bool HasRoom() =>
