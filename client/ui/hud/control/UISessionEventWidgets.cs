@@ -147,12 +147,16 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 {
     public enum TargetState { None, OnTarget, OffTarget }
 
-    private TargetState mTargetState, mTold;
+    /// <summary>Seconds. In a fight for the sponsor's place it changes hands at every other corner.</summary>
+    private const float Settles = 6;
+
+    private TargetState mTargetState, mTold, mNow;
+    private double mSince;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mTargetState = mTold = TargetState.None;
+        mTargetState = mTold = mNow = TargetState.None;
     }
 
     protected override void OnActivate() => mTold = mTargetState;
@@ -167,8 +171,9 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         if (Node.ActiveSelf) return;
         var on = race.PlayersCars().Any(car => !car.IsOut && car.Position <= race.SponsorTarget);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
+        if (state != mNow) (mNow, mSince) = (state, Clock.Time);
         // Lost and won back before anybody heard of it: nothing has happened.
-        if (state == mTold) Forget();
+        if (state == mTold || Clock.Time < mSince + Settles) Forget();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
     }
 
