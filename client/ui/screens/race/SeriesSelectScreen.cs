@@ -374,7 +374,9 @@ public class SeriesItemButton : UIElement
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !here && !(results != null && passed));
         joinButton.Interactable = !noCar;
         lockedState.SetActive(mIsLocked);
-        mOpens.Say(Texts.OpensAfterClass, 0, ChampionshipLooks.Letter(inChampionship.Class + 1));
+        // The first of a tier opens behind the last class of the one before.
+        var isFirst = Player.currentSeries?.LowestClass == inChampionship.Class;
+        mOpens.Say(Texts.OpensAfterClass, 0, ChampionshipLooks.Letter(isFirst ? Place.A : inChampionship.Class + 1));
         Node.Pale(mIsLocked ? .62f : 1);
     }
 
