@@ -18,7 +18,7 @@ public class PartDecayDialogBox : UIDialogBox
         dialog.Title(out partName);
         dialog.Content.Words(out maxPerformance);
         engineer = dialog.Content.Node.Add<UIEngineer>();
-        engineer.Lay(dialog.Content, Texts.LeadEngineer);
+        engineer.Lay(dialog.Content);
         dialog.Content.Row(choices =>
         {
             choices.Add(out performanceButton).Grow();

@@ -193,7 +193,7 @@ public class UIBuildPartWidget : Component
         page.Lower(people =>
         {
             leadEngineer = people.Node.Add<UIEngineer>();
-            leadEngineer.Lay(people, Texts.LeadEngineer);
+            leadEngineer.Lay(people);
             people.Space(4);
             people.Segments(out leadEngineer.racesRemaningSlider, 8);
             people.Space();

@@ -53,7 +53,7 @@ public class HireStaffScreen : UIScreen
                 press.Column(lead =>
                 {
                     leadEngineer = lead.Node.Add<UIEngineer>();
-                    leadEngineer.Lay(lead, Texts.LeadEngineer);
+                    leadEngineer.Lay(lead);
                 }, 4).Pad(20, 12, 20, 12).Fill();
             }).Tall(128);
         }, 16, name: "Side").AlongRight(352, 24, 88, 96);

@@ -73,7 +73,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             }, 8).Tall(30);
             applicants.Space();
             bestApplicant = applicants.Node.Add<UIEngineer>();
-            applicants.Press(out compareButton, row => row.Column(who => bestApplicant.Lay(who, ""), 4).Fill()).Tall(98);
+            applicants.Press(out compareButton, row => row.Column(who => bestApplicant.Lay(who), 4).Fill()).Tall(98);
             applicants.Body(out nobodyApplies, Texts.NobodyApplies);
             applicants.Space();
         });

@@ -105,24 +105,24 @@ public class DilemmaDialogBox : UIDialogBox
                 mSender = fan;
                 break;
             case Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver when Speaks(sender) is { } driver:
-                Say($"{driver.data.FirstName} {driver.data.LastName}", Texts.Driver);
+                Say($"{driver.data.FirstName} {driver.data.LastName}", Texts.Driver, driver);
                 driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayers: true);
                 mSpeaker.Show(driverPortrait);
                 mSender = driver;
                 break;
             default:
-                var person = Live.headquarters.engineerManager.engineer?.profileData;
-                Say(person?.FullName() ?? "", Texts.LeadEngineer);
-                engineerPortrait.SetEngineerPortrait(person?.PortraitData ?? []);
+                var person = Live.headquarters.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer) : null;
+                Say(person?.name ?? "", Texts.LeadEngineer, person);
+                engineerPortrait.SetEngineerPortrait(person?.profile.PortraitData ?? []);
                 mSpeaker.Show(engineerPortrait);
                 mSender = null;
                 break;
         }
 
-        void Say(string name, string kind)
+        void Say(string name, string kind, IPerson? person = null)
         {
             senderName.Text = name;
-            senderType.Say(kind);
+            senderType.Text = Localisation.Localise(kind, person);
         }
     }
 

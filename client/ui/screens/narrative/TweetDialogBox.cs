@@ -94,7 +94,7 @@ public class TweetDialogBox : UIDialogBox
         StringVariableParser.subject = person;
         senderHandle.Text = Localisation.Localise(handle);
         StringVariableParser.subject = null;
-        senderType.Say(kind);
+        senderType.Text = Localisation.Localise(kind, person);
     }
 
     public void SetupPress(PressDatabase.PressDBEntry press_entry)

@@ -55,7 +55,7 @@ public class MyTeamScreen : UIScreen, IHasMode
     {
         card.Node.Add<SurfaceLook>();
         engineer = card.Node.Add<UIEngineer>();
-        card.Box(head => engineer.LayHead(head, Texts.LeadEngineer, UITeamDriver.Head)).Along(UITeamDriver.Head);
+        card.Box(head => engineer.LayHead(head, UITeamDriver.Head)).Along(UITeamDriver.Head);
         card.Column(facts =>
         {
             facts.Row(skills =>

@@ -16,19 +16,20 @@ public class UIEngineer : Component
     public Icon bonusIcon;
     public Segments racesRemaningSlider;
     public UIPurchaseButton renewButton;
+    private Label? mRole;
     private Action? mOnEngineerRenewed;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
     /// <summary>Face, name, skills and rating in one line; what he brings beside them and his contract in the next.</summary>
-    public void Lay(Ui ui, string role)
+    public void Lay(Ui ui)
     {
         ui.Row(who =>
         {
             who.Add(out portrait).Size(72, 62);
             who.Column(names =>
             {
-                names.Small(role);
+                names.Small(out mRole);
                 names.Row(name =>
                 {
                     name.Words(out firstName);
@@ -54,7 +55,7 @@ public class UIEngineer : Component
 
     /// <summary>Larger, before the colours of the team.</summary>
     /// <param name="tall">How high the place is.</param>
-    public void LayHead(Ui head, string role, float tall = 200)
+    public void LayHead(Ui head, float tall = 200)
     {
         head.Put<FieldLook>("Sky", out var sky).Fill();
         (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Ink4, Theme.Ink4, .35f));
@@ -62,7 +63,7 @@ public class UIEngineer : Component
         portrait.body.picture.Crop = Crop.Bust;
         head.NameShade();
         head.Numeral(out ovr).At(24, 10, 140, 84);
-        head.Words(role, Ink.Bone).At(24, tall - 100, 280, 23);
+        head.Words(out mRole, "", Ink.Bone).At(24, tall - 100, 280, 23);
         head.Row(name =>
         {
             name.Title(out firstName);
@@ -163,6 +164,7 @@ public class UIEngineer : Component
     {
         if (engineer == null) return;
         var person = engineer.profileData;
+        GameUtility.SetOptionalTextLocalise(mRole, Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(firstName, person.FirstName);
         GameUtility.SetOptionalText(lastName, person.LastName);
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
