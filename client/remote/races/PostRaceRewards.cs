@@ -66,18 +66,21 @@ public static class PostRaceRewards
 
     public static bool WasCutOff => Current.WasCutOff;
 
-    /// <summary>The scripted first race counts with what its script says and the places that came of it.</summary>
+    /// <summary>The guided races count with the places that they brought.</summary>
     public static void SendTutorialSimRaceResults()
     {
-        var result = new SinglePlayerResultRequest { Q1 = 1, Q2 = 2, SP = 1, P = 1, Pits = 2 };
+        var result = new SinglePlayerResultRequest { SP = 1 };
         var session = Game.instance.sessionManager;
         for (var i = 0; i < session.mStandings.Count; i++)
         {
             var vehicle = session.mStandings[i];
             if (!vehicle.driver.IsPlayersDriver()) continue;
             var second = vehicle.driver.teamDriverID == 1;
-            if (second) result.D2Pos = i + 1;
-            else result.D1Pos = i + 1;
+            var start = session.eventResultsManager.GetQualifyingPosition(vehicle);
+            if (second) (result.D2Pos, result.Q2) = (i + 1, start);
+            else (result.D1Pos, result.Q1) = (i + 1, start);
+            if (start == 1) result.P = second ? 2 : 1;
+            result.Pits += vehicle.vehicleData.stops;
             if (session.GetVehicleWithFastestLap() == vehicle) result.FL = second ? 2 : 1;
         }
         BackendCalls.Send(server => server.PostRace_SinglePlayerResult(result));
