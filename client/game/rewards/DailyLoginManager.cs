@@ -16,10 +16,10 @@ public sealed class DailyLoginManager
     private static Game Run => Game.instance;
 
     public bool hasRewards => GetDailyRewardsData()?.data.ContainsKey(Series) == true;
-    public bool isReadyToClaim => mData?.readyToClaim == true;
+    /// <summary>As long as the backend hasn't said otherwise there is something to be had.</summary>
+    public bool isReadyToClaim => mData?.readyToClaim != false;
     public DailyLoginCheckStatusResult? GetDailyLoginCheckStatusResult() => mData;
 
-    /// <summary>As long as the backend hasn't said otherwise there is something to be had.</summary>
     public void ValidateData() => mData ??= new() { readyToClaim = true };
 
     private static string Series => $"{Run.player.playerChampionshipData.currentSeriesID}";

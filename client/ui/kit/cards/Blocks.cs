@@ -12,6 +12,8 @@ public sealed class Tile : UIElement
 
     /// <summary>Room for a picture in place of the sign.</summary>
     public Node picture;
+    private ButtonFace _face = null!;
+    private SKColor _colour;
 
     protected override void Layout(Ui ui)
     {
@@ -33,6 +35,9 @@ public sealed class Tile : UIElement
             tile.Name(out name).AlongFoot(22, 28, 14, 8);
             tile.Small(out text).AlongFoot(18, 10, 14, 8).Shrinks(10);
         }).Fill();
+        // What can't be entered now looks like it.
+        _face = button.Node.Get<ButtonFace>()!;
+        _face.Writes(name, Theme.Bone);
         ui.Badge(out badge).Right(-6, -8, 28, 28);
     }
 
@@ -47,7 +52,8 @@ public sealed class Tile : UIElement
 
     public void Setup(string sign, SKColor colour, string what, string about, int count = 0)
     {
-        (icon.Name, icon.Color) = (sign, colour);
+        icon.Name = sign;
+        if (_colour != colour) _face.Writes(icon, _colour = colour);
         name.Say(what);
         text.Say(about);
         badge.Count = count;
