@@ -13,7 +13,7 @@ public class UIHomeScreenCashButton : ShopDoorSign
 
     public bool UpdateState()
     {
-        if (IsFree) Say("cash", Theme.Good, Texts.Collect, OpenRewards);
+        if (IsFree) Say("cash", Theme.Good, Texts.FreeMoney, OpenRewards);
         else Say("play", Theme.Good, Texts.WatchSponsor, Watch);
         return IsFree || Rewards.adRewards.CanWatchAdvert();
     }

@@ -101,9 +101,9 @@ public partial class StoreScreen
         if (rewards.Count == 0) yield break;
         yield return new()
         {
-            Title = Localisation.Localise(Texts.FreeRewardTitle), Text = Localisation.Localise(free.IsInCooldown() ? Texts.FreeRewardLater : Texts.FreeRewardText),
+            Title = Localisation.Localise(Texts.FreeRewardTitle), Text = free.IsInCooldown() ? "" : Localisation.Localise(Texts.FreeRewardText),
             Icon = rewards[0].Sign, Colour = rewards[0].Colour, Contents = [.. rewards.Select(face => (face.Sign, face.Colour, face.Value))],
-            Verb = free.CanClaim() ? Texts.Collect : Texts.HaveALook, Ends = free.IsInCooldown() ? free.GetCollectTime() : null,
+            Verb = Texts.Collect, Closed = !free.CanClaim(), Ends = free.IsInCooldown() ? free.GetCollectTime() : null,
             Press = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
         };
     }

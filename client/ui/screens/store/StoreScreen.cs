@@ -21,6 +21,9 @@ public partial class StoreScreen : UIScreen
     public ScrollView scrollRect;
     public Label note;
 
+    /// <summary>On the tab with the free reward, as long as it waits.</summary>
+    public Badge freeWaits;
+
     private StoreSegment mOpeningTab = StoreSegment.Count;
     private StoreSection mCurrentSection = StoreSection.SpecialOffers;
     private bool mResetOpeningTab = true, mIsStale, mShowsMemberships;
@@ -35,6 +38,7 @@ public partial class StoreScreen : UIScreen
         toggles = new Toggle[(int)StoreSection.Count];
         string[] names = [Texts.Offers, Texts.Cars, Texts.Development, Texts.Money, Texts.Tokens];
         for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], names[i]);
+        new Ui(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeWaits).Loose().Right(-4, -4, 16, 16);
         page.Ui.Text(out note, Texts.PaidWithWinnings, Cut.Small, Ink.Soft, Align.End).Right(24, 96, 400, 20).Shrinks(11);
         page.Lead(panel => panel.Add(out lead).Fill());
         page.Cards(out scrollRect, row =>
@@ -143,6 +147,7 @@ public partial class StoreScreen : UIScreen
     {
         mIsStale = false;
         Game.instance.storeManager.dailyDeals.MarkSeen();
+        freeWaits.Waiting = UIHomeScreenCashButton.IsFree;
         var offers = OffersOf(mCurrentSection);
         var first = offers.Find(offer => offer.Title == mLead) ?? offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
         lead.SetActive(first != null);
