@@ -52,6 +52,7 @@ public sealed class DialogFrame
     private readonly Ui _column;
     private readonly bool _fits;
     private readonly float _width;
+    private bool _isCentred;
 
     internal DialogFrame(Ui panel, float width, float height)
     {
@@ -97,13 +98,19 @@ public sealed class DialogFrame
         var title = _column.Title(out label, text);
         label.Wrap = true;
         label.MaxLines = 2;
-        if (centred) label.Horizontal = Align.Centre;
+        if (_isCentred = centred) label.Horizontal = Align.Centre;
         title.Node.Rect.Fill();
         return title;
     }
     public Placed Title(string text, bool centred = false) => Title(out _, text, centred);
 
-    public Placed Body(out Label label, string text = "") => _column.Body(out label, text);
+    /// <summary>It stands like the title above it.</summary>
+    public Placed Body(out Label label, string text = "")
+    {
+        var body = _column.Body(out label, text);
+        if (_isCentred) label.Horizontal = Align.Centre;
+        return body;
+    }
     public Placed Body(string text) => Body(out _, text);
 
     /// <summary>Rows of a form or offer, with thin lines between them.</summary>

@@ -9,7 +9,6 @@ public class EndGameDialogBox : UIDialogBox
         dialog.Content.Space(276);
         dialog.Title(Texts.EndGameTitle, centred: true);
         dialog.Body(out info);
-        info.Horizontal = Align.Centre;
         dialog.Action(out continueButton, Texts.Continue);
     });
 

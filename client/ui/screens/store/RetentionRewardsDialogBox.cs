@@ -28,7 +28,6 @@ public class RetentionRewardsDialogBox : UIDialogBox
         dialog.Content.Space(276);
         dialog.Title(Texts.FreeRewardTitle, centred: true);
         dialog.Body(out text);
-        text.Horizontal = Align.Centre;
         dialog.Action(out continueButton, Texts.Collect);
         dialog.Content.Row(row =>
         {

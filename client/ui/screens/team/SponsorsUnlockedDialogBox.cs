@@ -15,8 +15,7 @@ public class SponsorsUnlockedDialogBox : UIDialogBox
         }
         dialog.Content.Space(290);
         dialog.Title(Texts.SponsorsOpen, centred: true);
-        dialog.Content.Body(out var about, Texts.SponsorsOpenInfo);
-        about.Horizontal = Align.Centre;
+        dialog.Body(Texts.SponsorsOpenInfo);
         dialog.Action(out continueButton, Texts.Continue);
     });
 
