@@ -11,9 +11,9 @@ public class CalendarTutorialTip : UIElement
 
     protected override void Layout(Ui ui) => ui.Press(out tipButton, press => press.Row(row =>
     {
-        row.Icon(out icon, "info", 24, Ink.Amber);
+        row.Icon(out icon, "info", 20, Ink.Amber);
         row.Body(out tip).Grow();
-    }, 16).Fill(16, 8, 16, 8)).Fill();
+    }, 12).Fill(0, 8, 0, 8)).Fill();
 
     protected override void OnActivate()
     {

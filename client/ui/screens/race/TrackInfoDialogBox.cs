@@ -37,7 +37,7 @@ public class UIHomeScreenCircuitDetails : Component
                 }
             }, 6).Tall(36);
         }, 4);
-        facts.Button(out var info, "", "info").Wide(48);
+        facts.IconButton(out var info, "info", 48);
         info.Clicked.Wire(OnInfoButton);
     }
 
