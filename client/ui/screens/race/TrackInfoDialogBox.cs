@@ -7,6 +7,7 @@ public class UIHomeScreenCircuitDetails : Component
     public CircuitSign trackOutline;
     public TyreSign[] tyreIcons = [];
     public UITrackTrait trackTrait;
+    public Button infoButton;
     public Node wetRaceContainer, chanceOfRainContainer;
     private Circuit? mCircuit;
     private Career.EventChampionshipData? mHeld;
@@ -37,8 +38,8 @@ public class UIHomeScreenCircuitDetails : Component
                 }
             }, 6).Tall(36);
         }, 4);
-        facts.IconButton(out var info, "info", 48);
-        info.Clicked.Wire(OnInfoButton);
+        facts.IconButton(out infoButton, "info", 48);
+        infoButton.Clicked.Wire(OnInfoButton);
     }
 
     /// <summary>How it usually is there, and how likely it rains.</summary>
@@ -122,6 +123,8 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Body(out var bio, "", Ink.Bone);
         track.trackBio = [bio];
         content.Row(track.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84);
+        // It would lead here.
+        track.infoButton.SetActive(false);
         content.Add(out track.trackTrait).Tall(44);
         content.Row(tip =>
         {
