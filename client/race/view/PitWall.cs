@@ -51,7 +51,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public static PitAdvice For(IRaceView race, ICarView car)
     {
         var (own, lane, laps) = (car.Orders!, race.PitLane, LapsAfterStop(race, car));
-        var (chance, work, wear) = (race.LapCount - laps, own.ExpectPitTime(tyres: true, repair: false), own.GetWearPerLap(car.DrivingStyle));
+        var (chance, work, wear) = (ChanceOf(car), own.ExpectPitTime(tyres: true, repair: false), own.GetWearPerLap(car.DrivingStyle));
         var plan = new TyrePlan(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, Math.Max(1, laps), lap => WaterAfterStop(race, car, lap), lane, work);
         // The stop comes at the end of a lap: behind the last one there is nothing left to win.
         if (laps <= 0) return new(float.MinValue, chance, plan, null);
@@ -59,8 +59,10 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         return new(stay.Seconds - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0), chance, plan, stay.Laps < laps ? (chance + stay.Laps, plan.FirstFrom(stay.Laps)) : null);
     }
 
-    /// <summary>What is still to drive on a new set.</summary>
-    public static int LapsAfterStop(IRaceView race, ICarView car) => race.LapCount - car.Lap - (car.Orders?.HasPassedPits == true ? 2 : 1);
+    /// <summary>What is still to drive on a new set. Whoever has been lapped drives as many laps less.</summary>
+    public static int LapsAfterStop(IRaceView race, ICarView car) => race.LapCount - car.LapsBehindLeader - ChanceOf(car);
+
+    private static int ChanceOf(ICarView car) => car.Lap + (car.Orders?.HasPassedPits == true ? 2 : 1);
 
     /// <summary>On the last lap, past the way into the pits.</summary>
     public static bool HasNoStopLeft(IRaceView race, ICarView car) => LapsAfterStop(race, car) < 0;

@@ -119,7 +119,8 @@ public class LocalRaceTests
         run.Race(new(3, Laps: 3, Weather: QuickRaceWeather.Rain));
         Assert.InRange(RaceRun.View.TrackWater, 0.2f, 1);
         Assert.All(RaceRun.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
-        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(12, RaceRun.Session.GetTyreQualifyingBoost(car.Tyres)));
+        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(FirstTyres.Recommend(car.CarOfTeam), car.Tyres));
+        Assert.Equal(12, Math.Max(RaceRun.Session.GetTyreQualifyingBoost(Compound.Intermediate), RaceRun.Session.GetTyreQualifyingBoost(Compound.Wet)));
     }
 
     [Fact]
