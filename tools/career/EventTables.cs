@@ -93,7 +93,7 @@ public static class EventTables
             "Street Week|Semaine en ville|Settimana in città|Stadtwoche|Semana urbana|Semana nas ruas|Городская неделя",
             "Six cities close their streets for you. Between walls a good place on the grid is worth most.|Six villes ferment leurs rues pour vous. Entre les murs, la place sur la grille compte avant tout.|Sei città chiudono le strade per te. Tra i muri conta soprattutto il posto in griglia.|Sechs Städte sperren ihre Straßen für dich. Zwischen Mauern zählt vor allem der Startplatz.|Seis ciudades cierran sus calles para ti. Entre muros, lo que más vale es la parrilla.|Seis cidades fecham as ruas para você. Entre muros, o que mais vale é o lugar no grid.|Шесть городов перекроют для вас улицы. Между стенами важнее всего место на решётке.",
             "Street circuits only|Des circuits urbains seulement|Solo circuiti cittadini|Nur Stadtkurse|Solo circuitos urbanos|Só circuitos de rua|Только городские трассы",
-            "Passing is hard between the walls|Doubler est difficile entre les murs|Tra i muri sorpassare è difficile|Zwischen Mauern überholt es sich schwer|Entre muros cuesta adelantar|Entre muros é difícil ultrapassar|Между стенами трудно обгонять", AnotherCircuit, PointsPay);
+            "Passing is hard between the walls|Doubler est difficile entre les murs|Tra i muri sorpassare è difficile|Überholen ist hier schwer|Entre muros cuesta adelantar|Entre muros é difícil ultrapassar|Между стенами трудно обгонять", AnotherCircuit, PointsPay);
         return asset;
 
         EventChampionshipData Hold(int id, string name, string sign, (Circuit.ECircuit Circuit, int Layout)[] circuits, int rules, EventRewardStructureType rewards, string title, string about, params string[] features)
