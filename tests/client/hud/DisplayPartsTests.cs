@@ -206,7 +206,8 @@ public sealed class DisplayPartsTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var display = (SessionHUD)Manager.currentScreen!;
         var notices = display.eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
-        Run.World.Frames(30);
+        // The sponsor's place is told once it has settled.
+        Assert.True(Run.World.Until(() => Find<UISessionTargetWidget>().Node.ActiveSelf, 900));
         Assert.True(Run.World.Until(() => !notices.Any(notice => notice.Node.ActiveSelf), 900));
         var laps = Find<UISessionRemainingLapsWidget>();
         Find<UISessionFastestLapWidget>().OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);

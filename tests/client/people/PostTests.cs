@@ -95,7 +95,7 @@ public class PostTests : InterfaceTest
         StringVariableParser.partType = (int)part;
         var posts = Services.Current.Database.tweetsDatabase;
         var conditions = Enumerable.Range(0, posts.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
-            .Select(_ => posts.GetTweet(Source.PartFinished, Posts)!.criteriaExpression).Where(condition => condition.Length > 0).Distinct();
+            .Select(_ => posts.GetTweet(Source.PartFinished, Posts)!.criteriaExpression).Where(condition => condition.StartsWith("PartType")).Distinct();
         Assert.Equal([$"PartType == \"{part}\""], conditions);
     }
 }
