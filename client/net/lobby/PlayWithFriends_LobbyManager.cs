@@ -164,7 +164,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         TalkingToPlayfabDialogBox.ShowModal();
         leave();
-    }, Texts.Confirm, groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
+    }, Texts.Confirm, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
 
     public PWFActionStatus StartRace()
     {
