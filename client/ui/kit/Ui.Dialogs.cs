@@ -52,7 +52,7 @@ public sealed class DialogFrame
     private readonly Ui _column;
     private readonly bool _fits;
     private readonly float _width;
-    private bool _isCentred;
+    private bool _isCentred, _hasAction;
 
     internal DialogFrame(Ui panel, float width, float height)
     {
@@ -130,6 +130,9 @@ public sealed class DialogFrame
     /// <summary>One amber button over the whole width.</summary>
     public Placed Action(out Button button, string text = "")
     {
+        // A dialog of a set height has its room already, and of two such buttons only the first stands below the text.
+        if (_fits && !_hasAction) _column.Space(4);
+        _hasAction = true;
         PushDown();
         Placed main = default;
         _column.Box(foot => main = foot.Main(out _, text, "").Fill(0, 0, -11)).Tall(56);

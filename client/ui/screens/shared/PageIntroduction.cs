@@ -17,6 +17,7 @@ public abstract class PageIntroduction : FullScreenTooltip
                     line.Icon(icon, 24, Ink.Soft);
                     line.Body(text, Ink.Bone).Grow();
                 }, 16).Tall(50);
+            words.Space(4);
             words.Box(foot => foot.Main(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Tall(56);
         }, 12).Pad(24).Fit().Middle(520, 0).On(Surface.Dialog);
     }
