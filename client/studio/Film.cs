@@ -275,6 +275,9 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private static void GoToTier(int tier, Action<ServerCall>? more = null) => Rewrite(call =>
     {
+        // Who goes down the ladder again would find the classes above him completed, and none to join.
+        call.Place.Results.Clear();
+        call.Place.ChampionshipPoints.Clear();
         NewAccount.Season(call, tier - 1);
         foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom && call.Place.IsUnlocked(call.Content, engine))) call.GiveCard(engine.ID);
         SampleCareer.KeepQuiet(call);
