@@ -197,7 +197,11 @@ public class UIBuildPartWidget : Component
             people.Space(4);
             people.Segments(out leadEngineer.racesRemaningSlider, 8);
             people.Space();
-            people.Body(Texts.NothingWithoutEngineer, Ink.Bad).As(out contractLockedObjects);
+            people.Column(locked =>
+            {
+                locked.Body(Texts.NothingWithoutEngineer, Ink.Bad);
+                locked.Space(10);
+            }, 0).As(out contractLockedObjects);
             leadEngineer.contractExpired = contractLockedObjects;
             people.Add(out leadEngineer.renewButton).Tall(48);
             people.Fact(out freeStaff, Texts.FreeStaff, "staff").Tall(38).As(out freeStaffObject);
