@@ -61,7 +61,13 @@ public sealed class PopupNotificationQueue
             });
             return true;
         };
-        OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());
+        mShown[NotificationType.OnSponsorsUnlocked] = () =>
+        {
+            // Who found them by himself meanwhile has signed one already.
+            if (Run.userDataManager.sponsorData is not { tier: 0, state: SponsorState.None or SponsorState.Choosing }) return false;
+            UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show();
+            return true;
+        };
         mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
         OnShow(NotificationType.DeveloperGift, () => UI?.dialogBoxManager.GetDialog<GlobalRefundDialogBox>()?.Show());
         OnShow(NotificationType.OpenAppBundle, () => Run.upsellManager.TryShowPopup(true));
