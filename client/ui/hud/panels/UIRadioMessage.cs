@@ -123,7 +123,7 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= Clock.Delta;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && mRacingVehicle is { IsGoingToPit: true };
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn);
         var isCovered = mMode == MessageMode.Open && !Panel.isOn;
         if (isCovered && mWantsAnswer && !isOver) SetMode(MessageMode.IconVisible);
         else if (isOver || mTimer <= 0 || isCovered) OnCloseButton();
