@@ -55,8 +55,10 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         var plan = new TyrePlan(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, Math.Max(1, laps), lap => WaterAfterStop(race, car, lap), lane, work);
         // The stop comes at the end of a lap: behind the last one there is nothing left to win.
         if (laps <= 0) return new(float.MinValue, chance, plan, null);
-        var stay = plan.StayOut(car.Tyres, 1 / wear, car.TyreCondition / wear - WayToLine(car));
-        return new(stay.Seconds - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0), chance, plan, stay.Laps < laps ? (chance + stay.Laps, plan.FirstFrom(stay.Laps)) : null);
+        var (lasts, left) = (1 / wear, car.TyreCondition / wear - WayToLine(car));
+        var stay = plan.StayOut(car.Tyres, lasts, left);
+        var haste = car.Stops > 0 && lasts - left < 1.5f ? TyrePlan.WorthComingBack : 0;
+        return new(stay.Seconds - haste - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0), chance, plan, stay.Laps < laps ? (chance + stay.Laps, plan.FirstFrom(stay.Laps)) : null);
     }
 
     /// <summary>What is still to drive on a new set. Whoever has been lapped drives as many laps less.</summary>

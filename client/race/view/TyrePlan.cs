@@ -16,6 +16,9 @@ public sealed class TyrePlan
     /// <summary>Seconds that a stop has to win: in the rain, and as soon as others are near, it costs about so much more than the lane and the work.</summary>
     public const float WorthAStop = 1;
 
+    /// <summary>Seconds that a stop has to win besides to take off, after a lap, what has just been fitted: nobody trusts a pit wall that calls him back at once.</summary>
+    public const float WorthComingBack = 3;
+
     /// <summary>Seconds for a point of qualifying power: whoever starts further back has a longer way, which is .19 s, and others before him.</summary>
     private const float WorthOfPower = .3f;
 
@@ -56,10 +59,10 @@ public sealed class TyrePlan
         {
             for (var set = 0; set < offer.Count; set++)
             {
-                _stints[first, set] = Keep(offer[set], wear[set], first);
+                _stints[first, set] = Keep(offer[set], wear[set], first, WorthComingBack);
                 if (first == 0 && power != null)
                 {
-                    _stints[0, set] = Keep(offer[set], Wear(offer[set], lapsOf(offer[set]), 0, 0), 0);
+                    _stints[0, set] = Keep(offer[set], Wear(offer[set], lapsOf(offer[set]), 0, 0), 0, 0);
                     _stints[0, set].Seconds -= power(offer[set]) * WorthOfPower;
                 }
                 if (_stints[first, set].Seconds < SecondsFrom(first)) _best[first] = set;
@@ -76,6 +79,9 @@ public sealed class TyrePlan
 
     /// <summary>The set to begin with.</summary>
     public Compound First => FirstFrom(0);
+
+    /// <summary>For how many laps it stays on.</summary>
+    public int FirstLaps => _stints[0, _best[0]].Laps;
 
     public Compound FirstFrom(int lap) => _offer[_best[lap]];
 
@@ -94,17 +100,18 @@ public sealed class TyrePlan
     /// <param name="left">At the end of this lap.</param>
     public (float Seconds, int Laps) StayOut(Compound fitted, float lasts, float left)
     {
-        var (stint, way) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0), 1 - _lane.Entry);
+        var (stint, way) = (Keep(fitted, Wear(fitted, lasts, lasts - left, 0), 0, 0), 1 - _lane.Entry);
         return (stint.Seconds + FinishedCost(fitted, lasts, lasts - left - way, way), stint.Laps);
     }
 
     /// <summary>Leaves a set on as long as that is best.</summary>
-    private (float Seconds, int Laps) Keep(Compound set, float[,] wear, int first)
+    /// <param name="haste">What a stop costs besides that takes it off after a lap.</param>
+    private (float Seconds, int Laps) Keep(Compound set, float[,] wear, int first, float haste)
     {
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _best.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? Lap(toPits: 1) + _stop + SecondsFrom(lap + 1) : Lap(toPits: 0));
+            var seconds = stint + (lap + 1 < laps ? Lap(toPits: 1) + _stop + (lap == first ? haste : 0) + SecondsFrom(lap + 1) : Lap(toPits: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += Lap(toPits: 0);
 

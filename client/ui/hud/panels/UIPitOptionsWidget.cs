@@ -92,11 +92,11 @@ public class UIPitOptionsWidget : UIElement
         UpdateLapsRemainingLabel();
     }
 
-    /// <summary>With new tyres, when the next stop is due; without, how long the race still is.</summary>
+    /// <summary>With new tyres, when the next stop is due; without, how long the race still is for this car.</summary>
     public void UpdateLapsRemainingLabel()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        var left = race.LapCount - car.Lap;
+        var left = race.LapCount - car.LapsBehindLeader - car.Lap;
         lapsRemainingContainer.SetActive(tyreWidget.chosen == null && !RaceDisplay.IsTutorial);
         lastsUntilContainer.SetActive(tyreWidget.chosen != null && !RaceDisplay.IsTutorial);
         if (tyreWidget.chosen is not { } compound)
@@ -106,10 +106,18 @@ public class UIPitOptionsWidget : UIElement
             return;
         }
         var (laps, after) = ((int)MathF.Round(car.Orders!.GetTyreLaps(compound)), PitAdvice.LapsAfterStop(race, car));
-        raceEndContainer.SetActive(laps >= after);
-        lapsUntilLabel.SetActive(laps < after);
+        var advice = race.PitWall.Advise(car);
+        var isForOneLap = compound == advice.Tyres && advice.AfterStop.FirstLaps == 1 && after > 1;
+        raceEndContainer.SetActive(laps >= after && !isForOneLap);
+        lapsUntilLabel.SetActive(!raceEndContainer.ActiveSelf);
+        if (isForOneLap)
+        {
+            StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(advice.AfterStop.FirstFrom(1)));
+            lapsUntilLabel.Say(Texts.OneLapThen);
+            return;
+        }
         if (laps >= after) return;
-        var fitted = race.LapCount - after;
+        var fitted = car.Lap + left - after;
         if (laps < 2) lapsUntilLabel.Say(Texts.TyresGoneByLap, fitted + laps);
         else lapsUntilLabel.Say(Texts.LastsUntilLaps, fitted + RaceDisplay.LeastOf(laps), fitted + laps);
     }
