@@ -70,6 +70,17 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal(Compound.Hard, plan.First);
     }
 
+    /// <summary>A soft set lasts a lap, a hard one all, and a stop costs 3 s.</summary>
+    [Theory]
+    [InlineData(2.5f, Compound.Hard, 2)]
+    [InlineData(4, Compound.Soft, 1)]
+    public void A_set_is_fitted_for_one_lap_only_where_that_wins_a_lot(float hard, Compound expected, int laps)
+    {
+        var plan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : hard,
+            laps: 2, _ => 0, new(2, Entry: 1, Exit: 0, UsualCost: 2, SlowFor: 0), work: 0);
+        Assert.Equal((expected, laps), (plan.First, plan.FirstLaps));
+    }
+
     /// <summary>They are gone after a third of the lap; but it is driven as the car got away.</summary>
     [Theory]
     [InlineData(true, Compound.Intermediate)]
