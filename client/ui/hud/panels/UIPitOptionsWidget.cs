@@ -284,7 +284,7 @@ public class UITyreEntry : UIElement
             speed.Icon("speed", 12, Ink.Faint);
             speed.Segments(out speedSlider, 7).Size(50, 6);
         }, 3, Align.Centre).Along(14, 94, 2, 2).As(out speedContainer);
-        speedSlider.Color = Theme.Bone2;
+        speedSlider.Groove = Theme.Bone3.Alpha(.3f);
         card.Row(water =>
         {
             water.Icon("rain", 12, Ink.Faint);
@@ -293,7 +293,7 @@ public class UITyreEntry : UIElement
         card.Text(out _, Texts.Recommended, Cut.Small, Ink.Good, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out isRecommendedObject);
         card.Text(out _, Texts.WrongWeatherTyre, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out weatherWarning);
         card.Text(out _, Texts.WrongTyres, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out notRecommendedObject);
-    }).Fill().Part(out mFace);
+    }).Fill().Part(out mFace).With<ChoiceFace>(face => face.Writes(speedSlider, Theme.Bone2, Theme.OnBone));
 
     /// <param name="suits">Its tread serves on the lap behind the stop.</param>
     public void Setup(Compound what, ICarView car, bool suits)

@@ -96,6 +96,7 @@ public sealed class TyreCard : UIElement
     public TyreSign wheel;
     public Label name, text, recommended;
     public Segments speed;
+    private ControlFace mFace = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -108,7 +109,8 @@ public sealed class TyreCard : UIElement
             card.Text(out text, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 122, 4, 4);
             card.Text(out recommended, Texts.Recommended, Cut.NameS, Ink.Good, Align.Centre).Along(18, 146, 4, 4);
             card.Box(foot => foot.Segments(out speed, 7).Middle(84, 7)).AlongFoot(36);
-        }).Fill().With<StandsOut>();
+        }).Fill().Part(out mFace).With<StandsOut>();
+        speed.Groove = Theme.Bone3.Alpha(.3f);
     }
 
     public void Setup(int compound, string what, string about, int fast, bool best)
@@ -116,7 +118,8 @@ public sealed class TyreCard : UIElement
         wheel.Compound = compound;
         name.Say(what);
         text.Say(about);
-        (speed.Filled, speed.Color) = (fast, Theme.Tyres[compound]);
+        speed.Filled = fast;
+        mFace.Writes(speed, Theme.Tyres[compound], Theme.OnBone);
         speed.SetActive(!best);
         recommended.SetActive(best);
     }

@@ -66,6 +66,9 @@ public sealed class Segments : Graphic
     public int Count { get; set { if (field != value) { field = value; Repaint(); } } } = 4;
     public int Filled { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>Clear on a card that turns to bone when it is chosen: a dark one would look like the filled part.</summary>
+    public SKColor Groove { get; set; } = Theme.Groove;
+
     /// <summary>Small upright pieces of 9 by 16 in place of a bar cut into parts.</summary>
     public bool Pips { get; set; }
 
@@ -77,7 +80,7 @@ public sealed class Segments : Graphic
         for (var i = 0; i < Count; i++)
         {
             using var piece = Shapes.LeanBox(Shapes.At(i * (width + gap) + (Pips ? 2 : 0), rect.MidY - height / 2, width, height), 1);
-            canvas.Fill(piece, i < Filled ? Color : Pips ? Color.Alpha(.17f) : Theme.Groove);
+            canvas.Fill(piece, i < Filled ? Color : Pips ? Color.Alpha(.17f) : Groove);
         }
     }
 }
