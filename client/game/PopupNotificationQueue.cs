@@ -242,9 +242,14 @@ public sealed class PopupNotificationQueue
 
     private static string Owner => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
+    /// <summary>A start can lead to the result of a race first: what was kept then still has to be recalled.</summary>
     private void KeepUntold(NotificationType changed)
     {
-        if (!IsUnlock(changed)) return;
+        if (IsUnlock(changed) && mReturns > 0) KeepUntold();
+    }
+
+    private void KeepUntold()
+    {
         var untold = Enum.GetValues<NotificationType>().Where(type => IsUnlock(type) && IsNotificationInQueue(type)).Select(type => $"{type}");
         Preferences.SetText(PreferenceKeys.UntoldUnlocks, string.Join(' ', untold.Prepend(Owner)));
         Preferences.Save();
@@ -252,9 +257,10 @@ public sealed class PopupNotificationQueue
 
     private void RecallUntold()
     {
-        if (Preferences.GetText(PreferenceKeys.UntoldUnlocks).Split(' ') is not [var owner, .. var untold] || owner != Owner) return;
-        foreach (var name in untold)
-            if (Enum.TryParse<NotificationType>(name, out var type) && IsUnlock(type) && !IsNotificationInQueue(type)) AddNotificationToQueue(type, true);
+        if (Preferences.GetText(PreferenceKeys.UntoldUnlocks).Split(' ') is [var owner, .. var untold] && owner == Owner)
+            foreach (var name in untold)
+                if (Enum.TryParse<NotificationType>(name, out var type) && IsUnlock(type) && !IsNotificationInQueue(type)) AddNotificationToQueue(type, true);
+        KeepUntold();
     }
 
     // ---- One order, whichever answer comes first ----

@@ -139,6 +139,7 @@ public class ComingBackTests : InterfaceTest
         // The game is closed in between.
         TalkingToPlayfabDialogBox.ShowModal();
         var restarted = new PopupNotificationQueue();
+        restarted.AddNotificationToQueue(Notification.OnEngineUnlocked, true);
         restarted.OnReturn();
         Assert.True(restarted.IsNotificationInQueue(Notification.RWFAvailable));
         Assert.False(restarted.IsNotificationInQueue(Notification.OnSponsorsUnlocked));
