@@ -97,6 +97,7 @@ public class UITyreEntryFrontend : UIElement
         (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.Say(Texts.OfSeven, speed);
         if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(mCompound)));
+        recommendedWaterLevelText.Color = IsWeatherAppropriate() ? Theme.Bone : Theme.Bad;
     }
 
     public void SetLapRange() => estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
