@@ -83,9 +83,12 @@ public class ScoutingScreen : UIScreen
         mAllDrivers.AddRange(Game.instance.balanceDataManager.GetAllDriversNotInTeam());
     }
 
+    /// <summary>The other list begins with its own first driver, also where the last one stands in both.</summary>
     private void OnToggle(bool on)
     {
-        if (on) mHasInitialisedOptions = false;
+        if (!on) return;
+        osaList.Forget();
+        mHasInitialisedOptions = false;
     }
 
     /// <summary>By the figures that the rows show, or by when drivers come within reach; of equal ones the names go on.</summary>
@@ -202,6 +205,8 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         foreach (var other in Rows.Values) other.toggle.SetQuietly(other.Driver == driver);
         Chosen(driver);
     }
+
+    public void Forget() => _selected = null;
 
     public new void SetItems(IEnumerable<DriverBalanceData> items)
     {
