@@ -79,6 +79,12 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     public override void OnBackButton() => OnContinueButton();
 
+    /// <summary>There is no button to go back: whoever leaves has collected.</summary>
+    public override void OnAndroidBackButton()
+    {
+        if (continueButton is { Interactable: true }) OnBackButton();
+    }
+
     private void Finish()
     {
         Hide();

@@ -38,6 +38,12 @@ public class RewardPopupDialogBox : UIDialogBox
 
     public override void OnBackButton() => OnContinueButton();
 
+    /// <summary>There is no button to go back: whoever leaves has collected.</summary>
+    public override void OnAndroidBackButton()
+    {
+        if (continueButton is { Interactable: true }) OnBackButton();
+    }
+
     private void Close()
     {
         Hide();
