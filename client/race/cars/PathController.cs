@@ -130,6 +130,9 @@ public sealed class PathController
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
 
+    /// <summary>Metres.</summary>
+    public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;
+
     /// <summary>A car in the pit lane is as far as the track beside it, or whoever leads there would seem to lap the field.</summary>
     public float CalculateDistanceOnTrackPath01(SimVector3 inPosition)
     {

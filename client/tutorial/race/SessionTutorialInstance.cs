@@ -170,15 +170,15 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
         if (!mIsRunning && !mPlayQueued) onAnimationComplete = null;
     }
 
-    /// <summary>The field is never further apart than half a lap, so the way between two cars says who leads by how much.</summary>
+    /// <summary>The field is never further apart than half a lap, so the way between two cars says who leads. By how much: how long the one behind needs for it.</summary>
     private void UpdateGaps()
     {
-        const float lapTime = 65;
         if (Session.standings is not [var leader, ..]) return;
-        foreach (var vehicle in Session.standings)
+        foreach (var controller in mTutorialStateControllers)
         {
-            var behind = leader.pathController.GetDistanceAlongTrackPath01() - vehicle.pathController.GetDistanceAlongTrackPath01();
-            vehicle.timer.gapToLeader = Math.Max(0, (behind - MathF.Round(behind)) * lapTime);
+            var path = controller.vehicle.pathController;
+            var behind = leader.pathController.GetDistanceAlongTrackPath01() - path.GetDistanceAlongTrackPath01();
+            controller.vehicle.timer.gapToLeader = controller.TimeFor((behind - MathF.Round(behind)) * path.lapLength) * mRace.Pace;
         }
     }
 

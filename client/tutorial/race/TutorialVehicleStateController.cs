@@ -155,6 +155,22 @@ public sealed class TutorialVehicleStateController
         float? ValueOf(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(at) : null;
     }
 
+    /// <returns>Seconds for the next so many metres; towards the end of its way for the last ones.</returns>
+    public float TimeFor(float metres)
+    {
+        if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
+        var from = Math.Clamp(spline.Length - metres, 0, mSplineController.AbsolutePosition);
+        var (at, end, seconds) = (from, Math.Min(from + metres, spline.Length), 0f);
+        foreach (var point in spline.ControlPoints)
+        {
+            var next = Math.Min(point.Distance, end);
+            if (next <= at) continue;
+            seconds += (next - at) / Math.Max(point.VehicleState!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
+            at = next;
+        }
+        return seconds * metres / (end - from);
+    }
+
     /// <summary>Also while it stands: the picture follows a little later.</summary>
     public void PlaceCar(float speed)
     {

@@ -32,6 +32,8 @@ public class TrialRaceTests
             {
                 if (last[i] != default) Assert.True((cars[i].Place - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].Place - last[i]).magnitude:0} m in stage {stage}.");
                 last[i] = cars[i].Place;
+                // The film is shortened, the race in it isn't.
+                Assert.InRange(cars[i].Speed, 0, 110);
             }
             return false;
         });

@@ -21,7 +21,7 @@ public static class FirstRaceWriter
     {
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         File.WriteAllText(path, $$"""
-            {"Circuit":{{race.Circuit}},"Layout":{{race.Layout}},"Laps":{{race.Laps}},"Stages":[
+            {"Circuit":{{race.Circuit}},"Layout":{{race.Layout}},"Laps":{{race.Laps}},"Pace":{{race.Pace}},"Stages":[
             {{string.Join(",\n", race.Stages.Select(stage => JsonSerializer.Serialize(stage, Options)))}}
             ]}
 
