@@ -5,8 +5,8 @@
 /// <param name="SlowFor">Laps that the field is still going to be held back for.</param>
 public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SlowFor)
 {
-    /// <summary>Of crews that nobody here can ask.</summary>
-    private const float UsualWork = 3.3f;
+    /// <summary>Seconds, of crews that nobody here can ask, with what the car loses by standing still.</summary>
+    private const float UsualWork = 4.5f;
 
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
     {
@@ -119,15 +119,19 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
 
     private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
 
-    /// <summary>The tyres don't last the next lap. Of the last one they may miss as much as costs less than the stop.</summary>
+    /// <summary>
+    /// The tyres don't last the next lap. Of the last one they may miss as much as costs less than the stop; and for the last one
+    /// alone nobody comes in, so with two left they have to last both.
+    /// </summary>
     private static bool WearsOut(IRaceView race, PitLaneView lane, ICarView car)
     {
         var missing = 2 - car.LapProgress - car.TyreLaps;
-        return missing > 0 && (race.LapCount - car.Lap) switch
+        return (race.LapCount - car.Lap) switch
         {
             <= 1 => false,
             2 => missing * WornOutLap(car) > CostOf(lane, car),
-            _ => true,
+            3 => missing > -1,
+            _ => missing > 0,
         };
     }
 
