@@ -323,7 +323,7 @@ public class UIDriverSearchEntry : UIElement
         else unlocksAt.Say(Texts.Tier, series + 1);
     }
 
-    private static void Open(DriverBalanceData driver)
+    public static void Open(DriverBalanceData driver)
     {
         if (Game.instance.inventoryManager.GetDriverCard(driver.ID) is { } card) DriverDetailsScreen.OpenWithDriver(card);
         else DriverDetailsScreen.OpenWithDriver(driver);
@@ -337,12 +337,14 @@ public class UIScoutingDetail : UIElement
     public UIEditDeckDriverStatBar[] driverStats;
     public Label traitName, traitText, taste;
     public Icon traitIcon;
+    public Button detailsButton;
+    private DriverBalanceData? mDriver;
 
     protected override void Layout(Ui ui)
     {
         ui.Add(out head).Along(224);
         driverStats = new UIEditDeckDriverStatBar[6];
-        ui.Grid(grid => driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true).Along(140, 244, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
+        ui.Grid(grid => driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true).Along(140, 236, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
         ui.Row(trait =>
         {
             trait.Icon(out traitIcon, "rain", 26);
@@ -351,16 +353,22 @@ public class UIScoutingDetail : UIElement
                 words.Name(out traitName);
                 words.Small(out traitText);
             }, 0).Grow();
-        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).Along(64, 404, 24, 24).Drops();
+        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).Along(56, 380, 24, 24).Drops();
         ui.Row(wish =>
         {
             wish.Icon("chat", 18, Ink.Faint);
             wish.Words(out taste, "", Ink.Bone).Grow();
-        }).AlongFoot(26, 18, 24, 24);
+        }).Along(26, 441, 24, 24);
+        ui.Button(out detailsButton, Texts.DriverDetails).AlongFoot(48, 16, 24, 24);
+        detailsButton.Clicked.Wire(() =>
+        {
+            if (mDriver != null) UIDriverSearchEntry.Open(mDriver);
+        });
     }
 
     public void Setup(DriverBalanceData driver)
     {
+        mDriver = driver;
         var card = Game.instance.inventoryManager.GetDriverCard(driver.ID);
         head.Setup(card == null ? DriverFace.Of(driver) : DriverFaces.Of(card));
         for (var i = 0; i < 6; i++)
