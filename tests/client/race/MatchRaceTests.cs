@@ -132,6 +132,31 @@ public class MatchRaceTests
     }
 
     [Fact]
+    public void Whoever_is_knocked_out_stands_in_his_garage_without_a_way_there()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        var isSilent = false;
+        run.SpoilLine(4, line => line.Loss = isSilent ? 1 : 0);
+        run.CareerRace(GameModes.Exhibition);
+        run.Until(() => RaceRun.Session.mLap == 2);
+        isSilent = true;
+        var car = Game.vehicleManager.GetVehicle(0)!;
+        car.frequentStateController.ClearAccumulatedStates();
+        var (track, garage) = (Gate(PathController.PathType.Track, 60), Gate(PathController.PathType.GarageExit, 2));
+        var seen = new HashSet<SimVector3>();
+        for (var frame = 0; frame < 60; frame++)
+        {
+            var (path, gate, place) = frame < 30 ? (PathController.PathType.Track, 60, track) : (PathController.PathType.GarageExit, 2, garage);
+            if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new FrequentNetworkState { positionX = place.x, positionZ = place.z, currentPathType = (int)path, previousGateID = gate }));
+            run.Frame();
+            if (frame > 20) seen.Add(new(MathF.Round(car.position.x), 0, MathF.Round(car.position.z)));
+        }
+        Assert.Equal(2, seen.Count);
+
+        SimVector3 Gate(PathController.PathType path, int gate) => car.pathController.GetPathData(path).gates[gate].position;
+    }
+
+    [Fact]
     public void A_slow_line_keeps_nobody_from_his_race()
     {
         using var run = new RaceRun(isSeasoned: true);
