@@ -258,6 +258,9 @@ public class UISessionDriverWidget : UIElement
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
         if (MathF.Abs(lap - lapAmountFill.Value) > LapStep) lapAmountFill.Value = lap;
         UpdateState(car);
+        // News waits while a stop is being planned: above the crew's panel it would cover what race control says.
+        var plansStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
+        foreach (var message in radioMessages) message.SetActive(message.isShown && !(plansStop && message.isNews));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsScripted && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);

@@ -105,6 +105,9 @@ public class UIRadioMessage : UIElement
 
     public bool isShown => mMode != MessageMode.Hidden;
 
+    /// <summary>A face that calls for nothing: it can wait.</summary>
+    public bool isNews => mMode == MessageMode.IconVisible && !mWantsAnswer;
+
     public void OnOpenButton()
     {
         Panel.focusCamera = true;
