@@ -135,7 +135,7 @@ public sealed class DialogFrame
         _hasAction = true;
         PushDown();
         Placed main = default;
-        _column.Box(foot => main = foot.Main(out _, text, "").Fill(0, 0, -11)).Tall(56);
+        _column.Box(foot => main = foot.Main(out _, text, "").Fill()).Tall(56);
         return main.Part(out button);
     }
 
@@ -144,7 +144,7 @@ public sealed class DialogFrame
     {
         PushDown();
         Placed pay = default;
-        _column.Box(foot => pay = foot.Pay(out _, text, main: true).Fill(0, 0, -11)).Tall(56);
+        _column.Box(foot => pay = foot.Pay(out _, text, main: true).Fill()).Tall(56);
         return pay.Part(out button);
     }
 

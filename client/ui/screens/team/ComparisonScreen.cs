@@ -114,6 +114,7 @@ public class ComparisonScreen : UIScreen
         var (factory, opens) = (Game.instance.headquarters, Game.instance.titleDataManager.balanceDataTable.staffUnlockTier);
         var open = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
         lockedByTier.SetActive(!open);
+        comparisons[^1].SetActive(open);
         _people.SetActive(open && factory.engineerManager.engineer != null);
         _opens.Say(Texts.HomeOpensInTier, opens + 1);
         playerEngineer.SetupLeadEngineer();
