@@ -131,6 +131,17 @@ public class StrategyTests
         Assert.InRange((car.transform.position - car.pathController.GetCurrentPathData().GetFirstGate().position).magnitude, 0, 12);
     }
 
+    [Fact]
+    public void Who_breaks_down_on_his_last_lap_finishes_behind_all_who_cross_the_line()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 2 });
+        race.RunUntil(() => race.Session.standings[0] is { timer.lap: 1 } first && first.pathController.GetDistanceAlongPath01(PathController.PathType.Track) is > .9f and < .99f);
+        var leader = race.Session.standings[0];
+        leader.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
+        race.RunUntil(() => race.Session.hasSessionEnded);
+        Assert.Same(leader, race.Session.standings[^1]);
+    }
+
     [Theory]
     [InlineData(4)]
     [InlineData(5)]

@@ -128,7 +128,8 @@ public class SessionTimer
 
     public void OnCrossingStartFinishLine()
     {
-        if (hasSeenChequeredFlag) return;
+        // Who broke down on his last lap and rolls over the line hasn't finished.
+        if (hasSeenChequeredFlag || mVehicle.mBehaviourManager.isOutOfRace) return;
 
         hasCrossedStartLine = true;
         var finished = currentLap;
