@@ -72,7 +72,9 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
         call.GiveVehicle(0);
         call.GiveVehicle(5);
         foreach (var livery in new[] { 39, 149, 86, 14, 159, 167 }) call.GiveLivery(livery);
-        call.Player.Set("LiveryID", request.optionIndex == 0 ? 39 : 149);
+        var chosen = request.optionIndex == 0 ? 39 : 149;
+        call.Player.Set("LiveryID", chosen);
+        Liveries_SetLiverySelection(new() { livID = chosen });
         call.Player.Set("$firstCarPicked", true);
     }
 }

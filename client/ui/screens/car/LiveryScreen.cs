@@ -116,7 +116,7 @@ public class LiveryScreen : UIScreen
     {
         if (mSelectedVehicleData is not { } vehicle) return;
         var liveries = vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? IsListed(livery, vehicle));
-        var worn = liveries.Find(livery => livery.ID == Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(vehicle.id)) ?? liveries[0];
+        var worn = liveries.Find(DressingRoom.IsWorn) ?? liveries[0];
         var chosen = mSelectedLivery ?? worn;
         while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Make(selectionScrollRect.Content));
         for (var i = 0; i < variantEntries.Count; i++)
