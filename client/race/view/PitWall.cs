@@ -48,6 +48,16 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         return Localisation.Localise(Texts.RadioStayOut);
     }
 
+    /// <summary>From which lap on the track wants these tyres. None where it does already.</summary>
+    public static string? SayChange(IRaceView race, Compound tyres)
+    {
+        var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
+        if (tread == now || race.Lap >= race.LapCount) return null;
+        StringVariableParser.intValue1 = Enumerable.Range(race.Lap + 1, race.LapCount - race.Lap).MinBy(lap => TyrePlan.WaterOn(at => TreadCosts.On(race.GetTrackWaterAt(at / race.LapCount)), lap - 1, lap).LossOf(tread));
+        StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(tyres));
+        return Localisation.Localise(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier);
+    }
+
     public static PitAdvice For(IRaceView race, ICarView car)
     {
         var (own, lane, laps) = (car.Orders!, race.PitLane, LapsAfterStop(race, car));

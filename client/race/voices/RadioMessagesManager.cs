@@ -186,13 +186,14 @@ public sealed class RadioMessagesManager
 
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
         if (mAdvised[car] == session.lap) return;
-        var needed = GetRecommendedTyreTread(own);
-        var advice = TyreAdvice(TyreSet.GetTread(own.Tyres), needed);
+        var needed = session.view.PitWall.Advise(own).Tyres;
+        var advice = TyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(needed));
         if (advice is { } wrong && !MessagesSent(car)[(int)wrong])
         {
             mAdvised[car] = session.lap;
             mAsked = (car, Clock.Time + AnswerTakes);
-            ExecuteMessage(wrong, car, TellNextLapsTyres(session.view, needed));
+            // Where the change is still to come nobody slips yet, or drives in the dry.
+            ExecuteMessage(wrong, car, PitAdvice.SayChange(session.view, needed));
             return;
         }
         CallIn(session, own, advice, needed);
@@ -204,7 +205,7 @@ public sealed class RadioMessagesManager
     /// called in once, while there is time to think about it.
     /// </summary>
     /// <param name="wrongTyres">Why they have to go although there is much left of them.</param>
-    private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Tread needed)
+    private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Compound needed)
     {
         var car = own.CarOfTeam;
         if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || Clock.Time < mNextWearMessage[car]) return;
@@ -220,7 +221,7 @@ public sealed class RadioMessagesManager
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         var reason = !isChance ? Source.TyreWearProblemsLow : session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma;
         var words = wrongTyres is { } wrong && !isChance
-            ? TellNextLapsTyres(session.view, needed) ?? Localisation.Localise(ChooseWords(wrong))
+            ? PitAdvice.SayChange(session.view, needed) ?? Localisation.Localise(ChooseWords(wrong))
             : Localisation.Localise(isChance ? ChooseWords(reason) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
         OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words);
     }
@@ -241,15 +242,6 @@ public sealed class RadioMessagesManager
         var source = left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow;
         (mCalledIn[car], mNextWearMessage[car]) = (own.Stops + 1, Clock.Time + WearMessageInterval);
         ExecuteMessage(source, car);
-    }
-
-    /// <summary>The change is still to come: nobody slips yet, or drives in the dry.</summary>
-    private static string? TellNextLapsTyres(IRaceView race, Tread needed)
-    {
-        if (TreadCosts.On(race.TrackWater).Best == needed) return null;
-        if (needed == Tread.Slick) return Localisation.Localise(Texts.RadioNextLapsSlicks);
-        StringVariableParser.stringValue1 = Localisation.Localise(TyreSet.GetNameKey(needed == Tread.HeavyTread ? TyreSet.Compound.Wet : TyreSet.Compound.Intermediate));
-        return Localisation.Localise(Texts.RadioNextLapsTyres);
     }
 
     private static Source? TyreAdvice(Tread fitted, Tread needed) => (needed, fitted) switch

@@ -192,6 +192,9 @@ public sealed class ManagedRaceTests
                 panel.UpdateTyreOptions(car);
                 Assert.Equal(advice.CanWait ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.ActiveSelf)?.compound);
                 Assert.Equal(advice.CanWait, panel.currentTyre.isRecommendedObject.ActiveSelf);
+                var wanted = TyreSet.GetTread(advice.CanWait ? car.Tyres : advice.Tyres);
+                Assert.All(panel.tyreWidgets.Append(panel.currentTyre).Where(set => TyreSet.GetTread(set.compound) == wanted),
+                    set => Assert.False(set.notRecommendedObject.ActiveSelf || set.weatherWarning.ActiveSelf));
                 if (advice.CanWait) waits++;
 
                 // The first car does as it is told, the other one stays out.

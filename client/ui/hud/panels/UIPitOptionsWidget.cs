@@ -105,8 +105,7 @@ public class UIPitOptionsWidget : UIElement
             else lapsRemainingLabel.Say(Texts.LapsLeft, left);
             return;
         }
-        var (laps, after) = ((int)MathF.Round(car.Orders!.GetTyreLaps(compound)), PitAdvice.LapsAfterStop(race, car));
-        var advice = race.PitWall.Advise(car);
+        var (laps, after, advice) = ((int)MathF.Round(car.Orders!.GetTyreLaps(compound)), PitAdvice.LapsAfterStop(race, car), race.PitWall.Advise(car));
         var isForOneLap = compound == advice.Tyres && advice.AfterStop.FirstLaps == 1 && after > 1;
         raceEndContainer.SetActive(laps >= after && !isForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.ActiveSelf);
@@ -137,9 +136,17 @@ public class UIPitOptionsWidget : UIElement
     {
         if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
         mNextForecast = .5f;
-        forecastLabel.Text = !confirmPitButton.Interactable && race.PitWall.Advise(car) is { CanWait: true } advice ? advice.SayWait()
-            : own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap)
-            : PitForecast.Of(race, car, confirmPitButton.Interactable ? own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null).Say();
+        var advice = race.PitWall.Advise(car);
+        if (!confirmPitButton.Interactable && advice.CanWait)
+        {
+            forecastLabel.Text = advice.SayWait();
+            return;
+        }
+        var forecast = PitForecast.Of(race, car, confirmPitButton.Interactable ? own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null);
+        forecastLabel.Text = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : forecast.Say();
+
+        // Who looks at the track only sees no reason for what is recommended.
+        if (!advice.CanWait && forecast.Queue < 1 && PitAdvice.SayChange(race, advice.Tyres) is { } change) forecastLabel.Text += $" {change}";
     }
 
     /// <summary>Sends one order, when there is anything to do.</summary>
@@ -194,37 +201,38 @@ public class UITyreSelectionWidget : UIPitOption
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
-        var water = PitAdvice.TreadsAfterStop(race, car, laps: 1);
-        var recommended = Recommend(race, car);
-        (mCar, mRecommended) = (car, recommended);
+        (mCar, mRecommended) = (car, Recommend(race, car));
         UITyreEntry? best = null;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
             var entry = tyreWidgets[i];
             entry.SetActive(i < own.TyreOffer.Count);
             if (i >= own.TyreOffer.Count) continue;
-            entry.Setup(own.TyreOffer[i], car, own.TyreOffer[i] == recommended || Suits(own.TyreOffer[i]));
+            entry.Setup(own.TyreOffer[i], car);
             entry.toggle.SetQuietly(false);
-            if (entry.compound == recommended) best = entry;
+            if (entry.compound == mRecommended) best = entry;
         }
-        currentTyre.SetupFitted(car, best == null || Suits(car.Tyres));
-        MarkRecommended();
+        currentTyre.SetupFitted(car);
+        Judge(race, car);
         if (!RaceDisplay.IsTutorial) best = null;
         (best ?? currentTyre).toggle.SetQuietly(true);
         chosen = best?.compound;
-
-        // By the lap behind the stop: what is wrong there can still be right for the whole race, and no worse for who thinks otherwise.
-        bool Suits(Compound set) => water.LossOf(TyreSet.GetTread(set)) < Noticed;
     }
 
     /// <summary>The lesson about stops is about stopping.</summary>
     private static Compound? Recommend(IRaceView race, ICarView car) => race.PitWall.Advise(car) is var advice && advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
 
-    private void MarkRecommended()
+    /// <summary>
+    /// The pit wall looks at the whole race: no tread that it wants is called wrong. Of the others the lap behind the stop decides; what is no
+    /// worse there is left to whoever thinks otherwise.
+    /// </summary>
+    private void Judge(IRaceView race, ICarView car)
     {
-        var best = Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.compound == mRecommended);
-        foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
-        currentTyre.isRecommendedObject.SetActive(best == null);
+        var (water, wanted) = (PitAdvice.TreadsAfterStop(race, car, laps: 1), TyreSet.GetTread(mRecommended ?? car.Tyres));
+        foreach (var entry in tyreWidgets) if (entry.Node.ActiveSelf) entry.Judge(entry.compound == mRecommended, Suits(entry.compound));
+        currentTyre.Judge(mRecommended == null, Suits(car.Tyres));
+
+        bool Suits(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wanted || water.LossOf(tread) < Noticed);
     }
 
     /// <summary>A safety car can change the pit wall's mind while somebody still thinks. What he has chosen stays chosen.</summary>
@@ -232,7 +240,7 @@ public class UITyreSelectionWidget : UIPitOption
     {
         if (mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race || Recommend(race, car) is var now && now == mRecommended) return;
         mRecommended = now;
-        MarkRecommended();
+        Judge(race, car);
     }
 
     private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
@@ -295,18 +303,12 @@ public class UITyreEntry : UIElement
         card.Text(out _, Texts.WrongTyres, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out notRecommendedObject);
     }).Fill().Part(out mFace).With<ChoiceFace>(face => face.Writes(speedSlider, Theme.Bone2, Theme.OnBone));
 
-    /// <param name="suits">Its tread serves on the lap behind the stop.</param>
-    public void Setup(Compound what, ICarView car, bool suits)
+    public void Setup(Compound what, ICarView car)
     {
         (mCompound, mWornBy, mCondition) = (what, null, 1);
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
         tyreSetName.Say(TyreSet.GetNameKey(what));
         var wet = what is Compound.Intermediate or Compound.Wet;
-        suitsTheTrack = suits;
-        weatherWarning.SetActive(!suitsTheTrack && !wet);
-
-        // Newcomers are told that rain tyres are no use in the dry.
-        notRecommendedObject.SetActive(!suitsTheTrack && wet && RaceDisplay.SpeaksPlainly);
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var helps = strategy?.AffectsTyreCompound((int)what) == true;
         statBoost.SetActive(helps && strategy!.affectsUITyreSpeed);
@@ -319,12 +321,24 @@ public class UITyreEntry : UIElement
         ShowLapRange(car);
     }
 
-    /// <summary>The set on the car, as it wears while the driver waits for a decision.</summary>
-    public void SetupFitted(ICarView car, bool suits)
+    /// <summary>One word at most.</summary>
+    /// <param name="suits">Its tread serves on the track that is coming.</param>
+    public void Judge(bool isRecommended, bool suits)
     {
-        Setup(car.Tyres, car, suits);
+        var wet = mCompound is Compound.Intermediate or Compound.Wet;
+        suitsTheTrack = suits;
+        isRecommendedObject.SetActive(isRecommended);
+        weatherWarning.SetActive(!suitsTheTrack && !wet);
+
+        // Newcomers are told that rain tyres are no use in the dry.
+        notRecommendedObject.SetActive(!suitsTheTrack && wet && RaceDisplay.SpeaksPlainly);
+    }
+
+    /// <summary>The set on the car, as it wears while the driver waits for a decision.</summary>
+    public void SetupFitted(ICarView car)
+    {
+        Setup(car.Tyres, car);
         tyreSetName.Say(Texts.FittedTyres);
-        isRecommendedObject.SetActive(false);
         mWornBy = car;
         Follow(car);
     }

@@ -91,6 +91,7 @@ public class NewWeatherForecastWidget : UIElement
     private ICarView[] mPlayerVehicles = [];
     private readonly Compound[] mPreviousCompounds = new Compound[2];
     private Graphic mNeedle = null!;
+    private Node mChange = null!;
     private float constantUpdateTimer, mWidth, mFrom, mTo, mWay = 1;
     private int mPreviousSector = -1, mPreviousLap = -1;
     private bool mHasOpened;
@@ -111,7 +112,12 @@ public class NewWeatherForecastWidget : UIElement
             mNeedle.CatchesTouches = false;
             box.Small(out waterOnTrack, "", Ink.Bone).Right(6, 6, 64, 18);
             waterOnTrack.Horizontal = Align.Centre;
-            box.Row(strip => tyres = strip.Many<UITyreIcon>(3), 2, Align.Centre).Right(6, 30, 64, 20);
+            box.Row(strip =>
+            {
+                var now = strip.Many<UITyreIcon>(1);
+                strip.Icon("forward", 14, Ink.Soft).As(out mChange);
+                tyres = [.. now, .. strip.Many<UITyreIcon>(2)];
+            }, 2, Align.Centre).Right(6, 30, 64, 20);
             foreach (var tyre in tyres) new Placed(tyre.Node).Size(20, 20);
         }).Tall(66).As(out graph);
         ui.Column(rows =>
@@ -156,10 +162,24 @@ public class NewWeatherForecastWidget : UIElement
         waterOnTrack.Text = $"{(int)(race.TrackWater * 100)}%";
         var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer);
 
+        // The pit wall may already call for what comes.
+        var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
+            .Select(lap => WeatherGraph.BestTread(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).FirstOrDefault(then => then != tread, tread);
+        var changes = next != tread;
+        mChange.SetActive(changes);
+
         // On a dry track any of the race's three will do, and each has its time.
-        for (var i = 0; i < tyres.Length; i++) tyres[i].SetActive(i == 0 || tread == Tread.Slick);
-        if (tread != Tread.Slick) tyres[0].SetTyre(tread == Tread.LightTread ? Compound.Intermediate : Compound.Wet);
-        else for (var i = 0; i < tyres.Length; i++) tyres[i].SetTyre(offer != null && i < offer.Count ? offer[i] : Compound.Soft + i);
+        for (var i = 0; i < tyres.Length; i++)
+        {
+            tyres[i].SetActive(i == 0 || (changes ? i == 1 : tread == Tread.Slick));
+            tyres[i].SetTyre((changes && i == 1 ? next : tread) switch
+            {
+                Tread.LightTread => Compound.Intermediate,
+                Tread.HeavyTread => Compound.Wet,
+                _ when changes => offer?[0] ?? Compound.Soft,
+                _ => offer != null && i < offer.Count ? offer[i] : Compound.Soft + i,
+            });
+        }
     }
 
     private void Show(bool show)
