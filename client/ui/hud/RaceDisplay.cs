@@ -48,17 +48,23 @@ public static class RaceDisplay
     /// <param name="perLap">Laps' worth of fuel.</param>
     public static string FuelKey(float perLap) => perLap > 1.02f ? Texts.FuelSpends : perLap < .98f ? Texts.FuelSaves : Texts.FuelEven;
 
+    /// <summary>What so much is missing of still counts as a lap: a little care makes up for it.</summary>
+    private const float Stretch = 1.04f;
+
+    /// <summary>That tyres last for.</summary>
+    public static int WholeLaps(float laps) => (int)Math.Max(0, laps * Stretch);
+
     /// <summary>How many laps tyres last: how they are driven decides the rest.</summary>
     public static string LapRange(float laps)
     {
-        var most = (int)Math.Max(0, laps);
+        var most = WholeLaps(laps);
         return most < 2 ? $"{most}" : $"{LeastOf(most)} - {most}";
     }
 
     /// <summary>The same with its unit.</summary>
     public static string Laps(float laps)
     {
-        if ((int)laps == 1) return Localisation.Localise(Texts.OneLap);
+        if (WholeLaps(laps) == 1) return Localisation.Localise(Texts.OneLap);
         StringVariableParser.stringValue1 = LapRange(laps);
         return Localisation.Localise(Texts.LapsOf);
     }

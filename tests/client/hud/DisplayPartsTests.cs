@@ -96,7 +96,8 @@ public sealed class DisplayPartsTests : InterfaceTest
     [InlineData(.9f, "0")]
     [InlineData(1.9f, "1")]
     [InlineData(2, "1 - 2")]
-    [InlineData(4.9f, "2 - 4")]
+    [InlineData(1.94f, "1 - 2")]
+    [InlineData(4.7f, "2 - 4")]
     [InlineData(5, "3 - 5")]
     public void The_life_of_tyres_is_a_range(float laps, string range) => Assert.Equal(range, RaceDisplay.LapRange(laps));
 

@@ -94,7 +94,7 @@ public sealed class ManagedRaceTests
         Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", console.pitWidget.forecastLabel.Text);
         console.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.Frame();
-        var (first, laps) = (RaceRun.View.LapCount - PitAdvice.LapsAfterStop(RaceRun.View, car), (int)MathF.Round(car.Orders!.GetTyreLaps(console.pitWidget.tyreWidget.chosen!.Value)));
+        var (first, laps) = (RaceRun.View.LapCount - PitAdvice.LapsAfterStop(RaceRun.View, car), RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(console.pitWidget.tyreWidget.chosen!.Value)));
         Assert.Equal($"Until lap {first + RaceDisplay.LeastOf(laps)} to {first + laps}", console.pitWidget.lapsUntilLabel.VisibleText);
         console.pitWidget.Hide();
         Assert.False(car.Orders.HasPassedPits, "There is time left to call him in.");

@@ -105,7 +105,7 @@ public class UIPitOptionsWidget : UIElement
             else lapsRemainingLabel.Say(Texts.LapsLeft, left);
             return;
         }
-        var (laps, after, advice) = ((int)MathF.Round(car.Orders!.GetTyreLaps(compound)), PitAdvice.LapsAfterStop(race, car), race.PitWall.Advise(car));
+        var (laps, after, advice) = (RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(compound)), PitAdvice.LapsAfterStop(race, car), race.PitWall.Advise(car));
         var isForOneLap = compound == advice.Tyres && advice.AfterStop.FirstLaps == 1 && after > 1;
         raceEndContainer.SetActive(laps >= after && !isForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.ActiveSelf);
@@ -359,7 +359,7 @@ public class UITyreEntry : UIElement
     {
         lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.LapsOfFittedSet(car);
         var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive((int)lasts >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
+        raceEndContainer.SetActive(RaceDisplay.WholeLaps(lasts) >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
         estimatedLapsText.Text = RaceDisplay.LapRange(lasts);
     }
 }
