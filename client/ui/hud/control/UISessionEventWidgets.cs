@@ -189,8 +189,13 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 /// <summary>The team that nobody can catch any more.</summary>
 public class UISessionWinnerWidget : UISessionEventWidget
 {
+    /// <summary>Seconds. Places follow the cars more slowly than the flag.</summary>
+    private const float Settles = 1.5f;
+
     public LogoSign logo;
     public Label teamName;
+    private int mTeam = -1;
+    private double mSince;
 
     protected override void Layout(Ui ui)
     {
@@ -223,13 +228,23 @@ public class UISessionWinnerWidget : UISessionEventWidget
         return points;
     }
 
+    private static bool IsRunning(ICarView car) => !car.HasFinished && !car.IsOut;
+
+    /// <summary>If its cars that are still on the way come home before all others that are.</summary>
+    private static int MostOf(IRaceView race, int team)
+    {
+        var (points, next) = (0, race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0);
+        foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(IsRunning(car) ? next++ : car.Position);
+        return points;
+    }
+
     public override void Watch(IRaceView race)
     {
-        if (race.Flag != RaceFlag.Chequered || Node.ActiveSelf || GetVehicleOfPointsLeader(race) is not { } leader) return;
-        if (race.Cars.Any(car => car.Team == leader.Team && !car.HasFinished && !car.IsOut)) return;
-        var next = race.Standings.FirstOrDefault(car => !car.HasFinished && !car.IsOut);
-        var threat = next is { Position: < 20 } ? race.GetPoints(next.Position) + race.GetPoints(next.Position + 1) : 0;
-        if (PointsOf(race, leader.Team) <= threat) return;
+        if (Node.ActiveSelf) return;
+        var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
+        if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || MostOf(race, car.Team) >= PointsOf(race, leader.Team))))
+            (mTeam, mSince) = (leader?.Team ?? -1, Clock.Time);
+        if (leader == null || Clock.Time < mSince + Settles) return;
         teamName.Text = leader.TeamName;
         logo.Look = TeamSigns.LogoOf(leader);
         SetActive(true);
