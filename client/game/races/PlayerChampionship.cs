@@ -117,11 +117,8 @@ public sealed class PlayerChampionship
         var balance = Run.titleDataManager.balanceDataTable;
         if (series >= balance.engineDevUnlockRank && Run.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
             Queue(NotificationType.OnEngineUnlocked);
-        if (series == balance.sponsorsUnlockTier)
-        {
-            Queue(NotificationType.OnSponsorsUnlocked);
-            Queue(NotificationType.RWFAvailable);
-        }
+        if (series == balance.sponsorsUnlockTier) Queue(NotificationType.OnSponsorsUnlocked);
+        if (series == HomeEntries.FriendsTier) Queue(NotificationType.RWFAvailable);
         if (series == balance.GetTierForPartDev(PartType.Suspension) || series == balance.GetTierForPartDev(PartType.Gearbox))
             Queue(NotificationType.OnPartUnlocked);
     }
