@@ -44,9 +44,8 @@ public static class RaceDisplay
     /// <summary>What a level of pace does to a lap.</summary>
     public static string PaceKey(int level) => Paces[Math.Clamp(level, 0, Paces.Length - 1)];
 
-    /// <summary>What a lap in an engine mode does to the tank.</summary>
-    /// <param name="perLap">Laps' worth of fuel.</param>
-    public static string FuelKey(float perLap) => perLap > 1.02f ? Texts.FuelSpends : perLap < .98f ? Texts.FuelSaves : Texts.FuelEven;
+    /// <summary>What an engine mode does to the tank, by its level of pace: the fuel is reckoned for the middle one.</summary>
+    public static string FuelKey(int level) => level > 2 ? Texts.FuelSpends : level < 2 ? Texts.FuelSaves : Texts.FuelEven;
 
     /// <summary>What so much is missing of still counts as a lap: a little care makes up for it.</summary>
     private const float Stretch = 1.04f;

@@ -277,12 +277,18 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconLarge(mode);
-        fuelBurnRateEnum.Say(RaceDisplay.PaceKey(DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2));
-        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.FuelKey(car.Orders!.GetFuelPerLap(mode)));
+        var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
+        fuelBurnRateEnum.Say(RaceDisplay.PaceKey(level));
+        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.FuelKey(level));
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";
     }
 
-    public void SetReliabilityData(ICarView car) => reliabilityWidget.SetData(car.CarCondition, mMode, car);
+    public void SetReliabilityData(ICarView car)
+    {
+        // In the guided races no car breaks down, and nobody has heard yet that one can.
+        reliabilityWidget.SetActive(!RaceDisplay.IsTutorial);
+        reliabilityWidget.SetData(car.CarCondition, mMode, car);
+    }
 }
 
 internal static class OptionExtensions
