@@ -426,6 +426,16 @@ public class UISessionDriverWidget : UIElement
         if (asksForStop && !stops) return;
 
         // Calls have a place of their own: the end of the rain is told in the moment in which it makes other tyres the right ones.
-        radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)].SetupNewMessage(vehicle, text, asksForStop);
+        radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)].SetupNewMessage(vehicle, text, asksForStop ? Texts.Tyres : SubjectOf(category, source), asksForStop);
     }
+
+    private static string SubjectOf(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch
+    {
+        (RadioMessagesManager.Category.Fuel, _) => Texts.Fuel,
+        (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
+        (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
+        (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken) => Texts.Team,
+        (_, RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Pit,
+        _ => Texts.Finish,
+    };
 }

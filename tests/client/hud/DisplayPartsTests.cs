@@ -139,8 +139,8 @@ public sealed class DisplayPartsTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[1];
         var (first, second) = (console.radioMessages[0], console.radioMessages[1]);
-        first.SetupNewMessage(console.vehicle!, "Box, box.");
-        second.SetupNewMessage(console.vehicle!, "Save fuel.");
+        first.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
+        second.SetupNewMessage(console.vehicle!, "Save fuel.", Texts.Tyres);
         Run.World.Frames(2);
         Assert.False(first.messageContainer.Active || second.messageContainer.Active);
         Run.World.Click(first.openButton.Node);
@@ -153,7 +153,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         second.OnCloseButton();
         RaceDisplay.Race!.PlayersCars().First().Follow();
         Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
-        first.SetupNewMessage(console.vehicle!, "Box, box.");
+        first.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
         Assert.True(first.messageContainer.Active);
         Assert.False(console.vehicle!.IsFollowed, "Nobody loses the car that he watches to a message.");
     }
@@ -168,7 +168,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         (bool, bool)[] States() => [.. calls.Select(call => (call.isShown, call.isShown && call.messageContainer.Active))];
         foreach (var console in consoles)
         {
-            console.radioMessages[0].SetupNewMessage(console.vehicle!, "Box, box.", true);
+            console.radioMessages[0].SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres, true);
             Run.World.Frames(2);
         }
         Assert.Equal([(true, false), (true, true)], States());
@@ -183,13 +183,13 @@ public sealed class DisplayPartsTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[0];
         var message = console.radioMessages[0];
-        message.SetupNewMessage(console.vehicle!, "Box, box.");
+        message.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.Frames(9 * 30);
         Assert.True(message.Node.ActiveSelf);
         Run.World.Frames(2 * 30);
         Assert.False(message.Node.ActiveSelf);
 
-        message.SetupNewMessage(console.vehicle!, "Box, box.");
+        message.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.Frames(2);
         Run.World.Click(message.openButton.Node);
         Run.World.Frames(12 * 30);

@@ -1,6 +1,6 @@
 /// <summary>
-/// A word from the pit wall to a car. The face of who calls comes first; a press on it opens the words, and with them the car's
-/// radio. Both go by themselves.
+/// A word from the pit wall to a car. The face of who calls comes first, with what it is about; a press on it opens the words, and with
+/// them the car's radio. Both go by themselves.
 /// </summary>
 public class UIRadioMessage : UIElement
 {
@@ -14,13 +14,14 @@ public class UIRadioMessage : UIElement
     /// <summary>Says beside the face what it is about.</summary>
     public string sign = "radio";
     public HeadPicture head;
-    public Label messageText;
+    public Label messageText, subjectLabel;
     public Node messageContainer;
     public Button openButton, closeButton;
     public Bar[] closeDownFills = new Bar[1];
     private PlateLook mSignField = null!;
     private Icon mSign = null!;
     private Graphic mFrame = null!;
+    private Node mSubject = null!;
     private Animator mAnimator = null!;
     private LayoutElement mWidth = null!;
     private UIDriverPanelManager mPanels = null!;
@@ -44,6 +45,9 @@ public class UIRadioMessage : UIElement
             message.Body(out messageText, "", Ink.Bone).Fill(IconWidth + 12, 3, 46, 5).Shrinks(11);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 15, 32, 32);
         }).Fill().As(out messageContainer).Hidden();
+        ui.Put<Graphic>("Subject", out var field).Foot(0, 3, IconWidth, 17).As(out mSubject);
+        (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink1.Alpha(.85f)));
+        new Ui(mSubject).Text(out subjectLabel, "", Cut.NameS, align: Align.Centre).Fill(3, 0, 3).Shrinks(10);
         ui.Put("Sign", out mSignField).At(5, 4, 24, 20);
         ui.Icon(out mSign, "radio", 14).At(9, 7, 14, 14);
         ui.Bar(out closeDownFills[0], 3).AlongFoot(3);
@@ -68,9 +72,11 @@ public class UIRadioMessage : UIElement
     private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
 
     /// <summary>News during other news replaces its words, not its time. What wants an answer always has all of it.</summary>
+    /// <param name="subject">The text key of a word for it.</param>
     /// <param name="wantsAnswer">A call to the pits. It stands out, so that nobody misses it among the news.</param>
-    public void SetupNewMessage(ICarView car, string text, bool wantsAnswer = false)
+    public void SetupNewMessage(ICarView car, string text, string subject, bool wantsAnswer = false)
     {
+        subjectLabel.Say(subject);
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
         messageText.Text = text;
         mFrame.SetActive(mWantsAnswer = wantsAnswer);
@@ -96,6 +102,7 @@ public class UIRadioMessage : UIElement
         SetActive(mode != MessageMode.Hidden);
         openButton.SetActive(mode != MessageMode.Open);
         messageContainer.SetActive(mode == MessageMode.Open);
+        mSubject.SetActive(mode != MessageMode.Open);
         mWidth.FlexibleWidth = mode == MessageMode.Open ? 1 : 0;
         mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenSeconds, MessageMode.IconVisible => IconSeconds, _ => 1 };
         if (mode != MessageMode.Open) return;
