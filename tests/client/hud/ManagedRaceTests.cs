@@ -16,7 +16,7 @@ public sealed class ManagedRaceTests
             if (fastest.toggle.On) Assert.True(console.pitWidget.confirmPitButton.Click());
             else fastest.toggle.Click();
         }
-        else if (console.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceRun.View.LapCount - car.Lap > 1 && !Display.driverPanelManager.isChoosing)
+        else if (console.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceRun.View.LapCount - car.Lap > 1 && !Display.driverPanelManager.isDeciding)
             console.driverActions.pitStrategyButton.Click();
     }
 
