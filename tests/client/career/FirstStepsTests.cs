@@ -103,13 +103,13 @@ public sealed class FirstStepsTests : IDisposable
     [Fact]
     public void A_levelled_department_still_waits_for_its_first_part()
     {
-        const int nextGoal = 47, firstPart = -111537291, workshop = 51, build = 53;
+        const int toDoList = 48, firstPart = -111537291, workshop = 51, build = 53;
         using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
         {
             first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
             ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
-                call.Player.Set("CurrentTutorialStep", nextGoal);
+                call.Player.Set("CurrentTutorialStep", toDoList);
                 call.Place.Championship = call.Content.Series(0)!.Championships[0];
                 call.Parts.PartBuilder[0].Level = 1;
                 call.Player.Statistics.Add("Races", 1);

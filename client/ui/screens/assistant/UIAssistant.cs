@@ -40,6 +40,7 @@ public sealed class UIAssistant : UIElement
     private readonly string?[] mDriverIDs = new string?[Team.CAR_COUNT];
     private bool mShowNewInList, mHasLooked;
     private float mNext;
+    private Node mToDo = null!;
 
     private static Game Live => Game.instance;
     private static int Series => Live.player.playerChampionshipData.currentSeriesID;
@@ -51,9 +52,10 @@ public sealed class UIAssistant : UIElement
         ui.Node.Rect.Height = 40;
         ui.Press(out highlightButton, press => press.Row(strip => strip.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Middle(0, 26)
             .With<SizesParent>()).Tall(40).As(out highlightItemOject);
-        ui.IconButton(out openAssistant, "radio", 40).As(out var button);
-        new Ui(button).Badge(out numItems).Right(-10, -10, 28, 28);
-        new Ui(button).Put<Graphic>("New", out var dot).Middle(8, 8, 0, 14).As(out newItems);
+        ui.Button(out openAssistant, Texts.ToDo, "radio").Tall(40).Pad(10, 0, 18, 0).As(out var button);
+        mToDo = button.FirstBelow<Label>()!.Node;
+        new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).Loose();
+        new Ui(button).Put<Graphic>("New", out var dot).At(15, 30, 8, 8).Loose().As(out newItems);
         dot.CatchesTouches = false;
         dot.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 3, Theme.Bone);
     }
@@ -197,6 +199,7 @@ public sealed class UIAssistant : UIElement
         var (item, bad) = Array.Find(Pressing, entry => this[entry.Item]);
         var shown = this[item];
         highlightItemOject.SetActive(shown);
+        mToDo.SetActive(!shown);
         if (!shown) return;
         highlightedItemText.Text = UIAssistantItem.TextOf(item);
         highlightedBackground.Color = bad ? Theme.Bad : Theme.Good;
