@@ -387,6 +387,8 @@ public class SeriesItemButton : UIElement
         if (!mWaits) return;
         GameUtility.SetActive(joinObjects, false);
         lockedState.SetActive(true);
+        // It opens at once: what had to come before is over.
+        mOpens.Text = "";
         Node.Pale(.62f);
     }
 
