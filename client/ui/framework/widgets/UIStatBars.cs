@@ -168,7 +168,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         Colour(LevelColours.OfSkill(value));
     }
 
-    /// <summary>What changes the skill takes the place of its name while somebody points at it.</summary>
+    /// <summary>What changes the skill stands behind its name while somebody points at it.</summary>
     public void Explain(string changes) => mChanges = changes;
 
     protected override void OnFrame()
@@ -177,7 +177,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.Pointer);
         if (isPointedAt == mIsPointedAt) return;
         mIsPointedAt = isPointedAt;
-        if (isPointedAt) statTitle.Text = mChanges;
+        if (isPointedAt) statTitle.Text = $"{Localisation.Localise(mName)}: {mChanges}";
         else statTitle.Say(mName);
     }
 }
