@@ -120,8 +120,8 @@ public class UIPlayerProfileCard : UIElement
         ui.Add(out teamLogo).Share(0, .5f, 1, .5f, 144, 0, 24, 416);
         ui.Numeral(out userName).Share(0, .5f, 1, .5f, 84, 12, 188, 112);
         ui.Text(out motto, "", Cut.Large).Share(0, .5f, 1, .5f, 26, -45, 190, 70);
-        new Placed(userName.Node).Shrinks(40);
-        userName.Plain = motto.Plain = motto.KeepsWords = true;
+        new Placed(userName.Node).Shrinks(32);
+        userName.Plain = userName.KeepsWords = motto.Plain = motto.KeepsWords = true;
         Line(CosmeticType.banner, line => line.Fill());
         foreach (var badge in new[] { CosmeticType.logo, CosmeticType.logobackground }) Line(badge, line => line.Share(0, .5f, 1, .5f, 160, 0, 16, 408));
         Line(CosmeticType.motto, line => line.Share(0, .5f, 1, .5f, 38, -45, 178, 60));
@@ -172,7 +172,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
                 words.Small(out motto).With<ShrinkingText>(text => (text.Smallest, text.OrNothing) = (11, true));
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
-        userName.Plain = motto.Plain = motto.KeepsWords = true;
+        userName.Plain = userName.KeepsWords = motto.Plain = motto.KeepsWords = true;
     }
 }
 
