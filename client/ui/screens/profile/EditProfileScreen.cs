@@ -86,7 +86,8 @@ public class EditProfileScreen : UIScreen
         UpdatePlayerData();
         for (var i = 0; i < Kinds.Length; i++) Fill(i);
         SetupToggleLabels();
-        var first = _opensAt ?? Mode.Banner;
+        var unseen = Array.FindIndex(Kinds, kind => News.QueueCountForType(kind.Type) > 0);
+        var first = _opensAt ?? (unseen < 0 ? Mode.Banner : (Mode)unseen);
         cosmeticToggle[(int)first].On = true;
         SetMode(first);
         _opensAt = null;
