@@ -153,7 +153,7 @@ public sealed class UIPart : PictureCard
     public MachinePicture picture;
     public MachineStage stage;
     public UIPartLevelColour level;
-    public Button swapButton;
+    public Button swapButton, buildButton;
 
     protected override void Layout(Ui ui)
     {
@@ -165,7 +165,11 @@ public sealed class UIPart : PictureCard
         ui.Row(row => row.PartLevel(out level)).At(12, 12, 170, 26);
         ui.Heading(out title).Along(26, 162, 16, 16);
         LayFacts(ui, 196, 2);
-        ui.Button(out swapButton, Texts.Swap, "swap").AlongFoot(48, 12, 12, 12);
+        ui.Row(ways =>
+        {
+            ways.Button(out swapButton, Texts.Swap).Pad(8, 0, 8, 0).Grow();
+            ways.Button(out buildButton, Texts.Build).Pad(8, 0, 8, 0).Grow();
+        }, 8).AlongFoot(48, 12, 12, 12);
     }
 
     public void Setup(Machine part, string name, int partLevel, IReadOnlyList<CardFact> facts)

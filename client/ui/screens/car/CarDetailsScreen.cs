@@ -70,7 +70,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
     }
 }
 
-/// <summary>A part on its car: how good, how worn, how it compares with the field's, and the way to exchange it.</summary>
+/// <summary>A part on its car: how good, how worn, how it compares with the field's, and the ways to another one.</summary>
 public sealed class UICarPartHolder : UIElement
 {
     public UIPart part;
@@ -85,14 +85,23 @@ public sealed class UICarPartHolder : UIElement
         _moves.Add("SeriesItemReveal", Motions.EnterGrowing);
     }
 
-    protected override void OnCreate() => part.swapButton.Clicked.Wire(() => FitPartsScreen.OpenToSwap(_type, _car));
+    protected override void OnCreate()
+    {
+        part.swapButton.Clicked.Wire(() => FitPartsScreen.OpenToSwap(_type, _car));
+        // Whoever has fitted a part to one car mostly wants the same for the other.
+        part.buildButton.Clicked.Wire(() =>
+        {
+            PartDesignSelectionScreen.PartToOpenOn = _type;
+            UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
+        });
+    }
 
     public void Setup(Part car_part, int car)
     {
         (_type, _car) = (car_part.partType, car);
         part.Setup(Workshop.PictureOf(_type), Workshop.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
-        part.swapButton.SetActive(!Workshop.IsShared(car_part));
+        GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !Workshop.IsShared(car_part));
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
         part.factValues[0].Color = Workshop.WearColour(now, best);
     }
