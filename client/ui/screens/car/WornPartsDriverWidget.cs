@@ -56,7 +56,7 @@ public sealed class UIWornPart : UIElement
         _group = ui.Node.Add<CanvasGroup>();
         ui.Press(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).Along(106, 0, 6, 6);
         (picture.Still, picture.Yaw) = (true, 34);
-        ui.Text(out partName, "", Cut.NameS, Ink.Soft, Align.Centre).Along(18, 106);
+        ui.Text(out partName, "", Cut.NameS, Ink.Soft, Align.Centre).Along(18, 106).Shrinks(11);
         ui.Add(out performance).AlongFoot(48, 54);
         ui.Add(out reliability).AlongFoot(48);
     }
@@ -73,8 +73,10 @@ public sealed class UIWornPart : UIElement
         improvePartButton.Interactable = UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0;
         var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
-        partName.Say(Workshop.NameOf(part.partType));
-        partName.Color = worn ? Theme.Bone : Theme.Bone3;
+        // Nobody mends what is about to make room.
+        var isReplaced = Workshop.IsFinished(part.partType);
+        partName.Text = isReplaced ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
+        partName.Color = isReplaced ? Theme.Good : worn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);
         performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, changed);
         reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, changed);
