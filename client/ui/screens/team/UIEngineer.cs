@@ -172,6 +172,10 @@ public class UIEngineer : Component
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
         racesRemainingText?.Say(Texts.ContractRacesLeft, engineer.contractRaces);
+        // In the first tier his contract doesn't run.
+        var runs = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
+        GameUtility.SetActive(racesRemainingText, runs);
+        GameUtility.SetActive(racesRemaningSlider, runs);
         GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
         for (var i = 0; i < stats.Length; i++) stats[i].Text = UIEngineerStatBar.WorthOf(engineer, i);
         if (racesRemaningSlider != null)
