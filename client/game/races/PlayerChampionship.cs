@@ -32,6 +32,9 @@ public sealed class PlayerChampionship
     /// <summary>The race that the player has entered, or −1.</summary>
     public int raceIndex { get; set; } = -1;
 
+    /// <summary>The last one that was driven since the game started.</summary>
+    public int? drivenRaceIndex { get; private set; }
+
     public bool shouldShowSeriesSelect => mChampionshipData is { } place && (!place.HasJoinedSeries || place.Promoted);
     public bool wasPromoted => mChampionshipData?.Promoted ?? false;
     public bool wasTierPromoted => mChampionshipData is { HasJoinedSeries: false, Series: not 0 };
@@ -169,6 +172,7 @@ public sealed class PlayerChampionship
     public void StoreRaceResult(int racePoints, int championshipPoints)
     {
         if (mChampionshipData == null || raceIndex == -1 || mCurrentChampionship == null) return;
+        drivenRaceIndex = raceIndex;
         var key = mCurrentChampionship.IDString;
         mChampionshipData.ChampionshipPoints[key] = championshipPoints;
         if (!mChampionshipData.Results.TryGetValue(key, out var results)) mChampionshipData.Results[key] = results = [];

@@ -43,11 +43,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private int mRaceOfClock;
 
     /// <summary>
-    /// The clock goes through all races of a championship. But who races on his own machine never waits for one that he has
-    /// yet to drive: it is always the next.
+    /// The clock goes through all races of a championship. But on his own machine a player drives them one after the other: the clock would
+    /// have him wait for the new one, bring him to the same place again and again, and to another one than he has prepared for.
     /// </summary>
-    public int nextRaceIndex => comesNextUntilDriven ? Run.player.playerChampionshipData.newRaceIndex!.Value : mRaceOfClock;
-    public bool comesNextUntilDriven => Run.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false, newRaceIndex: not null };
+    public int nextRaceIndex => hasOwnOrder && Run.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } place
+        ? place.newRaceIndex ?? (place.drivenRaceIndex + 1) % count ?? 0 : mRaceOfClock;
+    public bool hasOwnOrder => Run.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
     public TournamentNotifyState notifyState { get; private set; }

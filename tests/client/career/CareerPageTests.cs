@@ -66,6 +66,21 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
+    public void The_race_behind_the_last_one_stays_the_next_whatever_the_clock_says()
+    {
+        var (queue, races) = (Game.instance.raceQueueManager, Player.currentChampionship!.Races.Count);
+        Player.data!.Results[Player.currentChampionship.IDString] = [.. new int[races]];
+        Player.raceIndex = races - 1;
+        Player.StoreRaceResult(3, 3);
+        for (var start = 0; start < races; start++)
+        {
+            Assert.Equal(0, queue.nextRaceIndex);
+            Services.Current.Clock.Move(queue.GetCalendarCountdownSeconds() + TimeSpan.FromSeconds(1));
+            Seconds(.2f);
+        }
+    }
+
+    [Fact]
     public void A_race_beyond_the_next_new_one_is_locked()
     {
         Player.data!.Results[Player.currentChampionship!.IDString] = [12];

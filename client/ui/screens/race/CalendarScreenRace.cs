@@ -61,8 +61,8 @@ public class CalendarScreenRace : UIElement
         GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
         if (inMode == (int)GameModes.Event) SetupEvent(offset);
         else SetupChampionship(race_index, offset);
-        // The clock goes on to them only when the new race was driven.
-        if (inMode == (int)GameModes.Championship && Queue.comesNextUntilDriven) GameUtility.SetActive(upcomingRaceObjects, false);
+        // No clock goes on to them.
+        if (inMode == (int)GameModes.Championship && Queue.hasOwnOrder) GameUtility.SetActive(upcomingRaceObjects, false);
 
         position.Text = $"{offset + 1}";
         pointsLabel.Say(Texts.MaximumPoints, total_available_points);
@@ -72,8 +72,8 @@ public class CalendarScreenRace : UIElement
             flag.SetNationality(mCircuit.Country);
             openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
             SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
-            // An old race has its turn again after the new ones, though it looks as if it could be driven at once.
-            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.comesNextUntilDriven) SayWhatComesBefore(details);
+            // It looks as if it could be driven at once.
+            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnOrder) SayWhatComesBefore(details);
         }
         if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
         if (enterRaceButton != null)

@@ -61,6 +61,7 @@ public class LeagueIntroScreen : UIScreen
             display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
             display.camera.Shift = new(0, -.12f);
         }
+        if (!mStudio) car.carImage.Show(Game.instance.player.team, car.carImage.Number);
         AudioManager.instance.rewardingJingle.Play();
         championship.Setup(Game.instance.player.playerChampionshipData.currentChampionship);
         var ranked = Game.instance.playerRank.IsInEndGame();
