@@ -197,7 +197,7 @@ public class UITyreSelectionWidget : UIPitOption
 
     public void Setup(ICarView car) => UpdateTyreOptions(car);
 
-    /// <summary>The fitted set is on: whoever wants another one says so. Only a lesson has chosen the one that it is about.</summary>
+    /// <summary>The recommended set is on: whoever opens this in a hurry needs one more press. Where the stop can wait, it is the fitted one.</summary>
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
@@ -214,7 +214,6 @@ public class UITyreSelectionWidget : UIPitOption
         }
         currentTyre.SetupFitted(car);
         Judge(race, car);
-        if (!RaceDisplay.IsTutorial) best = null;
         (best ?? currentTyre).toggle.SetQuietly(true);
         chosen = best?.compound;
     }
