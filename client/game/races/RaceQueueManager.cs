@@ -92,33 +92,22 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// How many starts of the championship pass before one that the player may enter: its races open one after the other, and
     /// the clock goes through all of them.
     /// </summary>
-    public int startsUntilOpenRace => StartsUntilOpen(0);
-
-    private int StartsUntilOpen(int least)
+    public int startsUntilOpenRace
     {
-        if (Run.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } place || championship.IsTutorialChampionship()) return 0;
-        return Enumerable.Range(least, championship.Races.Count).FirstOrDefault(starts => !place.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
+        get
+        {
+            if (Run.player.playerChampionshipData is not { currentChampionship: { Races.Count: > 0 } championship } place || championship.IsTutorialChampionship()) return 0;
+            return Enumerable.Range(0, championship.Races.Count).FirstOrDefault(starts => !place.IsRaceLockedInCurrentChampionship((nextRaceIndex + starts) % championship.Races.Count));
+        }
     }
 
     /// <summary>Where the next race of the championship is held that the player may enter.</summary>
     public Circuit? GetNextCircuit()
     {
         if (Run.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
-        return CircuitOf(championship, championship.IsTutorialChampionship() ? Run.tutorialManager.nextTrialRace : nextRaceIndex + startsUntilOpenRace);
-    }
-
-    /// <summary>Where the clock goes on to when that race has started without the player; none while it waits for him.</summary>
-    public Circuit? GetCircuitAfterNext()
-    {
-        if (comesNextUntilDriven || Run.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 1 } championship || championship.IsTutorialChampionship()) return null;
-        var then = CircuitOf(championship, nextRaceIndex + StartsUntilOpen(startsUntilOpenRace + 1));
-        return then == GetNextCircuit() ? null : then;
-    }
-
-    private static Circuit? CircuitOf(ChampionshipData championship, int race)
-    {
-        var place = championship.Races[race % championship.Races.Count];
-        return Run.circuitManager.GetCircuitByLocationNameLayout(place.circuit, place.layout);
+        var next = championship.IsTutorialChampionship() ? Run.tutorialManager.nextTrialRace : nextRaceIndex + startsUntilOpenRace;
+        var race = championship.Races[next % championship.Races.Count];
+        return Run.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
     }
 
     /// <summary>Until the start of the next race of the championship that the player may enter.</summary>

@@ -98,22 +98,6 @@ public class CareerPageTests : InterfaceTest
         Assert.Equal(Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name), home.RaceTrackText.Text);
     }
 
-    [Fact]
-    public void What_home_says_comes_after_the_next_race_comes_then()
-    {
-        Player.data!.Results[Player.currentChampionship!.IDString] = [.. Player.currentChampionship.Races.Select(_ => 12)];
-        var (queue, home) = (Game.instance.raceQueueManager, Open<HomeScreen>());
-        for (var race = 0; race < 5; race++)
-        {
-            var then = queue.GetCircuitAfterNext();
-            Assert.NotNull(then);
-            Services.Current.Clock.Move(queue.GetTimeToOpenRace());
-            Seconds(.2f);
-            Assert.Equal(then, queue.GetNextCircuit());
-            Assert.Equal(Localisation.Localise(then.Name), home.RaceTrackText.Text);
-        }
-    }
-
     [Theory]
     [InlineData(GameModes.Exhibition, true)]
     [InlineData(GameModes.Tournament, false)]

@@ -195,7 +195,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     public Flag flag;
     public CircuitSign circuit;
     public Button calendarButton;
-    private Label mFirst = null!, mThen = null!;
+    private Label mFirst = null!;
     private Icon mSign = null!;
     private bool _ready;
 
@@ -207,7 +207,6 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
             place.Words(out details);
         }).Along(23, 15, 24, 24);
         ui.Title(out trackName).Along(40, 42, 24, 24).Shrinks(24);
-        ui.Small(out mThen).Along(18, 80, 24, 24);
         ui.Put("Circuit", out circuit).Fill(60, 86, 60, 146);
         circuit.Next = true;
         ui.Icon(out mSign, "cash", 96).Fill(60, 86, 60, 146);
@@ -247,10 +246,6 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         }
         if (mode == GameModes.Championship && place != null) details.Say(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
         else details.Say(Texts.YourRaceStarts);
-        // The clock may lead to another place while the player is busy elsewhere; what he has entered stays.
-        var then = mIsInQueue ? null : Queue.GetCircuitAfterNext();
-        mThen.SetActive(then != null);
-        if (then != null) mThen.Say(Texts.ThenRace, 0, Localisation.WordsOf(then.Name));
         prizeMoney.Text = ChampionshipLooks.FirstPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
         // The trial's races start when a newcomer comes: a countdown would only hurry him.
@@ -265,7 +260,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         var low = Node.Rect.Height < 330;
         foreach (var picture in new[] { circuit.Node.Rect, mSign.Node.Rect })
             if (low) picture.TopRight(20, 44, 124, 92);
-            else picture.Fill(60, 100, 60, 150);
+            else picture.Fill(60, 86, 60, 146);
         trackName.Node.Rect.AlongTop(40, 42, 24, low ? 144 : 24);
     }
 
