@@ -314,16 +314,28 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private static void Wave(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
+        if (race?.vehicleManager.safetyVehicle is not { } safetyCar) throw new InvalidDataException("No race is on that is driven on this machine.");
         var director = race.sessionManager.raceDirector.safetyCarDirector;
         switch (flag)
         {
             case RaceFlag.Yellow: director.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
             case RaceFlag.VirtualSafetyCar: director.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
             case RaceFlag.SafetyCar:
+                // Debris elsewhere would end it.
+                director.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
-                race.vehicleManager.safetyVehicle!.SendOut();
+                safetyCar.SendOut();
+                Game.instance.Await(EndWithSafetyCar());
                 break;
             default: race.sessionManager.SetDesiredFlag(flag); break;
+        }
+
+        // It goes in by itself after a lap, but no race control waits for that.
+        IEnumerator<Wait> EndWithSafetyCar()
+        {
+            do yield return Wait.Frame;
+            while (!safetyCar.IsEnding() && race.sessionManager.flag != RaceFlag.Chequered);
+            if (race.sessionManager.flag == RaceFlag.SafetyCar) race.sessionManager.SetDesiredFlag(RaceFlag.Green);
         }
     }
 
