@@ -99,13 +99,14 @@ public class UITopBar : UIBarBase
         row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Tall(40).Hidden();
         row.IconButton(out newsButton, "news", 40);
         Shortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
-        row.IconButton(out homeButton, "home", 40);
-        row.IconButton(out calendarButton, "calendar", 40);
+        row.IconButton(out calendarButton, "trophy", 40);
         Shortcut(row, "swap", out teamOrdersObject);
         Shortcut(row, "camera", out cameraToggle);
         Shortcut(row, "speed", out dataCenterObject);
         Shortcut(row, "chat", out chatWidget);
         Shortcut(row, "play", out replayKitButton);
+        // The way home stands in the corner of every page.
+        row.IconButton(out homeButton, "home", 40);
         row.Box().Size(0, 0).Loose().As(out replayKit);
         row.Box().Size(0, 0).Loose().As(out buttonGridBackgroundObject);
         row.IconButton(out debugButton, "help", 40).Hidden();
