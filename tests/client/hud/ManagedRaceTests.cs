@@ -37,8 +37,8 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 6, Weather: QuickRaceWeather.Dry));
         var (stops, seen) = (new int[2], new HashSet<string>());
-        var said = new List<(RadioMessagesManager.Source, string)>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (_, _, source, text) => said.Add((source, text));
+        var said = new List<(int Lap, string)>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (_, _, _, text) => said.Add((RaceRun.View.Lap, text));
         var (frames, covered) = (0, 0);
         run.ToPodium(() =>
         {

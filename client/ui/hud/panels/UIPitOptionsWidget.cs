@@ -24,7 +24,7 @@ public class UIPitOptionsWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 334;
+        ui.Node.Rect.Height = 340;
         ui.Panel(out _, out cancelPitButtons[0], Texts.ChoosePitWork);
         ui.Add(out tyreWidget).Along(144, 44, 10, 10);
         ui.Row(row =>
@@ -45,7 +45,7 @@ public class UIPitOptionsWidget : UIElement
                 }).As(out lastsUntilContainer);
             }).Tall(44).Grow();
         }, 8).AlongFoot(44, 66, 10, 10);
-        ui.Small(out forecastLabel, "", Ink.Bone).AlongFoot(34, 110, 14, 14);
+        ui.Small(out forecastLabel, "", Ink.Bone).AlongFoot(36, 113, 14, 14);
         ui.Main(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongFoot(48, 10, 10, 6);
         foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, forecastLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
@@ -197,7 +197,10 @@ public class UITyreSelectionWidget : UIPitOption
 
     public void Setup(ICarView car) => UpdateTyreOptions(car);
 
-    /// <summary>The recommended set is on: whoever opens this in a hurry needs one more press. Where the stop can wait, it is the fitted one.</summary>
+    /// <summary>
+    /// Where the pit wall calls for a stop its set is chosen, so that one press more orders it. Otherwise the fitted one is on: whoever wants
+    /// another says so.
+    /// </summary>
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
@@ -214,6 +217,7 @@ public class UITyreSelectionWidget : UIPitOption
         }
         currentTyre.SetupFitted(car);
         Judge(race, car);
+        if (!RaceDisplay.IsTutorial && !race.PitWall.Advise(car).IsDue) best = null;
         (best ?? currentTyre).toggle.SetQuietly(true);
         chosen = best?.compound;
     }
