@@ -116,6 +116,8 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane
             && SessionStrategy.IsTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
 
+        public float LastPitCall => race.Race.circuitScene.lastPitCall01;
+
         public bool HasPassedPits => In(() => !car.pathController.IsOnPitlanePath()
             && (car.pathController.GetPreviousGate()?.id ?? 0) >= race.Race.circuitScene.pitlaneEntryTrackPathID);
 

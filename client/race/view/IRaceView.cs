@@ -194,6 +194,9 @@ public interface ICarOrders
     /// <summary>Calls the car in. Without tyres, repair and fuel it only drives through.</summary>
     void Pit(Compound? tyres, bool repair, float? fuelLaps);
 
+    /// <summary>From there on, as a share of the lap, a call comes too late for it.</summary>
+    float LastPitCall { get; }
+
     /// <summary>The way in lies behind: a call counts for the next lap.</summary>
     bool HasPassedPits { get; }
 

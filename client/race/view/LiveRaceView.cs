@@ -148,8 +148,10 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && SessionStrategy.IsTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
 
+        public float LastPitCall => Game.instance.sessionManager.circuit?.geometry.lastPitCall01 ?? 1;
+
         public bool HasPassedPits => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
-            && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= circuit.geometry.lastPitCall01);
+            && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= LastPitCall);
 
         /// <summary>Teams without a lead engineer hear the driver's own crew.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field : field = Game.instance.headquarters.engineerManager.engineer is { } engineer

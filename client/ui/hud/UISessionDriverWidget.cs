@@ -13,6 +13,9 @@ public class UISessionDriverWidget : UIElement
     /// <summary>Smaller steps nobody sees, but each of them is drawn.</summary>
     private const float LapStep = 1 / 160f;
 
+    /// <summary>Between the lap's bar and the sides.</summary>
+    private const float LapEdge = 8;
+
     public HeadPicture driverPortrait;
     public Button portraitButton, engineButton, styleButton, traitsButton;
     public Label driverNameLabel, driverPositionLabel, driverOverallRatingLabel, gapLabel, outOfRaceReasonLabel, resultPointsLabel, resultGapLabel;
@@ -55,7 +58,7 @@ public class UISessionDriverWidget : UIElement
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private Node mHead = null!, mResultPoints = null!, mAbove = null!, mRadio = null!;
+    private Node mHead = null!, mPitEntry = null!, mResultPoints = null!, mAbove = null!, mRadio = null!;
 
     public ICarView? vehicle { get; private set; }
 
@@ -68,7 +71,9 @@ public class UISessionDriverWidget : UIElement
         ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).As(out selectedToggle).Hidden();
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner + 2);
-        ui.Bar(out lapAmountFill, 3).Along(3, 0, 8, 8);
+        ui.Bar(out lapAmountFill, 3).Along(3, 0, LapEdge, LapEdge);
+        ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).As(out mPitEntry).Hidden();
+        (entry.CatchesTouches, entry.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Amber));
 
         ui.Press(out portraitButton, portrait =>
         {
@@ -232,6 +237,7 @@ public class UISessionDriverWidget : UIElement
         foreach (var child in modesContainer.Children) child.Rect.Width = order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.SetNarrow(mIsNarrow);
+        mPitEntry.Rect.TopLeft(LapEdge + (mWidth - 2 * LapEdge) * (vehicle?.Orders?.LastPitCall ?? 1), 0, 3, 7);
     }
 
     public void OnUpdate()
@@ -257,6 +263,7 @@ public class UISessionDriverWidget : UIElement
         portraitButton.Interactable = !followed;
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
         if (MathF.Abs(lap - lapAmountFill.Value) > LapStep) lapAmountFill.Value = lap;
+        mPitEntry.SetActive(ShouldShowLapFill(car) && driverActions.Node.ActiveSelf && !PitAdvice.HasNoStopLeft(race, car));
         UpdateState(car);
         // News waits while a stop is being planned: above the crew's panel it would cover what race control says.
         var plansStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;

@@ -58,8 +58,8 @@ public class UISessionDriverActionsWidget : UIElement
         }
         var locked = pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
-        // Its button says so all the way to the pits. Behind the way in it would call for what is too late.
-        var due = !locked && car.Orders?.HasPassedPits == false && !car.IsInPitLane && race.PitWall.Advise(car).IsDue && race.Flag != RaceFlag.Chequered;
+        // Its button says so all the way to the pits. Past them there is a whole lap left to think.
+        var due = !locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue && race.Flag != RaceFlag.Chequered;
         mCalmFor = due ? 0 : mCalmFor + Clock.Delta;
         if (due || mCalmFor > CalmsDownAfter || locked || car.IsInPitLane || car.Orders?.HasPassedPits == true) ShowUrgency(due);
     }
