@@ -8,6 +8,9 @@ public abstract class UIPitOption : UIElement
 /// <summary>What the crew does at the next stop, and how far that takes the car.</summary>
 public class UIPitOptionsWidget : UIElement
 {
+    /// <summary>Share of a lap: some two seconds.</summary>
+    private const float LastMoment = .03f;
+
     public UITyreSelectionWidget tyreWidget;
     public UICarConditionWidget carCondition;
     public UIFuelWidget fuelWidget;
@@ -18,6 +21,7 @@ public class UIPitOptionsWidget : UIElement
     private UIDriverPanelManager mPanels = null!;
     private ICarView? mVehicle;
     private float mNextForecast;
+    private bool mIsLastMoment;
     private (bool Tyres, bool Repair, bool Fuel)? mShown;
 
     public bool IsOpen => Node.ActiveSelf;
@@ -134,8 +138,11 @@ public class UIPitOptionsWidget : UIElement
     /// <summary>What the chosen work costs and where the car would come out, while the call can still be judged.</summary>
     private void UpdateForecast()
     {
-        if ((mNextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
-        mNextForecast = .5f;
+        if (mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
+        // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres.
+        var isLastMoment = !own.HasPassedPits && car.LapProgress > own.LastPitCall - LastMoment;
+        if ((mNextForecast -= Clock.RealDelta) > 0 && isLastMoment == mIsLastMoment) return;
+        (mNextForecast, mIsLastMoment) = (.5f, isLastMoment);
         var advice = race.PitWall.Advise(car);
         if (!confirmPitButton.Interactable && advice.CanWait)
         {
@@ -143,7 +150,8 @@ public class UIPitOptionsWidget : UIElement
             return;
         }
         var forecast = PitForecast.Of(race, car, confirmPitButton.Interactable ? own.ExpectPitTime(tyreWidget.chosen != null, carCondition.repairToggle.On) : null);
-        forecastLabel.Text = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : forecast.Say();
+        forecastLabel.Text = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap)
+            : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.Say();
 
         // Who looks at the track only sees no reason for what is recommended.
         if (!advice.CanWait && forecast.Queue < 1 && PitAdvice.SayChange(race, advice.Tyres) is { } change) forecastLabel.Text += $" {change}";
