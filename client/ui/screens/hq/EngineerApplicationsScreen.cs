@@ -139,7 +139,10 @@ public class UIEngineerApplicant : UIElement
         }
         engineer.SetupApplicant(slot);
         engineer.CompareWith(applicant, factory.engineer);
-        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, money = applicant.signOnFee, transactionType = Transaction.Type.Debit },
+        // There is one place: whoever had it goes for good.
+        StringVariableParser.stringValue1 = factory.engineer?.profileData.FullName() ?? "";
+        var what = factory.engineer == null ? "" : Localisation.Localise(Texts.ReplacesPerson);
+        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, what = what, money = applicant.signOnFee, transactionType = Transaction.Type.Debit },
             () => HeadquartersUpgrade.HireEngineer(mSlotIndex, () => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen)), true);
     }
 }
