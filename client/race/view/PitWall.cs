@@ -40,6 +40,16 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
 
     public bool NeedsOtherTread(ICarView car) => IsDue && TyreSet.GetTread(Tyres) != TyreSet.GetTread(car.Tyres);
 
+    /// <summary>Laps. Before the last ones much can still change, and less than that nobody feels.</summary>
+    private const float LastOnes = 2, Felt = .05f;
+
+    /// <summary>It doesn't stop any more, and driven like this the fitted set is finished before the flag.</summary>
+    public bool EndsShort(IRaceView race, ICarView car, DrivingStyle style)
+    {
+        var left = race.LapCount - car.LapsBehindLeader - car.Lap - car.LapProgress;
+        return Later == null && !IsDue && !car.IsGoingToPit && left < LastOnes && car.TyreCondition / car.Orders!.GetWearPerLap(style) < left - Felt;
+    }
+
     /// <summary>In the words of the pit wall.</summary>
     public string SayWait()
     {

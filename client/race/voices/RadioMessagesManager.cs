@@ -65,7 +65,7 @@ public sealed class RadioMessagesManager
     private readonly int[] mCalledIn = new int[playerDriverCount], mCalledOnLap = new int[playerDriverCount], mStops = new int[playerDriverCount], mAdvised = new int[playerDriverCount];
     private (int Car, double Until) mAsked;
     private readonly float[] mSinceFlag = new float[playerDriverCount];
-    private readonly bool[] mHasQueued = new bool[playerDriverCount];
+    private readonly bool[] mHasQueued = new bool[playerDriverCount], mIsCalmed = new bool[playerDriverCount];
     private readonly Dictionary<Source, string> mLastWords = [];
     private bool? mRains;
     private SessionManager.Flag mFlagCache;
@@ -84,6 +84,7 @@ public sealed class RadioMessagesManager
         Array.Clear(mCalledOnLap);
         Array.Clear(mStops);
         Array.Clear(mAdvised);
+        Array.Clear(mIsCalmed);
         Array.Clear(mSinceFlag);
         Array.Clear(mHasQueued);
         (mRains, mFlagCache, mBlockMessages, mBlockMessagesTimer, mAsked) = (null, SessionManager.Flag.None, false, 0, default);
@@ -173,9 +174,17 @@ public sealed class RadioMessagesManager
             foreach (var source in AboutWear) MessagesSent(car)[(int)source] = false;
         }
 
+        // Whoever can still reach the flag by driving more calmly hears it once.
+        var advice = session.view.PitWall.Advise(own);
+        if (!mIsCalmed[car] && !mBlockMessages && advice.EndsShort(session.view, own, own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !advice.EndsShort(session.view, own, style)))
+        {
+            mIsCalmed[car] = true;
+            OnNewRadioMessage?.Invoke(car, Category.Generic, Source.TyreWearProblemsLow, Localisation.Localise(Texts.RadioCalmDown));
+        }
+
         // Behind the way in there is a whole lap left to think.
         if (own.Orders?.HasPassedPits != false) return;
-        if (!session.view.PitWall.Advise(own).IsDue)
+        if (!advice.IsDue)
         {
             // Whoever was called in and has no reason to come any more needs another call when he has.
             if (mCalledOnLap[car] != session.lap) mCalledIn[car] = 0;
@@ -186,9 +195,9 @@ public sealed class RadioMessagesManager
 
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
         if (mAdvised[car] == session.lap) return;
-        var needed = session.view.PitWall.Advise(own).Tyres;
-        var advice = TyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(needed));
-        if (advice is { } wrong && !MessagesSent(car)[(int)wrong])
+        var needed = advice.Tyres;
+        var change = TyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(needed));
+        if (change is { } wrong && !MessagesSent(car)[(int)wrong])
         {
             mAdvised[car] = session.lap;
             mAsked = (car, Clock.Time + AnswerTakes);
@@ -196,7 +205,7 @@ public sealed class RadioMessagesManager
             ExecuteMessage(wrong, car, PitAdvice.SayChange(session.view, needed));
             return;
         }
-        CallIn(session, own, advice, needed);
+        CallIn(session, own, change, needed);
         WatchTyreWear(session, own);
     }
 

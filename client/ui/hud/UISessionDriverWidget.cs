@@ -443,6 +443,7 @@ public class UISessionDriverWidget : UIElement
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken) => Texts.Team,
         (_, RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Pit,
+        (_, RadioMessagesManager.Source.TyreWearProblemsLow) => Texts.Tyres,
         _ => Texts.Finish,
     };
 }

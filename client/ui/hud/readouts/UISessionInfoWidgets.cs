@@ -85,7 +85,10 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         var gone = car.TyreCondition <= Gone;
         tyreWarningIcon.SetActive(gone);
         GameUtility.SetActive(tyreWarningIcons, gone && !car.IsGoingToPit && !car.IsInPitLane && car.Lap < RaceDisplay.Race!.LapCount - 1);
-        if (car.Orders != null) lapsLabel.Text = RaceDisplay.LapRange(RaceDisplay.LapsOfFittedSet(car));
+        if (car.Orders == null) return;
+        lapsLabel.Text = RaceDisplay.LapRange(RaceDisplay.LapsOfFittedSet(car));
+        var race = RaceDisplay.Race!;
+        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitWall.Advise(car).EndsShort(race, car, car.DrivingStyle) ? Theme.Bad : Theme.Bone2;
     }
 
     private void UpdateDrivingStyleArrows(DrivingStyle style)
