@@ -433,7 +433,8 @@ public class UISessionDriverWidget : UIElement
         if (asksForStop && !stops) return;
 
         // Calls have a place of their own: the end of the rain is told in the moment in which it makes other tyres the right ones.
-        radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)].SetupNewMessage(vehicle, text, asksForStop ? Texts.Tyres : SubjectOf(category, source), asksForStop);
+        radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)].SetupNewMessage(vehicle, text, asksForStop ? Texts.Tyres : SubjectOf(category, source), asksForStop,
+            isAnswer: source == RadioMessagesManager.Source.PostPitStopQueuedCars && vehicle.IsGoingToPit);
     }
 
     private static string SubjectOf(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch

@@ -129,6 +129,7 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
         run.Until(() => RaceRun.View.PlayersCars().All(car => car.Lap > 0));
+        Engine.Preferences.SetInt(PreferenceKeys.FirstRadioMessages, 3);
         var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
         foreach (var car in RaceRun.View.PlayersCars().ToArray())
         {
@@ -136,7 +137,13 @@ public sealed class ManagedRaceTests
             var metres = car.CarOfTeam == 0 ? 60 : 25;
             run.Until(() => (RaceRun.View.PitLane.Entry - car.LapProgress) * length is > 0 and var left && left < metres);
             var (lap, isTooLate) = (car.Lap, car.Orders!.HasPassedPits);
-            car.Orders.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
+            var console = Display.sessionDriverWidgets[car.CarOfTeam];
+            console.pitWidget.Show(car);
+            console.pitWidget.tyreWidget.tyreWidgets[2].toggle.Click();
+            run.Frame();
+            console.pitWidget.confirmPitButton.Click();
+            run.Frame();
+            Assert.Equal(car.CarOfTeam == 1, console.radioMessages[(int)RadioMessagesManager.Category.Generic].messageContainer.Active);
             run.Until(() => car.IsInPitLane || car.Lap > lap);
             Assert.Equal((car.CarOfTeam == 1, car.CarOfTeam == 0), (isTooLate, car.IsInPitLane));
         }

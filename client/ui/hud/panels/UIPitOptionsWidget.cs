@@ -166,8 +166,9 @@ public class UIPitOptionsWidget : UIElement
 
     private void OnConfirmPitButton()
     {
-        SetPit();
+        // What the pit wall answers takes the panel's place.
         Hide();
+        SetPit();
     }
 }
 

@@ -77,7 +77,8 @@ public class UIRadioMessage : UIElement
     /// <summary>News during other news replaces its words, not its time. What wants an answer always has all of it.</summary>
     /// <param name="subject">The text key of a word for it.</param>
     /// <param name="wantsAnswer">A call to the pits. It stands out, so that nobody misses it among the news.</param>
-    public void SetupNewMessage(ICarView car, string text, string subject, bool wantsAnswer = false)
+    /// <param name="isAnswer">To what has just been ordered: it is read at once.</param>
+    public void SetupNewMessage(ICarView car, string text, string subject, bool wantsAnswer = false, bool isAnswer = false)
     {
         subjectLabel.Say(subject);
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
@@ -94,7 +95,7 @@ public class UIRadioMessage : UIElement
 
         // Whoever is choosing something must not lose it to a message, nor the car that he watches.
         var opened = RaceDisplay.SpeaksPlainly ? Preferences.GetInt(PreferenceKeys.FirstRadioMessages) : FirstMessages;
-        var opens = (Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 || opened < FirstMessages) && !(wantsAnswer ? mPanels.isDeciding : mPanels.isChoosing);
+        var opens = (isAnswer || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 || opened < FirstMessages) && !(wantsAnswer ? mPanels.isDeciding : mPanels.isChoosing);
         if (opens && opened < FirstMessages) Preferences.SetInt(PreferenceKeys.FirstRadioMessages, opened + 1);
         if (opens) Panel.focusCamera = false;
         SetMode(opens ? MessageMode.Open : MessageMode.IconVisible);
