@@ -42,7 +42,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             panel.Flag(out flag, 24).At(24, 140, 24, 17);
             panel.Small(out trackInfo).Along(18, 140, 58, 24);
             circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
-            panel.Row(circuitDetails.LayOutDay, 24).Along(64, 184, 24, 24).As(out mDay);
+            panel.Row(facts => circuitDetails.LayOutDay(facts, named: false), 24).Along(64, 184, 24, 24).As(out mDay);
             panel.Column(rows =>
             {
                 layoutToggles = Choices(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);

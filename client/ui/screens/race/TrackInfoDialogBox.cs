@@ -18,9 +18,12 @@ public class UIHomeScreenCircuitDetails : Component
     protected override void OnDeactivate() => mCircuit = null;
 
     /// <summary>What waits there: the weather, and the tyres to choose from.</summary>
-    public void LayOutDay(Ui facts)
+    public void LayOutDay(Ui facts) => LayOutDay(facts, true);
+
+    /// <param name="named">Without their names the tyres fit beside the weather in a narrow column, too.</param>
+    public void LayOutDay(Ui facts, bool named)
     {
-        (tyreIcons, tyres) = (new TyreSign[3], new Label[3]);
+        (tyreIcons, tyres) = (new TyreSign[3], new Label[named ? 3 : 0]);
         facts.Column(weather =>
         {
             weather.Small(Texts.Weather);
@@ -34,7 +37,7 @@ public class UIHomeScreenCircuitDetails : Component
                 for (var i = 0; i < 3; i++)
                 {
                     row.Put("Tyre", out tyreIcons[i]).Size(32, 32);
-                    row.Text(out tyres[i], "", Cut.NameS, Ink.Soft);
+                    if (named) row.Text(out tyres[i], "", Cut.NameS, Ink.Soft);
                 }
             }, 6).Tall(36);
         }, 4);
@@ -74,13 +77,15 @@ public class UIHomeScreenCircuitDetails : Component
         var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(held?.ruleset ?? championship.Ruleset);
         // Where nobody stops, one set has to do for everything.
         int[] compounds = held != null && rules is { pitting: false } ? [(int)Compound.AllWeather] : rules?.DryCompounds() == 2 ? [inCircuit.T1, inCircuit.T3] : [inCircuit.T1, inCircuit.T2, inCircuit.T3];
+        for (var i = 0; i < tyreIcons.Length; i++)
+        {
+            tyreIcons[i].SetActive(i < compounds.Length);
+            if (i < compounds.Length) tyreIcons[i].Compound = compounds[i];
+        }
         for (var i = 0; i < tyres.Length; i++)
         {
             tyres[i].SetActive(i < compounds.Length);
-            tyreIcons[i].SetActive(i < compounds.Length);
-            if (i >= compounds.Length) continue;
-            tyres[i].Say(CircuitLooks.Tyre(compounds[i]));
-            tyreIcons[i].Compound = compounds[i];
+            if (i < compounds.Length) tyres[i].Say(CircuitLooks.Tyre(compounds[i]));
         }
         if (trackOutline != null) trackOutline.Outline = CircuitLooks.OutlineOf(inCircuit);
         var trait = Game.instance.traitManager.GetTrackTrait(inCircuit.Trait);
