@@ -25,13 +25,13 @@ public static class Ladder
     /// </summary>
     private static readonly (int Middle, int Half)[] Fields =
     [
-        (195, 3), (202, 3), (207, 4), (209, 4), (213, 4), (220, 7), (233, 7), (239, 7), (246, 7), (267, 15), (296, 15),
-        (310, 15), (320, 15), (333, 8), (345, 8), (354, 8), (363, 8), (379, 10), (395, 10), (406, 10), (416, 10),
+        (195, 3), (202, 3), (207, 4), (209, 4), (213, 4), (220, 7), (233, 7), (239, 7), (246, 7), (266, 15), (291, 15),
+        (306, 15), (317, 15), (331, 8), (343, 8), (352, 8), (361, 8), (378, 10), (394, 10), (405, 10), (415, 10),
     ];
 
     /// <summary>From the weakest to the strongest car of a series: what lies outside counts as the end.</summary>
     private static readonly int[][] PerformanceRanges =
-        [[188, 208], [202, 225], [209, 257], [245, 342], [321, 375], [363, 432], [400, 540]];
+        [[188, 208], [202, 225], [209, 257], [244, 339], [319, 373], [362, 431], [400, 540]];
 
     private static readonly double[] PrizeShares =
         [1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19, 0.18];
@@ -42,7 +42,7 @@ public static class Ladder
     /// Measured in whole careers, so that the target is reached in three races of four. Where the grid is turned round, the strong
     /// have everybody to pass.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 4), (-4, 4), (-3, 5), (-3, 0)];
+    private static readonly (int Usual, int Reversed)[] SponsorOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
     public const int TrialRules = 1, EarlyReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5, EliminationRules = 6, ElectricRules = 7, EarlyRules = 8;
 
