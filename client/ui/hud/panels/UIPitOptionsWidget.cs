@@ -178,7 +178,7 @@ public class UITyreSelectionWidget : UIPitOption
     public ToggleGroup tyreEntryGroup;
     public UITyreEntry currentTyre;
     public UITyreEntry[] tyreWidgets = [];
-    private bool mCheckForTyeChanges;
+    private bool mCheckForTyeChanges, mHasChosen;
     private ICarView? mCar;
     private Compound? mRecommended;
 
@@ -204,7 +204,11 @@ public class UITyreSelectionWidget : UIPitOption
         foreach (var entry in tyreWidgets) entry.toggle.Changed.Add(OnTyreToggle);
     }
 
-    public void Setup(ICarView car) => UpdateTyreOptions(car);
+    public void Setup(ICarView car)
+    {
+        mHasChosen = false;
+        UpdateTyreOptions(car);
+    }
 
     /// <summary>
     /// Where the pit wall calls for a stop its set is chosen, so that one press more orders it. Otherwise the fitted one is on: whoever wants
@@ -251,11 +255,17 @@ public class UITyreSelectionWidget : UIPitOption
     protected override void OnFrame()
     {
         if (mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race || Recommend(race, car) is var now && now == mRecommended) return;
-        mRecommended = now;
-        Judge(race, car);
+        if (mHasChosen)
+        {
+            mRecommended = now;
+            Judge(race, car);
+            return;
+        }
+        UpdateTyreOptions(car);
+        Changed();
     }
 
-    private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
+    private void OnTyreToggle(bool on) => mHasChosen = mCheckForTyeChanges = true;
 
     /// <summary>Once all toggles have settled.</summary>
     protected override void OnLateFrame()
