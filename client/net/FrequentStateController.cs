@@ -126,8 +126,13 @@ public class FrequentStateController : NetworkStateController
     }
 
     /// <summary>Who is knocked out is taken to his garage at once: on a way there he would fly over the land.</summary>
-    private static SimVector3 GetPlace(NetworkStateEntry from, NetworkStateEntry to, float time01) =>
-        (Of(from).currentPathType, Of(to).currentPathType) is ((int)PathController.PathType.Track, (int)PathController.PathType.GarageExit) ? PlaceOf(time01 < 1 ? Of(from) : Of(to)) : SimVector3.Lerp(PlaceOf(Of(from)), PlaceOf(Of(to)), GetWay(Of(from).speed, Of(to).speed, (float)(to.serverTime - from.serverTime), time01));
+    private static SimVector3 GetPlace(NetworkStateEntry from, NetworkStateEntry to, float time01)
+    {
+        var (before, after) = (Of(from), Of(to));
+        if (before.currentPathType == (int)PathController.PathType.Track && after.currentPathType == (int)PathController.PathType.GarageExit)
+            return PlaceOf(time01 < 1 ? before : after);
+        return SimVector3.Lerp(PlaceOf(before), PlaceOf(after), GetWay(before.speed, after.speed, (float)(to.serverTime - from.serverTime), time01));
+    }
 
     /// <summary>Where the car will be in the time after that news, if it drives on as it did.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> GuessWay(Vehicle car, int news, double duration) =>
