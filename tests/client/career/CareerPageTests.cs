@@ -188,6 +188,13 @@ public class CareerPageTests : InterfaceTest
         Assert.False(page.offerButton.Interactable);
         page.costSelection.selection.IncrementValue();
         Assert.True(page.offerButton.Interactable);
+
+        // Nor can it be made again by leaving and coming back.
+        Manager.ChangeScreen(UIScreenType.HomeScreen);
+        Assert.True(Until(() => Manager.currentScreen is HomeScreen));
+        ContractNegotiationScreen.OpenWithDriver(driver);
+        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen));
+        Assert.False(page.offerButton.Interactable);
     }
 
     [Fact]

@@ -115,7 +115,6 @@ public class ContractNegotiationScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        offerButton.Interactable = mDriver.patience > 0;
         myDriversButton.Interactable = mUpdating = false;
         driver.Setup(mDriver);
 
@@ -129,14 +128,14 @@ public class ContractNegotiationScreen : UIScreen
 
         SetupWidgets();
         SetupDriver(false);
-        SetupAnimIntroText(mDriver.dealOffer.Count == 0 || mDriver.dealOfferValue == 0);
+        SetupAnimIntroText(mDriver.dealOffer.Count == 0);
         // Whoever is in the team already has not said yet what he wants.
         if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () => SetupDriver(false));
     }
 
     private void SetupAnimIntroText(bool preliminary)
     {
-        introAnimLine1.Say(preliminary ? Texts.TalksOpen : Texts.TalksNextOffer);
+        introAnimLine1.Say(!preliminary ? Texts.TalksNextOffer : mCarIndex != null ? Texts.NewTerms : Texts.TalksOpen);
         introAnimLine2.Say(preliminary ? Texts.TalksOpenInfo : Texts.TalksNextOfferInfo);
     }
 
@@ -150,8 +149,13 @@ public class ContractNegotiationScreen : UIScreen
         staffSelection.Setup(mContractBalanceData.Staff, ContractLooks.Staff, OnStaffChanged);
     }
 
-    /// <summary>New terms can be offered; the same ones not twice.</summary>
-    private void SetContinueButtonActiveOnValueChange() => offerButton.Interactable = mDriver.patience > 0;
+    /// <summary>New terms can be offered; those that he has just refused not again.</summary>
+    private void SetContinueButtonActiveOnValueChange()
+    {
+        var refused = mDriver.dealOffer.Count > 0 && mDriver.dealOfferValue < mDriver.signsFrom
+            && LastOffer() == new DriverContracts.Options(carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index);
+        offerButton.Interactable = mDriver.patience > 0 && !refused;
+    }
 
     private void OnContractLengthChanged()
     {
@@ -186,8 +190,9 @@ public class ContractNegotiationScreen : UIScreen
     {
         ContractLooks.ShowPatience(patience, mDriver);
         finalOffer.SetActive(mDriver.patience == 1);
-        var rating = mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
-        mAboutOffer.Say(rating > 0 ? Texts.YourLastOffer : Texts.NoOfferYet);
+        var hasAnswered = mDriver.dealOffer.Count > 0;
+        var rating = hasAnswered ? mDriver.dealOfferValue : 0;
+        mAboutOffer.Say(hasAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
         if (instant) offer.Show(rating, mDriver.signsFrom);
         else
         {
@@ -202,17 +207,17 @@ public class ContractNegotiationScreen : UIScreen
         }
 
         var last = LastOffer();
-        taste.Say(ContractLooks.Wants(rating > 0 ? DriverRules.GetWish(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetTaste(mDriver.itemId)));
+        taste.Say(ContractLooks.Wants(hasAnswered ? DriverRules.GetWish(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetTaste(mDriver.itemId)));
         lengthSelection.SetToIndex(last.Length);
         costSelection.SetToIndex(last.Cost);
         staffSelection.SetToIndex(last.Staff);
-        var promisesCar = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
-        carStatusObject.SetActive(promisesCar);
-        carSelection.SetToIndex(promisesCar ? last.CarQuality : EqualCars);
-        if (rating > 0 || DriverContracts.IsFirstSigning) lastTerms.Text = rating > 0 ? Terms : "";
+        carStatusObject.SetActive(PromisesCar);
+        carSelection.SetToIndex(PromisesCar ? last.CarQuality : EqualCars);
+        if (hasAnswered || DriverContracts.IsFirstSigning) lastTerms.Text = hasAnswered ? Terms : "";
         else lastTerms.Say(Texts.TalksHowTo);
         SetContractCostTitle();
         UpdateStaffWarnings();
+        SetContinueButtonActiveOnValueChange();
     }
 
     /// <summary>Where the player goes on from: what he offered last, or what is agreed now. With somebody new he begins at the least.</summary>
@@ -227,7 +232,10 @@ public class ContractNegotiationScreen : UIScreen
         static int Nearest(IEnumerable<int> values, int wanted) => values.Index().MinBy(value => Math.Abs(value.Item - wanted)).Index;
     }
 
-    private string Terms => $"{ContractLooks.Money(costSelection.currentValue)}   {ContractLooks.Staff(staffSelection.currentValue)}   {ContractLooks.Races(lengthSelection.currentValue)}";
+    private static bool PromisesCar => Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
+
+    private string Terms => string.Join("   ", [ContractLooks.Money(costSelection.currentValue), ContractLooks.Staff(staffSelection.currentValue),
+        ContractLooks.Races(lengthSelection.currentValue), .. PromisesCar ? [ContractLooks.CarQuality((GameEnums.CarQuality)carSelection.index)] : Array.Empty<string>()]);
 
     public override void OnUpdate()
     {
