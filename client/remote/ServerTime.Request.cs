@@ -13,7 +13,9 @@ public static partial class ServerTime
         PlayFabUtils.Ask(new GetServerTimeRequest(), reply =>
         {
             Services.Current.ServerTimeIsKnown = true;
-            Services.Current.ServerTimeOffset = reply.Time - asked;
+            // Much may pass before the answer, when the machine sleeps: what can be explained by waiting is no difference of the clocks.
+            var (least, most) = (reply.Time - Now, reply.Time - asked);
+            Services.Current.ServerTimeOffset = least > TimeSpan.Zero ? least : most < TimeSpan.Zero ? most : TimeSpan.Zero;
         });
     }
 }

@@ -216,4 +216,14 @@ public class ComingBackTests : InterfaceTest
         var item = new TitleNewsItem { Timestamp = now.AddSeconds(seconds), Body = body };
         Assert.Equal((atStart, whenAsked), (news.IsNewItemValid(item, out _, false), news.IsNewItemValid(item, out _, true)));
     }
+
+    /// <summary>Every timer would be wrong by that much until the next start.</summary>
+    [Fact]
+    public void A_machine_that_sleeps_while_the_game_asks_for_the_time_doesnt_set_the_clocks_apart()
+    {
+        ServerTime.GetServerTime();
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(17));
+        Assert.True(Until(() => ServerTime.isReady));
+        Assert.InRange(ServerTime.GetServerTimeOffset().Duration().TotalSeconds, 0, 1);
+    }
 }
