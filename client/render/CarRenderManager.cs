@@ -94,8 +94,8 @@ public sealed class CarRenderManager
     }
 
     /// <summary>The same for a car in its livery, on a sheet of that size.</summary>
-    public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, string? inSponsor = null, bool inFirst = false) =>
-        mPictures.IsPainted(GetPaint(inLivery, inSponsor: inSponsor), GetBody(inLivery), inSize, inFirst) & IsShaped(inLivery, inFirst);
+    public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, int inNumber = 1, string? inSponsor = null, bool inFirst = false) =>
+        mPictures.IsPainted(GetPaint(inLivery, inNumber, inSponsor), GetBody(inLivery), inSize, inFirst) & IsShaped(inLivery, inFirst);
 
     private void OnSceneLoaded()
     {
@@ -215,7 +215,8 @@ public sealed class CarRenderManager
         && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? TrackSigns.Sponsor(objective.logoID) : null;
 
     /// <summary>Design and colours of a livery. A car without one is plain grey, and says so once.</summary>
-    public CarPaint GetPaint(LiveryPropertiesEntry? inLivery, int inNumber = 7, string? inSponsor = null)
+    /// <param name="inNumber">A team's first car bears a 1, its second one a 2.</param>
+    public CarPaint GetPaint(LiveryPropertiesEntry? inLivery, int inNumber = 1, string? inSponsor = null)
     {
         var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
         var variation = entry?.GetVariation(inLivery!.VariationID) ?? entry?.variations.FirstOrDefault();

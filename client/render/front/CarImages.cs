@@ -62,8 +62,10 @@ public class PitCarImage : CarViewImage
         for (var i = 0; i < wheels.Length; i++) ui.Box().As(out wheels[i]);
     }
 
-    public void Setup()
+    /// <param name="inNumber">1 or 2.</param>
+    public void Setup(int inNumber)
     {
+        number = inNumber;
         ShowRacePicture(SideCamera.Angles.RightSide);
         if (Studio is not { } studio) return;
         Place(wheels[0], studio.raceFrontWheels);
@@ -88,8 +90,9 @@ public class QualifyingCarImage : CarViewImage
 /// <summary>One of the player's cars on the grid; where no picture was drawn before the race, in the team's colours.</summary>
 public class GridCarImage : CarViewImage
 {
-    public void Setup(Team team, int number)
+    public void Setup(Team team, int inNumber)
     {
+        number = inNumber;
         ShowRacePicture(SideCamera.Angles.RightSide);
         flat.SetActive(picture.Sprite == null);
         flat.Show(team, number);

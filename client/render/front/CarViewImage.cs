@@ -15,6 +15,9 @@ public class CarViewImage : UIElement
     public bool useAntiAliasing = true, setupWithPlayerData;
     public SideCamera.Angles presetAngle = SideCamera.Angles.RightSide;
 
+    /// <summary>Which of the team's cars it is, as it is painted on it.</summary>
+    public int number = 1;
+
     /// <summary>Images that show the same liveries can share their pictures.</summary>
     public CarViewTextureCache? cache;
 
@@ -56,7 +59,7 @@ public class CarViewImage : UIElement
     {
         picture.SetActive(!on);
         flat.SetActive(on);
-        if (on && mLiveryData is { } livery) (flat.Livery, flat.Series, flat.Sponsor) = (CarLooks.Of(livery), CarLooks.Shape(livery), CarLooks.Sponsor(livery));
+        if (on && mLiveryData is { } livery) (flat.Livery, flat.Series, flat.Sponsor, flat.Number) = (CarLooks.Of(livery), CarLooks.Shape(livery), CarLooks.Sponsor(livery), number);
     }
 
     /// <summary>The player's own car, for images that are laid out for it.</summary>
@@ -74,7 +77,7 @@ public class CarViewImage : UIElement
     {
         mIsWaiting = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
-        if (cache?.FetchRenderTextures(livery) == null && !(IsNear && Cars.IsReady(livery, SmallSheet) && studio.TakeTurn()))
+        if (cache?.FetchRenderTextures(livery) == null && !(IsNear && Cars.IsReady(livery, SmallSheet, number) && studio.TakeTurn()))
         {
             mIsWaiting = true;
             ShowFlat(true);
@@ -86,7 +89,7 @@ public class CarViewImage : UIElement
         {
             var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
             mRenderTarget ??= cache == null && Targets.HasRoom ? Targets.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1);
-            studio.RenderViewAngle(mView, livery, mRenderTarget, sheet: SmallSheet);
+            studio.RenderViewAngle(mView, livery, mRenderTarget, sheet: SmallSheet, number: number);
             if (cache != null)
             {
                 cache.Add(livery, mRenderTarget);
@@ -114,7 +117,7 @@ public class CarViewImage : UIElement
     protected void ShowRacePicture(SideCamera.Angles angle)
     {
         flat.SetActive(false);
-        picture.Sprite = Studio?.RacePicture(angle);
+        picture.Sprite = Studio?.RacePicture(angle, number);
         picture.SetActive(picture.Sprite != null);
     }
 

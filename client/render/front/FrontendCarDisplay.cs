@@ -300,13 +300,13 @@ public sealed partial class FrontendCarDisplay : Component
 
     /// <summary>Draws one livery from an angle. Without a graphics card the picture stays empty.</summary>
     public RenderTexture RenderViewAngle(SideCamera.Angles angle, LiveryPropertiesEntry livery, RenderTexture target, RenderTexture? shadowTarget = null,
-        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int sheet = FrontendCustomizedCar.LargeSheet)
+        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int sheet = FrontendCustomizedCar.LargeSheet, int number = 1)
     {
         var (background, active, shown) = (mSelectedBackground, Node.ActiveSelf, customizedCar.livery);
         Node.SetActive(true);
         SetBackground(BackgroundType.Hidden);
         customizedCar.Sweep(null, 0, 0);
-        customizedCar.SetLivery(livery, false, sheet: sheet);
+        customizedCar.SetLivery(livery, false, sheet: sheet, number: number);
         var lens = sideCamera.Get<Camera>()!;
         sideCamera.SetTarget(customizedCar.carBounds, angle);
         sideCamera.RepositionCamera(sideCamera.CalculateDistance(customizedCar.carBounds, angle, target.Width / target.Height));
@@ -336,23 +336,24 @@ public sealed partial class FrontendCarDisplay : Component
         RenderViewAngle(SideCamera.Angles.RivalA, livery, mLoadingScreenTexture);
     }
 
-    private readonly Dictionary<SideCamera.Angles, RenderTexture> mRacePictures = [];
+    private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mRacePictures = [];
 
-    /// <summary>The player's car as the race shows it; none where nothing is drawn.</summary>
-    public RenderTexture? RacePicture(SideCamera.Angles angle) => mRacePictures.GetValueOrDefault(angle);
+    /// <summary>The player's first or second car as the race shows it; none where nothing is drawn.</summary>
+    public RenderTexture? RacePicture(SideCamera.Angles angle, int number) => mRacePictures.GetValueOrDefault((angle, number));
 
     /// <summary>Where the wheels are in the picture from the right, from 0 to 1: two in front, two at the back.</summary>
     public Vector3[] raceFrontWheels { get; } = new Vector3[2];
     public Vector3[] raceBackWheels { get; } = new Vector3[2];
 
-    /// <summary>Draws the player's car for all pages of a race, before a circuit stands round the studio.</summary>
+    /// <summary>Draws the player's cars for all pages of a race, before a circuit stands round the studio.</summary>
     public void PrepareForRace(LiveryPropertiesEntry livery)
     {
         PrerenderLoadingScreen(livery);
-        foreach (var (angle, width, height) in new[] { (SideCamera.Angles.RightSide, 340, 112), (SideCamera.Angles.Topdown, 64, 128) })
+        foreach (var (angle, number, width, height) in new[] { (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112), (SideCamera.Angles.RightSide, 2, 340, 112) })
         {
-            if (!mRacePictures.TryGetValue(angle, out var picture)) mRacePictures[angle] = picture = new RenderTexture(width, height, 2);
-            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheels, backWheels: raceBackWheels);
+            if (!mRacePictures.TryGetValue((angle, number), out var picture)) mRacePictures[(angle, number)] = picture = new RenderTexture(width, height, 2);
+            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheels, backWheels: raceBackWheels,
+                sheet: number == 1 ? FrontendCustomizedCar.LargeSheet : FrontendCustomizedCar.PodiumSheet, number: number);
             else RenderViewAngle(angle, livery, picture);
         }
         CarRenderManager.instance.CleanupTextureCache(null);

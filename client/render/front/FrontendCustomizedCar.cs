@@ -20,12 +20,12 @@ public sealed class FrontendCustomizedCar : Component
     public Vector3 WheelPlace(int index) => mSelected?.WheelPlace(index) ?? default;
 
     /// <summary>Whether a livery can be shown live at once. What is missing is made before all else.</summary>
-    public bool IsReady(LiveryPropertiesEntry inLivery) => CarRenderManager.instance.IsReady(inLivery, LargeSheet, CarRenderManager.SignedSponsor, inFirst: true);
+    public bool IsReady(LiveryPropertiesEntry inLivery) => CarRenderManager.instance.IsReady(inLivery, LargeSheet, inSponsor: CarRenderManager.SignedSponsor, inFirst: true);
 
-    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet)
+    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet, int number = 1)
     {
         var manager = CarRenderManager.instance;
-        if (inLivery == livery && !inForce && picture is { IsDisposed: false }) return;
+        if (inLivery == livery && paint?.Number == number && !inForce && picture is { IsDisposed: false }) return;
         livery = inLivery;
         var body = manager.GetBody(inLivery);
         if (!mBodies.TryGetValue(body, out var figure))
@@ -37,7 +37,7 @@ public sealed class FrontendCustomizedCar : Component
         mSelected = figure;
         figure.Node.Transform.LocalPosition = inUsePodiumOffset ? PodiumOffset(figure) : default;
         // Whoever is shown live is the player's car, or would be.
-        paint = manager.GetPaint(inLivery, inSponsor: inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsor : null);
+        paint = manager.GetPaint(inLivery, number, inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsor : null);
         figure.Wear(manager.GetPicture(paint, body, sheet), paint.Finish);
         figure.SetTrim(paint.Tertiary);
     }

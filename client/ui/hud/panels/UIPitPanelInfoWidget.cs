@@ -53,7 +53,7 @@ public class UIPitPanelInfoWidget : UIElement
 
     public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, mPanels, isPitting, mWasServed) = (car, panels, false, false);
 
-    protected override void OnActivate() => carImage.Setup();
+    protected override void OnActivate() => carImage.Setup((mVehicle?.CarOfTeam ?? 0) + 1);
 
     public void OnUpdate()
     {

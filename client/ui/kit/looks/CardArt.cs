@@ -104,7 +104,7 @@ public sealed class CarPicture : StillPicture
 
     /// <summary>Open-wheel, GT, endurance.</summary>
     public int Series { get; set { if (field != value) { field = value; Changed(); } } }
-    public int Number { get; set { if (field != value) { field = value; Changed(); } } } = 27;
+    public int Number { get; set { if (field != value) { field = value; Changed(); } } } = 1;
     public string Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = "";
     public bool Sponsors { get; set { if (field != value) { field = value; Changed(); } } } = true;
 
@@ -147,7 +147,7 @@ public sealed class RaceScene : StillPicture
         var road = box.Height * horizon - 62 * unit;
         CarArt.Race(canvas, box.MidX - 430 * unit, road - 12 * unit, .62f * unit, Rivals[1], 8, Series);
         CarArt.Race(canvas, box.MidX - 190 * unit, road, .74f * unit, Rivals[0], 11, Series);
-        CarArt.Race(canvas, box.MidX + 20 * unit, road + 18 * unit, .96f * unit, Livery, 27, Series);
+        CarArt.Race(canvas, box.MidX + 20 * unit, road + 18 * unit, .96f * unit, Livery, 1, Series);
         canvas.Restore();
         SkyArt.SinkInto(canvas, box, Sinks + 40, Theme.Ink2);
     }
@@ -159,7 +159,7 @@ public sealed class PassingCar : StillPicture
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var livery = Game.IsActive() ? Game.instance.player.team?.GetLiveryData() : null;
-        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarLooks.Of(livery), 27, CarLooks.Shape(livery));
+        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarLooks.Of(livery), 1, CarLooks.Shape(livery));
     }
 }
 

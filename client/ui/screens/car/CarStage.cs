@@ -98,7 +98,7 @@ public sealed class StudioLook : StillPicture
             canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.Ink0, .35f));
             canvas.Save();
             canvas.ClipPath(wall, antialias: true);
-            Lettering.Centre(canvas, "27", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.Ink0, .28f), lean: true);
+            Lettering.Centre(canvas, "1", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.Ink0, .28f), lean: true);
             using var seam = new SKPaint { Color = Theme.Ink0.Alpha(.35f), StrokeWidth = 1.5f };
             for (var x = 158f; x < box.Width; x += 186) canvas.DrawLine(x, 0, x, floor, seam);
             canvas.Fill(new SKRect(0, 0, box.Width, floor), Shapes.Down(new SKRect(0, 0, 1, floor), Theme.Ink0.Alpha(.55f), Theme.Ink0.Alpha(0)));

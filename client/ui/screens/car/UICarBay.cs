@@ -25,7 +25,7 @@ public sealed class UICarBay : UIElement
     public void Setup(int inCar, SideCamera.Angles angle)
     {
         var team = Game.instance.player.team;
-        car.presetAngle = angle;
+        (car.presetAngle, car.number) = (angle, inCar + 1);
 
         // From the front there is air round the car; from the side it is as long as its picture.
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
