@@ -74,7 +74,8 @@ public class HQScreen : UIScreen
         unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
         picture.SetActive(Scene == null && !unbuiltHQ.ActiveSelf);
         if (Scene is { } scene) scene.Rain = rain;
-        else (picture.Level, picture.Livery) = (Factory.hqLevel, CarLooks.Of(Game.instance.player.team.GetLiveryData()));
+        else if (Game.instance.player.team.GetLiveryData() is var livery)
+            (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarLooks.Of(livery), CarLooks.Shape(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();

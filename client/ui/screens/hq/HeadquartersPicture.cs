@@ -8,6 +8,9 @@ public sealed class HeadquartersPicture : StillPicture
     public int Level { get; set { if (field != value) { field = value; Changed(); } } } = 1;
     public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } }
 
+    /// <summary>What kind of car stands in the gate: open-wheel, GT, endurance.</summary>
+    public int Series { get; set { if (field != value) { field = value; Changed(); } } }
+
     /// <summary>Drawn on a square of 480 with the ground at 396.</summary>
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -101,7 +104,7 @@ public sealed class HeadquartersPicture : StillPicture
         canvas.Save();
         canvas.Translate(gate.Left + 8, ground - 44);
         canvas.Scale(.33f);
-        CarArt.Draw(canvas, Livery, 0, 0);
+        CarArt.Draw(canvas, Livery, Series, 0);
         canvas.Restore();
     }
 
