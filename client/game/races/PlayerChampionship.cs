@@ -32,8 +32,10 @@ public sealed class PlayerChampionship
     /// <summary>The race that the player has entered, or −1.</summary>
     public int raceIndex { get; set; } = -1;
 
-    /// <summary>The last one that was driven since the game started.</summary>
-    public int? drivenRaceIndex { get; private set; }
+    private int? mDrivenRaceIndex;
+
+    /// <summary>The last one that was driven, also before the game started.</summary>
+    public int drivenRaceIndex => mDrivenRaceIndex ?? mChampionshipData?.RaceIndex ?? 0;
 
     public bool shouldShowSeriesSelect => mChampionshipData is { } place && (!place.HasJoinedSeries || place.Promoted);
     public bool wasPromoted => mChampionshipData?.Promoted ?? false;
@@ -172,7 +174,7 @@ public sealed class PlayerChampionship
     public void StoreRaceResult(int racePoints, int championshipPoints)
     {
         if (mChampionshipData == null || raceIndex == -1 || mCurrentChampionship == null) return;
-        drivenRaceIndex = raceIndex;
+        mDrivenRaceIndex = raceIndex;
         var key = mCurrentChampionship.IDString;
         mChampionshipData.ChampionshipPoints[key] = championshipPoints;
         if (!mChampionshipData.Results.TryGetValue(key, out var results)) mChampionshipData.Results[key] = results = [];

@@ -47,7 +47,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// have him wait for the new one, bring him to the same place again and again, and to another one than he has prepared for.
     /// </summary>
     public int nextRaceIndex => hasOwnOrder && Run.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } place
-        ? place.newRaceIndex ?? (place.drivenRaceIndex + 1) % count ?? 0 : mRaceOfClock;
+        ? place.newRaceIndex ?? (place.drivenRaceIndex + 1) % count : mRaceOfClock;
     public bool hasOwnOrder => Run.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;

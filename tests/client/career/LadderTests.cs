@@ -116,6 +116,18 @@ public class LadderTests
         }
     }
 
+    /// <summary>In careers of earlier versions all races are open from the start, each with a 0 until it is driven.</summary>
+    [Theory]
+    [InlineData(1, 2)]
+    [InlineData(3, 0)]
+    public void A_championship_goes_on_behind_its_last_race_after_a_start(int driven, int next)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Arrange(call => (call.Place.RaceIndex, call.Place.Results[Place.currentChampionship!.IDString]) = (driven, [0, 12, 0, 0]));
+        run.Restart();
+        Assert.Equal(next, Game.instance.raceQueueManager.nextRaceIndex);
+    }
+
     [Fact]
     public void An_exhibition_race_pays_its_own_prizes_and_no_points()
     {
