@@ -71,7 +71,9 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
     public static PitAdvice For(IRaceView race, ICarView car)
     {
         var (own, lane, laps) = (car.Orders!, race.PitLane, LapsAfterStop(race, car));
-        var (chance, work, wear) = (ChanceOf(car), own.ExpectPitTime(tyres: true, repair: false), own.GetWearPerLap(car.DrivingStyle));
+        // Whoever attacks can drive more calmly: that costs tenths a lap, a stop ten seconds.
+        var wear = Math.Min(own.GetWearPerLap(car.DrivingStyle), own.GetWearPerLap(DrivingStyle.Neutral));
+        var (chance, work) = (ChanceOf(car), own.ExpectPitTime(tyres: true, repair: false));
         var plan = new TyrePlan(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, Math.Max(1, laps), lap => WaterAfterStop(race, car, lap), lane, work);
         // The stop comes at the end of a lap: behind the last one there is nothing left to win.
         if (laps <= 0) return new(float.MinValue, chance, plan, null);
