@@ -79,7 +79,8 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
         if (laps <= 0) return new(float.MinValue, chance, plan, null);
         var (lasts, left) = (1 / wear, car.TyreCondition / wear - WayToLine(car));
         var stay = plan.StayOut(car.Tyres, lasts, left);
-        var haste = car.Stops > 0 && lasts - left < 1.5f ? TyrePlan.WorthComingBack : 0;
+        // Measured among the others: of stops for the last lap alone that promised less than that, three in four lost time, and a place.
+        var haste = laps == 1 || car.Stops > 0 && lasts - left < 1.5f ? TyrePlan.WorthComingBack : 0;
         return new(stay.Seconds - haste - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0), chance, plan, stay.Laps < laps ? (chance + stay.Laps, plan.FirstFrom(stay.Laps)) : null);
     }
 
