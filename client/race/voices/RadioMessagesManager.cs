@@ -201,8 +201,7 @@ public sealed class RadioMessagesManager
         {
             mAdvised[car] = session.lap;
             mAsked = (car, Clock.Time + AnswerTakes);
-            // Where the change is still to come nobody slips yet, or drives in the dry.
-            ExecuteMessage(wrong, car, PitAdvice.SayChange(session.view, needed));
+            ExecuteMessage(wrong, car, CallForChange(session.view, needed, car));
             return;
         }
         CallIn(session, own, change, needed);
@@ -230,10 +229,18 @@ public sealed class RadioMessagesManager
         mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         var reason = !isChance ? Source.TyreWearProblemsLow : session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma;
         var words = wrongTyres is { } wrong && !isChance
-            ? PitAdvice.SayChange(session.view, needed) ?? Localisation.Localise(ChooseWords(wrong))
-            : Localisation.Localise(isChance ? ChooseWords(reason) : car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+            ? CallForChange(session.view, needed, car) ?? Localisation.Localise(ChooseWords(wrong))
+            : isChance ? Localisation.Localise(ChooseWords(reason)) : CallWords(car);
         OnNewRadioMessage?.Invoke(car, Category.Tyres, Source.TyreWearProblemsLow, words);
     }
+
+    private static string CallWords(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+
+    /// <summary>
+    /// Where the change is still to come nobody slips yet, or drives in the dry. The lap from which it counts is no reason to wait for it:
+    /// the fitted tyres don't last until then.
+    /// </summary>
+    private static string? CallForChange(IRaceView race, Compound needed, int car) => PitAdvice.SayChange(race, needed) is { } change ? $"{CallWords(car)} {change}" : null;
 
     private bool IsMateWorseOff(SessionManager session, ICarView own) => OwnView(session, 1 - own.CarOfTeam) is { IsOut: false, IsGoingToPit: false, IsInPitLane: false } mate
         && mate.TyreLaps < own.TyreLaps && mCalledIn[mate.CarOfTeam] != mate.Stops + 1 && session.view.PitWall.Advise(mate).IsDue;
