@@ -183,7 +183,7 @@ public class UITyreSelectionWidget : UIPitOption
     private Compound? mRecommended;
 
     /// <summary>Seconds a lap. Treads that lose less to the best one are as good as it.</summary>
-    private const float Noticed = 2;
+    public const float Noticed = 2;
 
     /// <summary>None while the fitted set stays on.</summary>
     public Compound? chosen { get; private set; }

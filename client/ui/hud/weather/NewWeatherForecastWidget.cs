@@ -162,9 +162,10 @@ public class NewWeatherForecastWidget : UIElement
         waterOnTrack.Text = $"{(int)(race.TrackWater * 100)}%";
         var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer);
 
-        // The pit wall may already call for what comes.
+        // The pit wall may already call for what comes. It never does for a little more water, and two tyres here would sound as if it did.
         var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
-            .Select(lap => WeatherGraph.BestTread(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).FirstOrDefault(then => then != tread, tread);
+            .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => then.LossOf(tread) >= UITyreSelectionWidget.Noticed)
+            .Select(then => then.Best).FirstOrDefault(tread);
         var changes = next != tread;
         mChange.SetActive(changes);
 
