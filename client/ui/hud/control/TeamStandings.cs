@@ -116,7 +116,7 @@ public class UIRivalStandings : UIElement
     private void Side(Ui rows, int side) => rows.Row(row =>
     {
         row.Add(out teamLogo[side]).Size(22, 22);
-        row.Text(out teamNameLabel[side], "", Cut.NameS).Grow();
+        row.Text(out teamNameLabel[side], "", Cut.NameS).Grow().Shrinks(11);
         row.Put(side == 0 ? "Own" : "Rival", out SmileyLook smiley).Size(20, 20).As(out var bubble);
         var animator = bubble.Add<Animator>();
         animator.Add("Pop", Motions.Pop);
