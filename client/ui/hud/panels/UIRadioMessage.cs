@@ -32,6 +32,9 @@ public class UIRadioMessage : UIElement
     private MessageMode mMode = MessageMode.Hidden;
     private float mTimer, mTimerTotal = 1;
     private bool mWantsAnswer;
+
+    /// <summary>The car could still come in when it was called. Behind the way into the pits the call would be wrong.</summary>
+    private bool mEndsAtPits;
     private int carID;
     private ICarView? mRacingVehicle;
 
@@ -84,6 +87,7 @@ public class UIRadioMessage : UIElement
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
         messageText.Text = text;
         mFrame.SetActive(mWantsAnswer = wantsAnswer);
+        mEndsAtPits = wantsAnswer && car.Orders?.HasPassedPits == false;
         mSign.Name = wantsAnswer ? "pit" : sign;
         (mSignField.Color, mSign.Color) = wantsAnswer ? (Theme.Amber, Theme.OnAmber) : (Theme.Ink1, Theme.Bone);
         if (mMode != MessageMode.Hidden)
@@ -139,7 +143,8 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= Clock.Delta;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn);
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn)
+            || mEndsAtPits && mRacingVehicle is { Orders.HasPassedPits: true };
         var isCovered = mMode == MessageMode.Open && !Panel.isOn;
         if (isCovered && mWantsAnswer && !isOver) SetMode(MessageMode.IconVisible);
         else if (isOver || mTimer <= 0 || isCovered) OnCloseButton();
