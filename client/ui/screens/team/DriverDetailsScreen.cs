@@ -374,10 +374,9 @@ public class DriverDetialsScreenModifiers : UIElement
 
     private static IEnumerable<(string Name, int Value, DriverStat Stat)> EngineerChanges()
     {
-        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) yield break;
-        var name = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID)?.nameID ?? Texts.LeadEngineer;
+        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: not null }) yield break;
         foreach (var (bonus, stat, sign) in FromEngineer)
-            if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (name, sign * value, stat);
+            if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (Texts.LeadEngineer, sign * value, stat);
     }
 
     private void AddEngineerEntries()
