@@ -107,6 +107,9 @@ public static partial class GameUtility
         else Format(builder, "0:0:00", hours, minutes, seconds, isMilliseconds: false);
     }
 
+    /// <summary>Between two times as they are written: 6.3 and 5.4 are 0.9 apart, whatever stands behind them.</summary>
+    public static float WrittenGain(float after, float before) => MathF.Round(after, 1) - MathF.Round(before, 1);
+
     /// <summary>4.0 s, as the player's language writes it.</summary>
     public static string SecondsText(float seconds)
     {

@@ -212,7 +212,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
     /// <summary>How much more of it he has than somebody else.</summary>
     public static void Compare(Label gain, Career.Engineer engineer, Career.Engineer other, int skill)
     {
-        if (skill == PitStop) gain.ShowDelay(Engineers.GetPitStopTime(engineer) - Engineers.GetPitStopTime(other));
+        if (skill == PitStop) gain.ShowDelay(GameUtility.WrittenGain(Engineers.GetPitStopTime(engineer), Engineers.GetPitStopTime(other)));
         else gain.ShowGain(ValueOf(engineer, skill) - ValueOf(other, skill));
     }
 

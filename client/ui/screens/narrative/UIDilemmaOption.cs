@@ -137,7 +137,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         // Of a pit stop people want to know the seconds.
         var engineers = Game.instance.headquarters.engineerManager;
         var (before, after) = (engineers.GetPitStopTime(Lead), engineers.GetPitStopTime(new() { pitstop = next }));
-        return Show(sign, name, $"{GameUtility.SecondsText(after)} ({after - before:+0.0;-0.0;0.0})", after < before);
+        return Show(sign, name, $"{GameUtility.SecondsText(after)} ({GameUtility.WrittenGain(after, before):+0.0;-0.0;0.0})", after < before);
     }
 
     private static Engineer? Lead => Game.instance.headquarters.engineerManager.engineer;
