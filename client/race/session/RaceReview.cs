@@ -10,9 +10,9 @@ public sealed class RaceReview(SessionManager session)
     /// <summary>In seconds, by what can be seen of a car.</summary>
     private struct Losses
     {
-        public float Way, WornOut, WornBeforeStop, TooWet, TooDry, Fuel, HeldBack;
+        public float Way, WornOut, WornBeforeStop, WornAsTold, TooWet, TooDry, Fuel, HeldBack;
         public int Place, NeedlessStops;
-        public bool IsNeedless;
+        public bool IsNeedless, IsCalled, HasIgnoredCall;
     }
 
     /// <summary>A reason makes up this share of what was missing, and is worth so many seconds; less is chance.</summary>
@@ -51,11 +51,17 @@ public sealed class RaceReview(SessionManager session)
         if (car.IsInPitLane)
         {
             if (lost.IsNeedless) lost.NeedlessStops++;
-            (lost.IsNeedless, lost.WornBeforeStop) = (false, lost.WornOut);
+            // Whoever came as soon as he was called has done nothing wrong.
+            lost.WornOut -= lost.WornAsTold;
+            (lost.IsNeedless, lost.IsCalled, lost.HasIgnoredCall, lost.WornAsTold, lost.WornBeforeStop) = (false, false, false, 0, lost.WornOut);
         }
         else if (car.IsPlayers)
+        {
+            if (car.Orders!.HasPassedPits) lost.HasIgnoredCall = lost.IsCalled;
+            else lost.IsCalled = race.PitWall.Advise(car).IsDue;
             lost.IsNeedless = car.IsGoingToPit && race.Flag == RaceFlag.Green && car.CarCondition > NeedsRepair
                 && !race.Rules.IsRuleActive(RuleType.Refuelling) && !race.PitWall.Advise(car).IsDue;
+        }
 
         var way = car.Lap + car.LapProgress;
         var laps = way - lost.Way;
@@ -63,7 +69,9 @@ public sealed class RaceReview(SessionManager session)
         // At the line the lap and the way round it change one after the other.
         if (laps is <= 0 or > .5f) return;
         var (design, tread) = (DesignData.instance.carPerformance, TyreSet.GetTread(car.Tyres));
-        if (car.TyreCondition <= 0) lost.WornOut += laps * PitForecast.WornOutLap(car);
+        var worn = car.TyreCondition <= 0 ? laps * PitForecast.WornOutLap(car) : 0;
+        lost.WornOut += worn;
+        if (car.IsPlayers && !lost.HasIgnoredCall) lost.WornAsTold += worn;
         (water.Best > tread ? ref lost.TooWet : ref lost.TooDry) += laps * water.LossOf(tread);
         var engine = laps * (1 - (design.fuel.engineModes.GetEngineModeData(car.EngineMode)?.performance ?? 1)) * design.fuel.maxEngineModeTimeCost;
         (car.IsFuelLocked ? ref lost.Fuel : ref lost.HeldBack) += engine;

@@ -37,6 +37,25 @@ public class LostRaceTests
         run.Continue<PostRaceSessionScreen>();
     }
 
+    [Theory]
+    [InlineData(false, null)]
+    [InlineData(true, Reason.LateStop)]
+    public void Whoever_comes_in_when_called_is_not_blamed_for_the_lap_until_then(bool comesLate, Reason? reason)
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new(4, Laps: 6, Weather: QuickRaceWeather.Dry));
+        var (called, worn) = (new int?[2], new HashSet<int>());
+        run.ToPodium(() => Lead(car =>
+        {
+            // The first set falls apart on the way round.
+            if (car.Lap == 1 && worn.Add(car.Number)) RaceRun.Truth.vehicleManager.GetVehicle(car.Number)!.setup.tyreSet.SetCondition(0);
+            if (RaceRun.View.PitWall.Advise(car) is not { IsDue: true } advice || car.LapProgress < .5f) return null;
+            called[car.CarOfTeam] ??= car.Lap;
+            return car.Lap > called[car.CarOfTeam] || !comesLate ? advice.Tyres : null;
+        }));
+        Assert.Equal(reason, RaceRun.Session.review.Find()?.Reason);
+    }
+
     [Fact]
     public void A_beginners_team_among_better_ones_is_told_that_it_is_too_slow()
     {
