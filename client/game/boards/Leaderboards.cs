@@ -106,9 +106,10 @@ public sealed class Leaderboards
         return new(entry.Position, name, card.Logo, entry.StatValue, mine) { PlayerId = entry.PlayerId, Card = card };
     }
 
+    /// <summary>Nobody wins against no friends.</summary>
     public (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? GetLastWinner(LeaderboardType type)
     {
-        if (tables[type].LastWinner is not { } winner) return null;
+        if (tables[type] is not { LastWinner: { } winner } board || type == LeaderboardType.Friends && board.Rows.TrueForAll(static row => row.PlayerId == Player.mPlayfabPlayerID)) return null;
         var row = Row(winner);
         return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Run.userDataManager.playerLiveryId) : null);
     }

@@ -148,8 +148,8 @@ public class LeaderboardScreen : UIScreen
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
         rewards.SetActive(mState == State.Normal);
-        // These have no winner of the week above them.
-        if (hall || type is LeaderboardType.Event or LeaderboardType.Friends) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
+        // Not every board has a winner of the week above them.
+        if (LeaderboardLastSeasonWinner.Winner(type) == null) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
         else new Placed(rewards.Node).FootRight(24, 402 - rewards.Tall, 408, rewards.Tall);
         seasonWinner.Setup(type);
         mPreviousLeaderboard = type;

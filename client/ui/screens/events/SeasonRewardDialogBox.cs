@@ -93,11 +93,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         ShowWinner();
     }
 
-    /// <summary>Without a winner of its own a board leaves the last one standing.</summary>
-    private void ShowWinner()
-    {
-        if (LeaderboardLastSeasonWinner.Winner(mShown) != null) seasonWinner.Setup(mShown);
-    }
+    private void ShowWinner() => seasonWinner.Setup(mShown);
 
     public override void OnContinueButton()
     {
