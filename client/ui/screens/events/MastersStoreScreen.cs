@@ -55,6 +55,9 @@ public class MastersStoreScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
+        // Whoever comes to spend his prizes gets them here, and not only on a later return home.
+        if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false })
+            Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.TournamentReward);
         var left = Tournament.GetTournamentStartCountdown();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
