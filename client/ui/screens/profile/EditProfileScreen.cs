@@ -24,6 +24,7 @@ public class EditProfileScreen : UIScreen
     private Template<GenericCosmeticEntry> _template = null!;
     private Dictionary<string, string> tempSelectedCosmetics = [];
     private Mode? _opensAt;
+    private string? _putsOn;
 
     public Mode mode { get; private set; } = Mode.Banner;
 
@@ -31,9 +32,10 @@ public class EditProfileScreen : UIScreen
     private static PlayerCosmetics News => Game.instance.player.cosmetics;
 
     /// <summary>Opens it where looks of this kind are put on.</summary>
-    public static void OpenAt(CosmeticType type) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
+    /// <param name="id">The one that is put on there.</param>
+    public static void OpenAt(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) screen._opensAt = (Mode)Math.Max(0, Array.FindIndex(Kinds, kind => kind.Type == type));
+        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._opensAt, screen._putsOn) = ((Mode)Math.Max(0, Array.FindIndex(Kinds, kind => kind.Type == type)), id);
     });
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -90,7 +92,8 @@ public class EditProfileScreen : UIScreen
         var first = _opensAt ?? (unseen < 0 ? Mode.Banner : (Mode)unseen);
         cosmeticToggle[(int)first].On = true;
         SetMode(first);
-        _opensAt = null;
+        if (_putsOn is { } id) OnCosmeticSelected(id, Kinds[(int)first].Type);
+        (_opensAt, _putsOn) = (null, null);
     }
 
     public override void OnExit()

@@ -115,11 +115,11 @@ public class CosmeticWidget : UIElement
         purchaseButton.SetInteractable(!Now.raceQueueManager.isInQueue && Now.financeManager.tournamentTokens >= mCosmeticCost);
     }
 
-    /// <summary>Leads to where it is put on.</summary>
+    /// <summary>Leads to where it is worn, and puts it on.</summary>
     private void OnUse()
     {
         if (mIsEngineColour) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
-        else EditProfileScreen.OpenAt(mCosmeticType);
+        else EditProfileScreen.OpenAt(mCosmeticType, mCosmeticID);
     }
 
     /// <summary>Buys what stands here now: while the player confirms its price, the shop may change.</summary>

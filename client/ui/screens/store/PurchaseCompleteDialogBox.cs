@@ -71,7 +71,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         var (type, id) = mPayout.Looks[0];
         mThen = () =>
         {
-            if (type != CosmeticType.livery) EditProfileScreen.OpenAt(type);
+            if (type != CosmeticType.livery) EditProfileScreen.OpenAt(type, id);
             else if (CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery) LiveryScreen.OpenAt(livery);
         };
         OnContinueButton();

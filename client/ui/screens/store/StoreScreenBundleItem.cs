@@ -23,8 +23,8 @@ public class StoreScreenBundleItem : StoreOffer
         List(bundle);
         Text = Describe(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
-        if (!Owned || Cosmetic is not var (type, _) || Car != null) return;
-        Use = () => EditProfileScreen.OpenAt(type);
+        if (!Owned || Cosmetic is not var (type, id) || Car != null) return;
+        Use = () => EditProfileScreen.OpenAt(type, id);
         if (Ends != null) Text = Localisation.Localise(Texts.BackTomorrow);
     }
 
