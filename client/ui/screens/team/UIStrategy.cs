@@ -171,9 +171,12 @@ public class UIStrategyOption : UIStrategy
         GameUtility.SetActive(selectedObjects, here);
         GameUtility.SetActive(otherDriverObjects, there);
         selectButton.SetActive(strategyID != null && !mBanState && !here && !there && !bannedButtonObject.ActiveSelf);
-        // "On this car" takes more room than a button.
-        mBeside.Rect.TopRight(here ? 204 : 154, 0, 170, 66);
-        if (there && other?.driver is { } driver) otherDriverName.Text = driver.lastName;
+        // "On this car" takes more room than a button, and so does the mark of what shall be banned.
+        mBeside.Rect.TopRight(here ? 204 : mBanState ? 170 : 154, 0, 170, 66);
+        // Whoever bans what his own cars use does so with open eyes.
+        var user = there ? other : mBanState && strategyID is { } own ? new[] { car, other }.FirstOrDefault(used => used?.strategy?.itemId == own) : null;
+        otherDriverName.SetActive(user?.driver != null);
+        if (user?.driver is { } driver) otherDriverName.Text = driver.lastName;
     }
 
     private void OnSelect()
