@@ -86,7 +86,9 @@ public sealed class NewsDesk
     {
         var held = _call.Server.TitleData.Event(_call.Now);
         if (held is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, about => about.eventID == held.data.id) is not { } about) return;
-        Tell(NewsTopic.EventBegins, Calendar.FromMilliseconds(held.data.startDateUTCMS).AddMinutes(3), held.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], held.data.durationDays);
+        // Whoever reads it late has less of it left.
+        var begins = Calendar.FromMilliseconds(held.data.startDateUTCMS);
+        Tell(NewsTopic.EventBegins, begins.AddMinutes(3), held.data.durationDays, $"sign:{about.logo}", [about.eventName, about.description_LocID], held.data.durationDays - (_call.Now - begins).Days);
     }
 
     /// <summary>How the player's last event ended. One that pays for the place on its board has a notice of its own.</summary>
