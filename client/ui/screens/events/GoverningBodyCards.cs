@@ -101,7 +101,7 @@ public class UITier7BannedStrategy : UIStrategy
         bannerTypeObjects[1].SetActive(!known);
         if (!known) return;
         playerName.Text = NameOf(stratData);
-        teamLogo.Look = TeamSigns.LogoOf(playerName.Text);
+        teamLogo.Look = stratData.PlayerId == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(playerName.Text);
     }
 
     /// <summary>Names that may not be shown are replaced, for one team always by the same.</summary>
