@@ -135,8 +135,9 @@ public class MastersEventScreen : UIScreen
     private void ShowPrize()
     {
         var livery = CarRenderManager.instance.GetLivery(Tournament.longStore?.liveryID ?? -1);
-        // What one has, and what the car takes.
-        tournamentTokens.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} {Game.instance.financeManager.tournamentTokens:N0}{(livery is { TournamentTokens: > 0 } ? $" / {livery.TournamentTokens:N0}" : "")}";
+        // What one has, and what the car takes; nobody saves for his own.
+        var takes = livery == null ? "" : InventoryManager.IsLiveryOwned(livery.ID) ? $"   {Localisation.Localise(Texts.Yours)}" : livery.TournamentTokens > 0 ? $" / {livery.TournamentTokens:N0}" : "";
+        tournamentTokens.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} {Game.instance.financeManager.tournamentTokens:N0}{takes}";
         carRender.Setup(livery);
         prizeName.Say(livery?.NameCVNID ?? "");
         var isNew = livery != null && Preferences.GetText(PreferenceKeys.LastLiveryId) != $"{livery.ID}";
