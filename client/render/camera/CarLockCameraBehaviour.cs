@@ -188,6 +188,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         const float last = 420;
         var session = Game.instance.sessionManager;
         if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
+        // In a race that runs elsewhere the last lap is counted some metres before the line.
+        if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
         // Where the race has it: what is shown comes a moment later and would end the lap before last a second time.
         track.Distance(new(car.position.x, car.position.z), out var nearest);
         return nearest >= 0 && track.Along(nearest) is > -last and < 0;
