@@ -105,7 +105,9 @@ public sealed class NetworkStatusManager
         if (isLost || isSlow) Debug.Log($"[Poor Connection] {silence:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogs = UIManager.instance.dialogBoxManager;
-        if (isLost || isSlow) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
+        // Another game on this machine that was closed has its own notice, and drives nobody's cars.
+        var isGone = Services.Current is { IsOnline: false, Backend: NeighbourBackend };
+        if ((isLost || isSlow) && !isGone) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
         else dialogs.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 
