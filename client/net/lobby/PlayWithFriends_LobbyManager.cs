@@ -56,6 +56,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     private const float Fade = .5f;
 
     private readonly PlayWithFriends mManager;
+    private Action? mConfirmLeaving;
 
     public readonly PlayWithFriends_LobbyDataManager dataManager;
     public readonly PlayWithFriends_GroupManager groupManager;
@@ -117,6 +118,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         actionManager.Stop();
         reconnectManager.Stop(false);
         RemoveListener();
+        TakeQuestionBack();
     }
 
     // ---- What members and host do ----
@@ -160,11 +162,24 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     }
 
     /// <param name="leave">Once the player has confirmed it.</param>
-    public void AskToLeave(Action leave) => UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () =>
+    public void AskToLeave(Action leave)
     {
-        TalkingToPlayfabDialogBox.ShowModal();
-        leave();
-    }, Texts.Confirm, groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
+        mConfirmLeaving = () =>
+        {
+            TalkingToPlayfabDialogBox.ShowModal();
+            leave();
+        };
+        UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, mConfirmLeaving, Texts.Confirm,
+            groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
+    }
+
+    /// <summary>Whoever still answered it without a room would wait for ever.</summary>
+    private void TakeQuestionBack()
+    {
+        if (mConfirmLeaving != null && UI?.dialogBoxManager is { } dialogs && dialogs.TryGetCachedDialog<GenericConfirmationDialogBox>() is { } question
+            && question.OnConfirm == mConfirmLeaving && dialogs.openDialogs.Contains(question)) question.Hide();
+        mConfirmLeaving = null;
+    }
 
     public PWFActionStatus StartRace()
     {

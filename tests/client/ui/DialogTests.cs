@@ -20,6 +20,20 @@ public class DialogTests : InterfaceTest
         Assert.False(Question.IsActive());
     }
 
+    [Fact]
+    public void A_room_that_is_gone_takes_only_its_own_question_along()
+    {
+        var rooms = PlayWithFriends.instance;
+        rooms.lobbyManager.AskToLeave(() => Assert.Fail("There is nothing to leave any more."));
+        rooms.Reset();
+        Assert.False(Question.IsActive());
+
+        rooms.lobbyManager.AskToLeave(() => { });
+        Question.Show(null, "", () => { }, "Yes", "The race was broken off.", "Called off");
+        rooms.Reset();
+        Assert.True(Question.IsActive());
+    }
+
     [Theory]
     [InlineData("", true)]
     [InlineData("No", false)]
