@@ -37,6 +37,9 @@ public sealed class TyreSet : SimTyreSet
     public static IReadOnlyList<Compound> Offer =>
         [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets }.Select(GetTyreCompound).Distinct()];
 
+    /// <summary>What everybody drives on as long as it stays dry.</summary>
+    public static IEnumerable<Compound> OfTheDay => Offer.Where(static compound => GetTread(compound) is Tread.Slick or Tread.AllWeather);
+
     /// <summary>For who leaves the choice to the crew.</summary>
     public static TyreOption GetRecommendedTyreOptionRightNow() => GetRecommendedTreadRightNow() switch
     {

@@ -83,9 +83,7 @@ public class PostRaceSessionScreen : UIScreen
     private void ShowAvailableTyres()
     {
         GameUtility.SetActive(tyresAvailable, false);
-        if (Game.instance.sessionManager.eventDetails?.circuit is not { } circuit) return;
-        var two = Game.instance.sessionManager.raceRules.tyreCompoundsAvailable < 3;
-        foreach (var tyre in two ? [circuit.T1, circuit.T3] : new[] { circuit.T1, circuit.T2, circuit.T3 }) tyresAvailable[tyre].SetActive(true);
+        foreach (var tyre in TyreSet.OfTheDay) tyresAvailable[(int)tyre].SetActive(true);
     }
 
     /// <summary>What a race has won counts on a board, and there it ends.</summary>

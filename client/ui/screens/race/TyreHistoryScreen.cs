@@ -34,7 +34,6 @@ public class TyreHistoryScreen : UIScreen
     public void ShowAvailableTyres()
     {
         GameUtility.SetActive(tyresAvailable, false);
-        if (Game.instance.sessionManager.eventDetails?.circuit is not { } circuit) return;
-        foreach (var tyre in new[] { circuit.T1, circuit.T2, circuit.T3 }.Take(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)) tyresAvailable[tyre].SetActive(true);
+        foreach (var tyre in TyreSet.OfTheDay) tyresAvailable[(int)tyre].SetActive(true);
     }
 }
