@@ -53,7 +53,7 @@ public class PostRaceSessionScreen : UIScreen
         dontAddToBackStack = true;
         tyreHistoryWidget.SetupEntries();
         if (PlayWithFriends.IsPlayerInLobby()) SetContinueButtonLabelLocalise(Texts.BackToRoom);
-        ShowAvailableTyres();
+        ShowTyresOfTheDay(tyresAvailable);
         UIManager.instance.Run(WaitForTyreHistorySetup());
 
         var session = Game.instance.sessionManager;
@@ -80,10 +80,16 @@ public class PostRaceSessionScreen : UIScreen
         for (var fade = UIManager.instance.ScreenFadeOut(.75f); fade.MoveNext();) yield return fade.Current;
     }
 
-    private void ShowAvailableTyres()
+    /// <summary>The softest first, as everywhere.</summary>
+    /// <param name="signs">By number of the compound.</param>
+    public static void ShowTyresOfTheDay(Node[] signs)
     {
-        GameUtility.SetActive(tyresAvailable, false);
-        foreach (var tyre in TyreSet.OfTheDay) tyresAvailable[(int)tyre].SetActive(true);
+        GameUtility.SetActive(signs, false);
+        foreach (var tyre in TyreSet.OfTheDay)
+        {
+            signs[(int)tyre].SetActive(true);
+            signs[(int)tyre].MoveToFront();
+        }
     }
 
     /// <summary>What a race has won counts on a board, and there it ends.</summary>

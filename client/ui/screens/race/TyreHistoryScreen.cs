@@ -31,9 +31,5 @@ public class TyreHistoryScreen : UIScreen
         ShowAvailableTyres();
     }
 
-    public void ShowAvailableTyres()
-    {
-        GameUtility.SetActive(tyresAvailable, false);
-        foreach (var tyre in TyreSet.OfTheDay) tyresAvailable[(int)tyre].SetActive(true);
-    }
+    public void ShowAvailableTyres() => PostRaceSessionScreen.ShowTyresOfTheDay(tyresAvailable);
 }
