@@ -81,15 +81,14 @@ public static class RaceDisplay
     public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
     /// <summary>"Leader", or the gap with one place behind the point; who has been lapped is more than a lap's time behind.</summary>
-    public static string Gap(ICarView car) => Gap(car.Position, car.GapToLeader, hasFinished: car.HasFinished);
+    public static string Gap(ICarView car) => Gap(car.Position, car.GapToLeader);
 
     /// <param name="seconds">To the leader, as they are to be shown.</param>
     /// <param name="exactly">To the thousandth.</param>
-    /// <param name="hasFinished">Then no gap means side by side, and not that it hasn't been measured yet.</param>
-    public static string Gap(int position, float seconds, bool exactly = false, bool hasFinished = false)
+    public static string Gap(int position, float seconds, bool exactly = false)
     {
         if (position == 1) return Localisation.Localise(Texts.Leader);
-        return seconds == 0 && !hasFinished ? "-" : GameUtility.GetGapTimeText(seconds, !exactly);
+        return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, !exactly);
     }
 
     /// <summary>Two places behind the point, always with a sign, but for the little below nothing that rounds to it.</summary>

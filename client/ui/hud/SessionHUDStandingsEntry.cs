@@ -209,7 +209,7 @@ public class SessionHUDStandingsEntry : UIElement
 
         // A tenth to and fro is no news.
         if (timerDetail == TimerDetail.High || MathF.Abs(gap - mGap) > .1f) mGap = gap;
-        timerLabel.Text = RaceDisplay.Gap(mPosition, mGap, timerDetail == TimerDetail.High, vehicle.HasFinished);
+        timerLabel.Text = RaceDisplay.Gap(mPosition, mGap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
         tyreIcon?.SetTyre((int)vehicle.Tyres);
         if (tyreWearLabel != null)
