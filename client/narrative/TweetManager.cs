@@ -118,12 +118,5 @@ public sealed class TweetManager
         if (seen.Count == Database.GetNumberOfTweetsForSource(tweet_source)) ResetSeenTweets(tweet_source);
     }
 
-    /// <summary>The oldest third may come again; the others wait, or the same words would soon stand there twice.</summary>
-    /// <returns>Whether there was anything to forget.</returns>
-    public bool ResetSeenTweets(Source tweet_source)
-    {
-        if (mSeenTweets.GetValueOrDefault((int)tweet_source) is not { Count: > 0 } seen) return false;
-        seen.RemoveRange(0, (seen.Count + 2) / 3);
-        return true;
-    }
+    public void ResetSeenTweets(Source tweet_source) => mSeenTweets.GetValueOrDefault((int)tweet_source)?.Clear();
 }

@@ -36,7 +36,7 @@ public sealed class TweetsDatabase
     public int GetNumberOfTweetsForSource(SourceEnum.Source inSource) => tweets[(int)inSource].tweets.Count;
 
     /// <summary>One that the player hasn't read lately and that is true now; none where nobody has anything to say.</summary>
-    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager)
+    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true)
     {
         mTweetCache.Clear();
         if ((uint)inSource >= (uint)tweets.Length) return null;
@@ -50,7 +50,9 @@ public sealed class TweetsDatabase
             tweet_manager.MarkTweetAsSeen(inSource, chosen.index);
             return chosen.tweet;
         }
-        return tweet_manager.ResetSeenTweets(inSource) ? GetTweet(inSource, tweet_manager) : null;
+        if (!allow_reset) return null;
+        tweet_manager.ResetSeenTweets(inSource);
+        return GetTweet(inSource, tweet_manager, false);
     }
 
     /// <summary>Pages can be looked at without an application round them.</summary>

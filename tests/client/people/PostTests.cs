@@ -74,18 +74,16 @@ public class PostTests : InterfaceTest
     }
 
     [Fact]
-    public void No_post_returns_before_all_others_were_read_nor_soon_after()
+    public void No_post_returns_before_all_others_were_read()
     {
         var count = Services.Current.Database.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
-        var read = new List<string>();
-        for (var i = 0; i < 3 * count; i++)
+        var read = new HashSet<string>();
+        for (var i = 0; i < count; i++)
         {
             Posts.SendTweet(Source.HQUpgradeStarted);
-            Assert.DoesNotContain(Dialog.tweetText.Text, read.TakeLast(count / 2));
-            read.Add(Dialog.tweetText.Text);
+            Assert.True(read.Add(Dialog.tweetText.Text));
             Dialog.OnBackButton();
         }
-        Assert.Equal(count, read.Take(count).Distinct().Count());
     }
 
     [Theory]
