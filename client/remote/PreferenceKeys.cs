@@ -20,9 +20,6 @@ public static class PreferenceKeys
     /// <summary>How many of the pit wall's messages have opened by themselves.</summary>
     public const string FirstRadioMessages = "FirstRadioMessages";
 
-    /// <summary>Whether the player has been asked if his friends may see his picture.</summary>
-    public const string AskedToBeSeen = "AskedToBeSeen";
-
     /// <summary>What has opened to whom and waits to be told.</summary>
     public const string UntoldUnlocks = "UntoldUnlocks";
 

@@ -21,16 +21,11 @@ public sealed class FacebookRewardsManager
     public static GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 
-    /// <summary>Whoever first looks at his friends is asked whether they may see him. His answer holds: the preferences have the switch, too.</summary>
-    public void OpenFriends(Action show)
+    /// <summary>Friends see each other: whoever wants to look at his own is first asked to be seen.</summary>
+    public void OpenFriends(Action show, Action leave)
     {
-        if (!canLink || Preferences.GetInt(PreferenceKeys.AskedToBeSeen) == 1)
-        {
-            show();
-            return;
-        }
-        Preferences.SetInt(PreferenceKeys.AskedToBeSeen, 1);
-        Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, show);
+        if (!canLink) show();
+        else Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, () => (canLink ? leave : show)());
     }
 
     public void ToggleFacebookLoginState()

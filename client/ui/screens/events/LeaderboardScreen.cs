@@ -121,8 +121,16 @@ public class LeaderboardScreen : UIScreen
 
     private void OnFriends(bool on)
     {
-        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => SetupLeague(LeaderboardType.Friends));
+        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => SetupLeague(LeaderboardType.Friends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
     }
+
+    private Toggle ToggleOf(LeaderboardType type) => type switch
+    {
+        LeaderboardType.Global => globalToggle,
+        LeaderboardType.Friends => friendsToggle,
+        LeaderboardType.HallOfFame => hallOfFameToggle,
+        _ => leagueToggle,
+    };
 
     public void SetState(State state)
     {

@@ -12,6 +12,7 @@ public class MastersLeaderboardScreen : UIScreen
     public Node maxPointsObject;
     private Label mScore = null!;
     private Node mSide = null!;
+    private LeaderboardType mPreviousLeaderboard;
     private int mLastTournamentEndSecond;
 
     /// <summary>What the rows leave to the brackets.</summary>
@@ -57,7 +58,7 @@ public class MastersLeaderboardScreen : UIScreen
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
         {
-            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => ShowBoard(LeaderboardType.MastersFriends));
+            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => ShowBoard(LeaderboardType.MastersFriends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
         });
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
     }
@@ -86,6 +87,13 @@ public class MastersLeaderboardScreen : UIScreen
         Tournament.refreshOnDailyTick -= OnDayTurned;
     }
 
+    private Toggle ToggleOf(LeaderboardType type) => type switch
+    {
+        LeaderboardType.MastersFriends => friendsToggle,
+        LeaderboardType.HallOfFame => hallOfFameToggle,
+        _ => globalToggle,
+    };
+
     private void OnDayTurned() => UIManager.instance.RefreshCurrentPage();
 
     private void Switch(bool on, LeaderboardType type)
@@ -101,6 +109,7 @@ public class MastersLeaderboardScreen : UIScreen
     private void ShowBoard(LeaderboardType type)
     {
         var famous = type == LeaderboardType.HallOfFame;
+        mPreviousLeaderboard = type;
         leaderboards.Setup(type);
         noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         mScore.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
