@@ -331,9 +331,7 @@ public class UITyreEntry : UIElement
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
         tyreSetName.Say(TyreSet.GetNameKey(what));
         var wet = what is Compound.Intermediate or Compound.Wet;
-
-        // Newcomers know of no strategies, and would ask what the colour means.
-        var strategy = RaceDisplay.SpeaksPlainly ? null : car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
+        var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var helps = strategy?.AffectsTyreCompound((int)what) == true;
         statBoost.SetActive(helps && strategy!.affectsUITyreSpeed);
         if (helps && strategy!.affectsUITyreWear) mFace.Writes(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);

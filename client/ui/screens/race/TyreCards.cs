@@ -102,11 +102,11 @@ public class UITyreEntryFrontend : UIElement
 
     public void SetLapRange() => estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
 
-    /// <summary>The strategy on the car, which newcomers don't know yet, may make this compound quicker or let it last.</summary>
+    /// <summary>The strategy on the car may make this compound quicker or let it last.</summary>
     public void SetBonusStat()
     {
         var trait = Game.instance.player.team.GetCar(mVehicleIndex).strategy?.data?.trait;
-        var helps = UIStrategy.AreOpen && trait?.AffectsTyreCompound((int)mCompound) == true;
+        var helps = trait?.AffectsTyreCompound((int)mCompound) == true;
         GameUtility.SetActive(statBoost, helps && trait!.affectsUITyreSpeed);
         estimatedLapsText.Color = helps && trait!.affectsUITyreWear ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
     }
