@@ -15,7 +15,6 @@ public class UISessionDriverActionsWidget : UIElement
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
     private bool? mUrgent;
-    private bool mIsTooEarly;
     private float mCalmFor;
 
     protected override void Layout(Ui ui)
@@ -48,8 +47,7 @@ public class UISessionDriverActionsWidget : UIElement
         cancelButton.SetActive(running && car.IsGoingToPit);
         cancelButton.Interactable = car.Orders?.CanCancelPit == true;
         pitStrategyButton.SetActive(!cancelButton.Node.ActiveSelf);
-        ShowTooEarly(IsTooEarly(car));
-        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsInPitLane && !car.IsPenalised && !mIsTooEarly && !PitAdvice.HasNoStopLeft(race, car);
+        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsInPitLane && !car.IsPenalised && !IsTooEarly(car) && !PitAdvice.HasNoStopLeft(race, car);
         if (cancelButton.Node.ActiveSelf)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);
@@ -67,14 +65,6 @@ public class UISessionDriverActionsWidget : UIElement
     /// <summary>The lesson about stops waits for tyres that need one.</summary>
     private static bool IsTooEarly(ICarView car) => Game.IsActive() && car.CarOfTeam == 0 && car.TyreCondition > lessonTyres
         && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1);
-
-    private void ShowTooEarly(bool early)
-    {
-        if (early == mIsTooEarly) return;
-        mIsTooEarly = early;
-        if (early) strategyButtonLabel.Say(Texts.PitAtTyres, (int)(lessonTyres * 100));
-        else strategyButtonLabel.Say(Texts.Pit);
-    }
 
     private void ShowUrgency(bool urgent)
     {
