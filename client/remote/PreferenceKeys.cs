@@ -17,9 +17,6 @@ public static class PreferenceKeys
     /// <summary>The last finished part of which the player has heard, by the end of its making.</summary>
     public const string ToldOfPart = "ToldOfPart";
 
-    /// <summary>How many of the pit wall's messages have opened by themselves.</summary>
-    public const string FirstRadioMessages = "FirstRadioMessages";
-
     /// <summary>What has opened to whom and waits to be told.</summary>
     public const string UntoldUnlocks = "UntoldUnlocks";
 

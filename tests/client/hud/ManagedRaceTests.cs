@@ -129,7 +129,6 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
         run.Until(() => RaceRun.View.PlayersCars().All(car => car.Lap > 0));
-        Engine.Preferences.SetInt(PreferenceKeys.FirstRadioMessages, 3);
         var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
         foreach (var car in RaceRun.View.PlayersCars().ToArray())
         {

@@ -8,9 +8,6 @@ public class UIRadioMessage : UIElement
 
     private const float IconSeconds = 10, OpenSeconds = 15, Height = 62, IconWidth = 64;
 
-    /// <summary>So many open by themselves, so that newcomers know who calls and what a press on him is good for.</summary>
-    private const int FirstMessages = 3;
-
     /// <summary>What has been said before the flag is of no use behind it.</summary>
     public bool hideWhenSeenChequeredFlag = true;
 
@@ -98,9 +95,7 @@ public class UIRadioMessage : UIElement
         UIGame.Current.PlaySound("radioMessage");
 
         // Whoever is choosing something must not lose it to a message, nor the car that he watches.
-        var opened = RaceDisplay.SpeaksPlainly ? Preferences.GetInt(PreferenceKeys.FirstRadioMessages) : FirstMessages;
-        var opens = (isAnswer || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 || opened < FirstMessages) && !(wantsAnswer ? mPanels.isDeciding : mPanels.isChoosing);
-        if (opens && opened < FirstMessages) Preferences.SetInt(PreferenceKeys.FirstRadioMessages, opened + 1);
+        var opens = (isAnswer || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(wantsAnswer ? mPanels.isDeciding : mPanels.isChoosing);
         if (opens) Panel.focusCamera = false;
         SetMode(opens ? MessageMode.Open : MessageMode.IconVisible);
         mAnimator.Play("Call");
