@@ -283,12 +283,7 @@ public class UIEngineModeOptionButton : UIElement
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";
     }
 
-    public void SetReliabilityData(ICarView car)
-    {
-        // In the guided races no car breaks down, and nobody has heard yet that one can.
-        reliabilityWidget.SetActive(!RaceDisplay.IsTutorial);
-        reliabilityWidget.SetData(car.CarCondition, mMode, car);
-    }
+    public void SetReliabilityData(ICarView car) => reliabilityWidget.SetData(car.CarCondition, mMode, car);
 }
 
 internal static class OptionExtensions
