@@ -149,6 +149,21 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void A_panel_that_was_opened_early_takes_the_set_of_the_call()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
+        var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
+        panel.Show(car);
+        run.Frame();
+        Assert.Null(panel.tyreWidget.chosen);
+        run.Until(() => RaceRun.View.PitWall.Advise(car).IsDue);
+        run.Frame();
+        Assert.Equal((RaceRun.View.PitWall.Advise(car).Tyres, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
+    }
+
+    [Fact]
     public void Whoever_drives_slicks_in_the_rain_is_called_in()
     {
         using var run = new RaceRun(seed: 3);

@@ -254,15 +254,18 @@ public class UITyreSelectionWidget : UIPitOption
     /// <summary>A safety car can change the pit wall's mind while somebody still thinks. What he has chosen stays chosen.</summary>
     protected override void OnFrame()
     {
-        if (mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race || Recommend(race, car) is var now && now == mRecommended) return;
-        if (mHasChosen)
+        if (mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
+        var now = Recommend(race, car);
+        if (!mHasChosen && (now != mRecommended || chosen == null && race.PitWall.Advise(car).IsDue))
+        {
+            UpdateTyreOptions(car);
+            Changed();
+        }
+        else if (now != mRecommended)
         {
             mRecommended = now;
             Judge(race, car);
-            return;
         }
-        UpdateTyreOptions(car);
-        Changed();
     }
 
     private void OnTyreToggle(bool on) => mHasChosen = mCheckForTyeChanges = true;
