@@ -108,7 +108,13 @@ public static partial class GameUtility
     }
 
     /// <summary>Between two times as they are written: 6.3 and 5.4 are 0.9 apart, whatever stands behind them.</summary>
-    public static float WrittenGain(float after, float before) => MathF.Round(after, 1) - MathF.Round(before, 1);
+    public static float WrittenGain(float after, float before)
+    {
+        return (float)(Written(after) - Written(before));
+
+        // As texts round: 5.65 is often a little less in a float, and written as 5.7 all the same.
+        static decimal Written(float seconds) => Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
+    }
 
     /// <summary>4.0 s, as the player's language writes it.</summary>
     public static string SecondsText(float seconds)

@@ -40,6 +40,13 @@ public class NumberTextTests : TestRun
     }
 
     [Theory]
+    [InlineData(5.44f, 6.34f, -.9f)]
+    [InlineData(5.25f, 5.65f, -.4f)]
+    [InlineData(5.6499996f, 5.3f, .4f)]
+    public void A_gain_is_the_difference_of_the_times_beside_it(float after, float before, float gain) =>
+        Assert.Equal(gain, GameUtility.WrittenGain(after, before));
+
+    [Theory]
     [InlineData(0, "0")]
     [InlineData(1, "1K")]
     [InlineData(999, "999K")]
