@@ -56,7 +56,7 @@ public class MastersStoreScreen : UIScreen
     {
         base.OnUpdate();
         // Whoever comes to spend his prizes gets them here, and not only on a later return home.
-        if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false })
+        if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && !ui.dialogBoxManager.IsDialogOpen())
             Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.TournamentReward);
         var left = Tournament.GetTournamentStartCountdown();
         if ((int)left.TotalSeconds == mLastSecond) return;
