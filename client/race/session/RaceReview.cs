@@ -55,7 +55,7 @@ public sealed class RaceReview(SessionManager session)
             lost.WornOut -= lost.WornAsTold;
             (lost.IsNeedless, lost.IsCalled, lost.HasIgnoredCall, lost.WornAsTold, lost.WornBeforeStop) = (false, false, false, 0, lost.WornOut);
         }
-        else if (car.IsPlayers)
+        else if (car.IsPlayers && race.Rules.IsRuleActive(RuleType.Pitting))
         {
             if (car.Orders!.HasPassedPits) lost.HasIgnoredCall = lost.IsCalled;
             else lost.IsCalled = race.PitWall.Advise(car).IsDue;
