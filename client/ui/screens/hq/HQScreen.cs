@@ -73,9 +73,9 @@ public class HQScreen : UIScreen
         UIManager.instance.EnableHQ(inResetCamera);
         unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
         picture.SetActive(Scene == null && !unbuiltHQ.ActiveSelf);
+        var livery = Game.instance.player.team.GetLiveryData();
         if (Scene is { } scene) scene.Rain = rain;
-        else if (Game.instance.player.team.GetLiveryData() is var livery)
-            (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarLooks.Of(livery), CarLooks.Shape(livery));
+        else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarLooks.Of(livery), CarLooks.Shape(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
