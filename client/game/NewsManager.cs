@@ -203,9 +203,6 @@ public static class NewsWords
         _ => null,
     };
 
-    public static GmaManager.BanType BanOf(string title) =>
-        title == NewsTexts.Title(NewsTopic.Ban) ? GmaManager.BanType.Public : title == NewsTexts.Title(NewsTopic.TopTierBans) ? GmaManager.BanType.T7 : GmaManager.BanType.None;
-
     private static string NameOf(string word) => string.Join(", ", word.Split('|').Select(one => one.Split(':') switch
     {
         ["circuit", ..] => CircuitOf(one) is { } circuit ? Localisation.WordsOf(circuit.Name) : "",

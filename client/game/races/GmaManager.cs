@@ -265,24 +265,16 @@ public sealed partial class GmaManager
         }, waits: true);
     }
 
-    /// <summary>The news has told of it: a notice of its own would only say the same again.</summary>
-    public void OnBanRead(BanType kind)
-    {
-        var (queue, notice) = (Run.popupNotificationQueue, kind == BanType.Public ? NotificationType.GMAPublicBan : NotificationType.GMAT7Ban);
-        if (!queue.IsNotificationInQueue(notice)) return;
-        queue.RemoveNotification(notice);
-        MarkObserved(kind, static () => { }, waits: false);
-    }
-
-    public void SetBanObserved(BanType kind) => MarkObserved(kind, Run.popupNotificationQueue.ShowNextNotification, waits: true);
-
-    private void MarkObserved(BanType kind, Action done, bool waits)
+    public void SetBanObserved(BanType kind)
     {
         mPlayerGmaData ??= new();
         var end = Current(kind)?.BanEndTime ?? 0;
         if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
         else mPlayerGmaData.LastObservedT7BanEnd = end;
-        BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), _ => done(), waits: waits);
+        BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), _ =>
+        {
+            Run.popupNotificationQueue.ShowNextNotification();
+        }, waits: true);
     }
 
     /// <summary>A vote that the server turned down has not been cast. What it says has nothing in it otherwise.</summary>

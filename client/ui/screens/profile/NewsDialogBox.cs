@@ -61,7 +61,6 @@ public class NewsDialogBox : UIDialogBox
     private void Refresh()
     {
         newsEntry.SetContent(Current);
-        if (NewsWords.BanOf(Current.Item.Title) is not GmaManager.BanType.None and var ban) Game.instance.gmaManager.OnBanRead(ban);
         numberOfNewsItems.Text = $"{mCurrentNewsIndex + 1}/{mNewsItems.Count}";
         prevBtn.Interactable = mCurrentNewsIndex > 0;
         nextBtn.Interactable = mCurrentNewsIndex + 1 < mNewsItems.Count;
