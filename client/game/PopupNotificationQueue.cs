@@ -215,12 +215,9 @@ public sealed class PopupNotificationQueue
 
     private static bool IsOffer(NotificationType type) => type is NotificationType.OpenAppBundle or NotificationType.RankUpBundle or NotificationType.PostRaceBundle;
 
-    /// <summary>
-    /// Presents, prizes and what has opened are there tomorrow, too; of a ban the news has told, and the bar warns when it hits the own cars.
-    /// Newcomers are told things in the order of their lessons.
-    /// </summary>
+    /// <summary>Presents, prizes and what has opened are there tomorrow, too. Newcomers are told things in the order of their lessons.</summary>
     private static bool CanWait(NotificationType type) => !Run.tutorialManager.tutorialFirstCoreLoop && (IsOffer(type) || IsUnlock(type)
-        || type is NotificationType.GMAPublicBan or NotificationType.GMAT7Ban or NotificationType.SeasonRewards or NotificationType.TournamentReward or NotificationType.JoinChampionshipInterview
+        || type is NotificationType.SeasonRewards or NotificationType.TournamentReward or NotificationType.JoinChampionshipInterview
             or NotificationType.DailyLogin or NotificationType.FriendBrought);
 
     /// <summary>The day's present greets whoever has just started the game, whatever else there is.</summary>
