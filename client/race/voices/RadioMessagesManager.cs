@@ -174,9 +174,9 @@ public sealed class RadioMessagesManager
             foreach (var source in AboutWear) MessagesSent(car)[(int)source] = false;
         }
 
-        // Whoever can still reach the flag by driving more calmly hears it once.
+        // Whoever can still reach the flag by driving more calmly hears it once, but on the last lap the drivers are left alone.
         var advice = session.view.PitWall.Advise(own);
-        if (!mIsCalmed[car] && !mBlockMessages && advice.EndsShort(session.view, own, own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !advice.EndsShort(session.view, own, style)))
+        if (!mIsCalmed[car] && !mBlockMessages && session.lap < session.lapCount && advice.EndsShort(session.view, own, own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !advice.EndsShort(session.view, own, style)))
         {
             mIsCalmed[car] = true;
             OnNewRadioMessage?.Invoke(car, Category.Generic, Source.TyreWearProblemsLow, Localisation.Localise(Texts.RadioCalmDown));
