@@ -29,6 +29,9 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     /// <summary>What is lost to the best one.</summary>
     public float LossOf(TyreSet.Tread tread) => this[tread] - this[Best];
 
+    /// <summary>On one lap it is as good as the best one: nobody notices less than two seconds.</summary>
+    public bool Suits(TyreSet.Tread tread) => LossOf(tread) < 2;
+
     public static TreadCosts operator +(TreadCosts a, TreadCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);
     public static TreadCosts operator *(TreadCosts costs, float by) => new(costs.Slick * by, costs.Light * by, costs.Heavy * by);
 

@@ -182,9 +182,6 @@ public class UITyreSelectionWidget : UIPitOption
     private ICarView? mCar;
     private Compound? mRecommended;
 
-    /// <summary>Seconds a lap. Treads that lose less to the best one are as good as it.</summary>
-    public const float Noticed = 2;
-
     /// <summary>None while the fitted set stays on.</summary>
     public Compound? chosen { get; private set; }
 
@@ -248,7 +245,7 @@ public class UITyreSelectionWidget : UIPitOption
         foreach (var entry in tyreWidgets) if (entry.Node.ActiveSelf) entry.Judge(entry.compound == mRecommended, Suits(entry.compound));
         currentTyre.Judge(mRecommended == null, Suits(car.Tyres));
 
-        bool Suits(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wanted || water.LossOf(tread) < Noticed);
+        bool Suits(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wanted || water.Suits(tread));
     }
 
     /// <summary>A safety car can change the pit wall's mind while somebody still thinks. What he has chosen stays chosen.</summary>

@@ -164,7 +164,7 @@ public class NewWeatherForecastWidget : UIElement
 
         // The pit wall may already call for what comes. It never does for a little more water, and two tyres here would sound as if it did.
         var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
-            .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => then.LossOf(tread) >= UITyreSelectionWidget.Noticed)
+            .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.Suits(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
         var changes = next != tread;
         mChange.SetActive(changes);
