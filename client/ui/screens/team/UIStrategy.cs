@@ -164,8 +164,8 @@ public class UIStrategyOption : UIStrategy
     private void Refresh()
     {
         var (car, other) = (mTeam!.GetCar(mScreen!.GetCarIndex()), mTeam.GetOtherCar(mScreen.GetCarIndex()));
-        var here = !mBanState && strategyID is { } id && car.strategy?.itemId == id;
-        var there = !mBanState && !here && strategyID is { } theirs && other?.strategy?.itemId == theirs;
+        var user = strategyID is { } id ? Array.Find([car, other], used => used?.strategy?.itemId == id) : null;
+        var (here, there) = (!mBanState && user == car, !mBanState && user != null && user != car);
         banButton.SetActive(mBanState && strategyID != null);
         GameUtility.SetActive(banSelectedObjects, mBanState && strategyID != null && strategyID == mScreen.GetSelectedStratToBan());
         GameUtility.SetActive(selectedObjects, here);
@@ -174,9 +174,9 @@ public class UIStrategyOption : UIStrategy
         // "On this car" takes more room than a button, and so does the mark of what shall be banned.
         mBeside.Rect.TopRight(here ? 204 : mBanState ? 170 : 154, 0, 170, 66);
         // Whoever bans what his own cars use does so with open eyes.
-        var user = there ? other : mBanState && strategyID is { } own ? new[] { car, other }.FirstOrDefault(used => used?.strategy?.itemId == own) : null;
-        otherDriverName.SetActive(user?.driver != null);
-        if (user?.driver is { } driver) otherDriverName.Text = driver.lastName;
+        var named = here ? null : user?.driver;
+        otherDriverName.SetActive(named != null);
+        if (named != null) otherDriverName.Text = named.lastName;
     }
 
     private void OnSelect()
