@@ -43,18 +43,19 @@ public class UISessionDriverActionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        var running = race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut;
+        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut, IsTooEarly(car));
         cancelButton.SetActive(running && car.IsGoingToPit);
         cancelButton.Interactable = car.Orders?.CanCancelPit == true;
         pitStrategyButton.SetActive(!cancelButton.Node.ActiveSelf);
-        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsInPitLane && !car.IsPenalised && !IsTooEarly(car) && !PitAdvice.HasNoStopLeft(race, car);
+        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsInPitLane && !car.IsPenalised && !isTooEarly && !PitAdvice.HasNoStopLeft(race, car);
         if (cancelButton.Node.ActiveSelf)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);
             if (car.Orders?.OrderedTyres is { } compound) cancelButtonTyreIcon.SetTyre(compound);
             cancelButtonRepairIcon.SetActive(car.Orders?.OrderedRepair == true);
         }
-        var locked = pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
+        // A closed button calls for nothing.
+        var locked = isTooEarly || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Its button says so all the way to the pits. Past them there is a whole lap left to think.
         var due = !locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue && race.Flag != RaceFlag.Chequered;
