@@ -129,7 +129,7 @@ public class UIBuildPartWidget : Component
                 head.PartLevel(out partLevel);
             }).Tall(44);
             build.Add(out performance).Tall(42);
-            performance.Means(Texts.TopSpeed, "speed");
+            performance.Means(Texts.Performance, "speed");
             build.Space(6);
             build.Add(out reliability).Tall(42);
             reliability.Means(Texts.Reliability, "spanner");
