@@ -25,7 +25,7 @@ public class EditEngineModesDialogBox : UIDialogBox
     {
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         _engine = engine;
-        engineName.Text = $"{EngineLooks.NameOf(engine)}, {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
+        engineName.Text = $"{EngineLooks.NameOf(engine)} · {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
         Refresh();
         UpgradeEngine.Upgraded += OnUpgraded;
         Game.instance.customEngineManager.Changed += Refresh;

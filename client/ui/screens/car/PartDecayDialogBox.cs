@@ -39,7 +39,7 @@ public class PartDecayDialogBox : UIDialogBox
     {
         (mPart, mOnPartImproved) = (part, on_part_improved);
         wornPart.ShowOwn(Workshop.PictureOf(part.partType), part.level);
-        partName.Text = $"{Localisation.Localise(Workshop.NameOf(part.partType))}, {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
+        partName.Text = $"{Localisation.Localise(Workshop.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.Say(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
         performanceButton.Setup("speed", Texts.Performance, $"{part.Unimproved(CarStat.Performance)}", UIWornStat.GainOf(part, CarStat.Performance), "");

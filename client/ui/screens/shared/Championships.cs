@@ -157,13 +157,13 @@ public static class ChampionshipLooks
         tyres?.Say(Texts.TyreChoice, rules.DryCompounds());
     }
 
-    /// <summary>"2 drivers, 1 strategy"; empty when there is nothing new.</summary>
+    /// <summary>"2 drivers · 1 strategy"; empty when there is nothing new.</summary>
     public static string Unlocks(int drivers, int strategies)
     {
         var parts = new List<string>(2);
         if (drivers > 0) parts.Add(Localisation.With(drivers == 1 ? Texts.OneDriverUnlocked : Texts.DriversUnlocked, drivers));
         if (strategies > 0) parts.Add(Localisation.With(strategies == 1 ? Texts.OneStrategyUnlocked : Texts.StrategiesUnlocked, strategies));
-        return string.Join(", ", parts);
+        return string.Join(" · ", parts);
     }
 }
 
