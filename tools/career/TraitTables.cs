@@ -42,7 +42,7 @@ public sealed class TraitTables
     {
         int[] points = [3, 5, 8];
         Family(1, "OV", points, "Late braker|Freine tard|Frena tardi|Spätbremser|Frena tarde|Freia tarde|Поздно тормозит",
-            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}", "overtake");
+            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгоны +{0}", "overtake");
         Family(4, "DF", points, "Wide shoulders|Larges épaules|Gomiti larghi|Breite Schultern|Saca los codos|Ombros largos|Широкие плечи",
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
         Family(7, "SM", points, "Soft hands|Mains légères|Mano leggera|Leichte Hand|Manos suaves|Mãos leves|Мягкие руки",
@@ -127,7 +127,7 @@ public sealed class TraitTables
         Family(5, "RS", [8, 12, 16], "Clutch drill|Départ travaillé|Prove di partenza|Startübung|Práctica de salida|Treino de largada|Отработка старта",
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
         Family(6, "OV", [8, 12, 16], "Dive bomb|Plongeon|Staccatona|Sturzflug|En picado|Mergulho|Бросок",
-            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}", "overtake");
+            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгоны +{0}", "overtake");
         Family(7, "DF", [8, 12, 16], "Shut the door|Porte fermée|Porta chiusa|Tür zu|Puerta cerrada|Porta fechada|Калитка закрыта",
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
         Family(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "Early push|Attaque d'entrée|Attacco iniziale|Früher Angriff|Ataque temprano|Ataque cedo|Ранний натиск",
@@ -169,7 +169,7 @@ public sealed class TraitTables
                 "Reliability +{0}|Fiabilité +{0}|Affidabilità +{0}|Zuverlässigkeit +{0}|Fiabilidad +{0}|Confiabilidade +{0}|Надёжность +{0}", "cog", cost: cost);
             RaceTrait(texts, $"ER{10 * family + 1}", "OV", 8,
                 "Overtake surge|Coup d'accélérateur|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок обгона",
-                "Overtaking +{0} in Overtake mode|Dépassement +{0} en mode Dépassement|Sorpasso +{0} in modalità Sorpasso|Überholen +{0} im Modus Angriff|Adelantar +{0} en modo Adelantar|Ultrapassagem +{0} no modo Ultrapassagem|Обгон +{0} в режиме обгона", "overtake",
+                "Overtaking +{0} in Overtake mode|Dépassement +{0} en mode Dépassement|Sorpasso +{0} in modalità Sorpasso|Überholen +{0} im Modus Angriff|Adelantar +{0} en modo Adelantar|Ultrapassagem +{0} no modo Ultrapassagem|Обгоны +{0} в режиме обгона", "overtake",
                 new() { ["ENGINEMODE_OVERTAKE"] = true }, cost);
             RaceTrait(texts, $"ER{10 * family + 2}", "FUEL_BURN_RATE", 4,
                 "Lean mixture|Mélange pauvre|Miscela magra|Mageres Gemisch|Mezcla pobre|Mistura pobre|Бедная смесь",
