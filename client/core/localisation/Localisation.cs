@@ -233,11 +233,20 @@ public static class Localisation
             var length = builder.Length;
             LocalisationUtility.GetData(placeholder.spString, builder);
             if (builder.Length == length) builder.Append("<color=#008080ff><b>{").Append(placeholder.spString).Append("}</b></color>");
+            else if (currentLanguage == DeviceLanguage.French) Elide(builder, length);
         }
         builder.Append(variant.text, copied, variant.text.Length - copied);
 
         if (builder.Length == 0) builder.AppendFormat(CultureInfo.InvariantCulture, NotTranslated, key);
         StringVariableParser.stringValue1 = StringVariableParser.stringValue2 = "";
+    }
+
+    /// <summary>French says "d’Okembe" and "qu’Arrowden".</summary>
+    private static void Elide(StringBuilder builder, int name)
+    {
+        if (name < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[name])) || builder[name - 1] != ' ' || builder[name - 2] != 'e') return;
+        var before = name > 3 ? builder[name - 4] : ' ';
+        if (builder[name - 3] is 'd' or 'D' ? !char.IsLetter(before) : builder[name - 3] == 'u' && before is 'q' or 'Q') builder.Remove(name - 2, 2).Insert(name - 2, '’');
     }
 
     private static LanguageInfo Info(DeviceLanguage language) =>

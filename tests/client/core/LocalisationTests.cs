@@ -109,6 +109,20 @@ public class LocalisationTests : TestRun
         label.Say(Texts.High, Texts.Fuel);
         Assert.Equal("Haut", label.Text);
         Assert.Equal("Haut", Localisation.Localise(Texts.High));
+        Localisation.SetCurrentLanguage(DeviceLanguage.Russian, load: true);
+        Assert.Equal("Высокое", label.Text);
+    }
+
+    [Theory]
+    [InlineData("Arrowden", "Plus rapide qu’Arrowden", "La semaine d’Arrowden")]
+    [InlineData("Pelagos", "Plus rapide que Pelagos", "La semaine de Pelagos")]
+    public void French_names_are_joined_to_the_word_before(string name, string faster, string week)
+    {
+        Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
+        StringVariableParser.stringValue1 = name;
+        Assert.Equal(faster, Localisation.Localise(Texts.NowAheadOf));
+        StringVariableParser.stringValue1 = name;
+        Assert.Equal(week, Localisation.Localise(Texts.NewsWinner));
     }
 
     [Fact]
