@@ -45,7 +45,7 @@ public class StandingsDriverDialogBox : UIDialogBox
             rows.Fact(out var rating, Texts.Skill).Tall(44);
             driver.overall = rating;
             rows.Line();
-            rows.Fact(out var performance, Texts.Performance, "speed").Tall(44);
+            rows.Fact(out var performance, Texts.TopSpeed, "speed").Tall(44);
             carPerformance = [performance];
             rows.Line();
             rows.Add(out engine).Tall(44);
