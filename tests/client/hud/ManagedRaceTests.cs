@@ -160,7 +160,16 @@ public sealed class ManagedRaceTests
         Assert.Null(panel.tyreWidget.chosen);
         run.Until(() => RaceRun.View.PitWall.Advise(car).IsDue);
         run.Frame();
-        Assert.Equal((RaceRun.View.PitWall.Advise(car).Tyres, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
+        var called = RaceRun.View.PitWall.Advise(car).Tyres;
+        Assert.Equal((called, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
+
+        // Whoever chooses the same himself doesn't lose it by that; only a second press takes it off.
+        foreach (var expected in new TyreSet.Compound?[] { called, null })
+        {
+            panel.tyreWidget.tyreWidgets.First(tyre => tyre.compound == called).toggle.Click();
+            run.Frame();
+            Assert.Equal(expected, panel.tyreWidget.chosen);
+        }
     }
 
     [Fact]

@@ -251,7 +251,7 @@ public class UITyreSelectionWidget : UIPitOption
     /// <summary>A safety car can change the pit wall's mind while somebody still thinks. What he has chosen stays chosen.</summary>
     protected override void OnFrame()
     {
-        if (mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
+        if (mCheckForTyeChanges || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
         var now = Recommend(race, car);
         if (!mHasChosen && (now != mRecommended || chosen == null && race.PitWall.Advise(car).IsDue))
         {
@@ -265,13 +265,16 @@ public class UITyreSelectionWidget : UIPitOption
         }
     }
 
-    private void OnTyreToggle(bool on) => mHasChosen = mCheckForTyeChanges = true;
+    private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
 
     /// <summary>Once all toggles have settled.</summary>
     protected override void OnLateFrame()
     {
         if (!mCheckForTyeChanges) return;
         mCheckForTyeChanges = false;
+        // Whoever begins with a press on the set that the pit wall has chosen for him wants it.
+        if (!mHasChosen && chosen is { } wanted && tyreEntryGroup.Current == null) Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.compound == wanted)?.toggle.SetQuietly(true);
+        mHasChosen = true;
         chosen = Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.toggle.On)?.compound;
         Changed();
     }
