@@ -43,7 +43,7 @@ public static class Shop
 
         for (var series = 1; series <= EndGameSeries; series++)
             Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * Middle(series) },
-                "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Предложение за повышение", series, series, once: true);
+                "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Набор «Повышение»", series, series, once: true);
 
         foreach (var (id, price, days) in new[] { ("viptoken_silver", 50, 7), ("viptoken", 260, 30) })
             items.Add(new()

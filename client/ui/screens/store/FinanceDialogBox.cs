@@ -28,7 +28,7 @@ public class UITransactionEntry : UIElement
         ui.Node.Rect.Height = 52;
         ui.Row(row =>
         {
-            row.Words(out title, "", Ink.Bone).Grow();
+            row.Words(out title, "", Ink.Bone).Grow().Shrinks(12);
             moneyObject = Column(row, out money, TransactionColumns.Money);
             tokensObject = Column(row, out tokens);
             tournamentTokensObject = Column(row, out tournamentTokens);
