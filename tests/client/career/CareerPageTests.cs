@@ -72,6 +72,7 @@ public class CareerPageTests : InterfaceTest
         Player.data!.Results[Player.currentChampionship.IDString] = [.. new int[races]];
         Player.raceIndex = races - 1;
         Player.StoreRaceResult(3, 3);
+        Seconds(.2f);
         for (var start = 0; start < races; start++)
         {
             Assert.Equal(0, queue.nextRaceIndex);
