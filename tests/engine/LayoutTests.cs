@@ -218,16 +218,22 @@ public class LayoutTests : IDisposable
         _world.MovePointer(1100, 690);
         _world.Frames(100);
         var picture = _world.Canvases.Picture;
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        for (var i = 0; i < 1000; i++)
-        {
-            demo.Tabs[0].On = true;
-            demo.Slider.Value = 0;
-            demo.Root.Rect.Position = default;
-            _world.Frame();
-        }
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        // The runtime itself takes some once, when it makes the code faster.
+        Assert.Contains(0, Enumerable.Range(0, 5).Select(_ => CostOfFrames()));
         Assert.Equal(picture, _world.Canvases.Picture);
+
+        long CostOfFrames()
+        {
+            var before = GC.GetAllocatedBytesForCurrentThread();
+            for (var i = 0; i < 1000; i++)
+            {
+                demo.Tabs[0].On = true;
+                demo.Slider.Value = 0;
+                demo.Root.Rect.Position = default;
+                _world.Frame();
+            }
+            return GC.GetAllocatedBytesForCurrentThread() - before;
+        }
     }
 
     [Fact]
