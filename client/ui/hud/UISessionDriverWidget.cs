@@ -433,8 +433,9 @@ public class UISessionDriverWidget : UIElement
         if (asksForStop && !stops) return;
 
         // Calls have a place of their own: the end of the rain is told in the moment in which it makes other tyres the right ones.
-        radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)].SetupNewMessage(vehicle, text, asksForStop ? Texts.Tyres : SubjectOf(category, source), asksForStop,
-            isAnswer: source == RadioMessagesManager.Source.PostPitStopQueuedCars && vehicle.IsGoingToPit);
+        var isAnswer = source == RadioMessagesManager.Source.PostPitStopQueuedCars && vehicle.IsGoingToPit;
+        radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)]
+            .SetupNewMessage(vehicle, text, asksForStop ? Texts.Tyres : isAnswer ? Texts.Pit : SubjectOf(category, source), asksForStop, isAnswer);
     }
 
     private static string SubjectOf(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch
@@ -442,8 +443,9 @@ public class UISessionDriverWidget : UIElement
         (RadioMessagesManager.Category.Fuel, _) => Texts.Fuel,
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
-        (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken) => Texts.Team,
-        (_, RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Pit,
+        // Whoever waited for his team-mate has just stopped; "Pit" would call him in again.
+        (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
+            or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
         (_, RadioMessagesManager.Source.TyreWearProblemsLow) => Texts.Tyres,
         _ => Texts.Finish,
     };
