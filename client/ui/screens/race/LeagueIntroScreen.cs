@@ -59,7 +59,7 @@ public class LeagueIntroScreen : UIScreen
         {
             cars.Enable();
             display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
-            display.camera.Shift = new(0, -.12f);
+            display.camera.Shift = new(0, -.22f);
         }
         if (!mStudio) car.carImage.Show(Game.instance.player.team, car.carImage.Number);
         AudioManager.instance.rewardingJingle.Play();
