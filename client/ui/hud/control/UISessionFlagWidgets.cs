@@ -153,6 +153,8 @@ public class UISessionEndingWidget : UISessionFlagWidget
         base.OnFrame();
         if ((mUpdateTimer -= Clock.SmoothDelta) > 0 || RaceDisplay.Race is not { } race) return;
         mUpdateTimer = Refresh;
+        // The filmed first race ends as a whole: nobody is home before the others.
+        if (RaceDisplay.IsScripted) return;
         var cars = 0;
         foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOut) cars++;
         if (cars == 0)
