@@ -144,11 +144,11 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
 
         // Back again: the old one goes, and what would have come next doesn't.
         Rest();
-        Build(PartType.Brakes, TimeSpan.FromSeconds(3));
+        Build(PartType.Brakes, TimeSpan.FromSeconds(10));
         notifications.ScheduleNotifications();
         Assert.True(SpinWait.SpinUntil(() => bus.Closed.Count > 0, 10_000));
         notifications.ClearAllNotifications();
-        Assert.False(SpinWait.SpinUntil(() => bus.Shown.Count > 1, 6_000));
+        Assert.False(SpinWait.SpinUntil(() => bus.Shown.Count > 1, 12_000));
     }
 
     [Fact]
