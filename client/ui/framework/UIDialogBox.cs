@@ -70,9 +70,12 @@ public abstract class UIDialogBox : UIElement
         if (showFinanceTopBar) UIManager.instance.dialogBoxManager.topBar.Show(updateFinanceTopBar, hideTopBarBackground);
     }
 
+    /// <summary>What the back key stands for. Without one it does nothing.</summary>
+    protected virtual Button? wayBack => backButtons.FirstOrDefault();
+
     public virtual void OnAndroidBackButton()
     {
-        if (backButtons.Length > 0 && backButtons[0] is { Interactable: true } button && button.IsAlive() && button.Node.Active) OnBackButton();
+        if (wayBack is { Interactable: true } button && button.IsAlive() && button.Node.Active) OnBackButton();
     }
 
     public bool continueButtonActive { set => GameUtility.SetActive(continueButton, value); }

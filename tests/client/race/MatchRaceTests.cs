@@ -96,15 +96,21 @@ public class MatchRaceTests
         Assert.InRange(back, 0, 1);
     }
 
-    [Fact]
-    public void The_safety_car_leads_on_while_nothing_is_heard_of_it()
+    /// <summary>In the third lap of a match of which nothing is heard any more.</summary>
+    private static RaceRun DriveIntoSilence()
     {
-        using var run = new RaceRun(isSeasoned: true);
-        var isSilent = false;
+        var (run, isSilent) = (new RaceRun(isSeasoned: true), false);
         run.SpoilLine(4, line => line.Loss = isSilent ? 1 : 0);
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.Session.mLap == 2);
         isSilent = true;
+        return run;
+    }
+
+    [Fact]
+    public void The_safety_car_leads_on_while_nothing_is_heard_of_it()
+    {
+        using var run = DriveIntoSilence();
         var car = Game.vehicleManager.safetyVehicle!;
         car.safetyCarStateController.ClearAccumulatedStates();
         var line = car.pathController.GetPathData(PathController.PathType.Track).racingLineSpline;
@@ -134,12 +140,7 @@ public class MatchRaceTests
     [Fact]
     public void Whoever_is_knocked_out_stands_in_his_garage_without_a_way_there()
     {
-        using var run = new RaceRun(isSeasoned: true);
-        var isSilent = false;
-        run.SpoilLine(4, line => line.Loss = isSilent ? 1 : 0);
-        run.CareerRace(GameModes.Exhibition);
-        run.Until(() => RaceRun.Session.mLap == 2);
-        isSilent = true;
+        using var run = DriveIntoSilence();
         var car = Game.vehicleManager.GetVehicle(0)!;
         car.frequentStateController.ClearAccumulatedStates();
         var (track, garage) = (Gate(PathController.PathType.Track, 60), Gate(PathController.PathType.GarageExit, 2));

@@ -36,21 +36,17 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         compareButton.Clicked.Wire(() => ComparisonScreen.Open());
         partsButton.Clicked.Wire(() =>
         {
-            PartDesignSelectionScreen.PartToOpenOn = Finished;
+            PartDesignSelectionScreen.PartToOpenOn = Workshop.Finished;
             UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
         });
     }
-
-    /// <summary>The part that waits for a car, if any.</summary>
-    private static PartType Finished => Workshop.IsFinished(PartType.Brakes) ? PartType.Brakes : Workshop.IsFinished(PartType.Gearbox) ? PartType.Gearbox
-        : Workshop.IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
 
     public void Setup()
     {
         for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.IsWorthIt);
         upgradeAvailable.Waiting = Workshop.PartsWait();
-        partsButton.Node.FirstBelow<Label>()!.Say(Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
+        partsButton.Node.FirstBelow<Label>()!.Say(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
         var opens = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
         engineButton.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;

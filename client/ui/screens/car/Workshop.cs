@@ -36,8 +36,11 @@ public static class Workshop
     }
 
     /// <summary>A finished part wants to be fitted, or a department could be better.</summary>
-    public static bool PartsWait() => IsFinished(PartType.Brakes) || IsFinished(PartType.Gearbox) || IsFinished(PartType.Suspension)
-        || Live.partsManager.CanPlayerAffordAnyPartUpgrade();
+    public static bool PartsWait() => Finished != PartType.Count || Live.partsManager.CanPlayerAffordAnyPartUpgrade();
+
+    /// <summary>The first part that waits for a car, if any.</summary>
+    public static PartType Finished => IsFinished(PartType.Brakes) ? PartType.Brakes : IsFinished(PartType.Gearbox) ? PartType.Gearbox
+        : IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
 
     /// <summary>Waits for a car.</summary>
     public static bool IsFinished(PartType part) => Live.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;

@@ -79,11 +79,8 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     public override void OnBackButton() => OnContinueButton();
 
-    /// <summary>There is no button to go back: whoever leaves has collected.</summary>
-    public override void OnAndroidBackButton()
-    {
-        if (continueButton is { Interactable: true }) OnBackButton();
-    }
+    /// <summary>Whoever leaves has collected.</summary>
+    protected override Button? wayBack => continueButton;
 
     private void Finish()
     {
