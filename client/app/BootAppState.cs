@@ -278,7 +278,7 @@ public sealed class BootAppState : AppState
                 { Fee: { } fee } when fee.WasFree() => Texts.RaceBrokenOff,
                 _ => Texts.RaceCutOff,
             };
-            game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+            game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
         }
         SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
     }

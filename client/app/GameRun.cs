@@ -110,7 +110,7 @@ public sealed class GameRun : IDisposable
     public static IEnumerator<Wait> Tell(Func<string> notice)
     {
         yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, Game.instance.popupNotificationQueue.ShowNextNotification,
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null,
             Texts.Ok, notice(), Texts.StorageNoticeTitle);
     }
 

@@ -77,7 +77,7 @@ public sealed class NewsManager
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
         SetRead(newsItems[0].Item.Timestamp);
-        if (!Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Run.popupNotificationQueue.AddNotificationToQueue(Notification.News, true);
+        if (!Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Run.popupNotificationQueue.AddNotificationToQueue(Notification.News);
         // Whoever has something to read is not sold anything on top.
         Run.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
         if (newsItems.Exists(item => item.ImageURL.Length > 0)) Run.Await(DownloadImages(false));

@@ -38,7 +38,7 @@ public sealed partial class InventoryManager
         team.RefreshTraits();
         team.SubmitTeamToPlayfab(false);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(enginesChanged
-            ? PopupNotificationQueue.NotificationType.UpdateEngineAndStrategyReset : PopupNotificationQueue.NotificationType.UpdateStrategyReset, true);
+            ? PopupNotificationQueue.NotificationType.UpdateEngineAndStrategyReset : PopupNotificationQueue.NotificationType.UpdateStrategyReset);
     }
 
     /// <summary>A default engine that the player doesn't own yet still drives: a car is never left without one.</summary>

@@ -21,7 +21,7 @@ public sealed class DilemmaManager
     {
         if (Run.player.loginData.data is not { } login) return;
         mData = new() { Races = login.Races, HasDilemma = login.HasDilemma };
-        if (mData.HasDilemma) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.Dilemma, true);
+        if (mData.HasDilemma) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.Dilemma);
     }
 
     public bool ShouldShowDilemma() => mData.Races < 1;

@@ -17,9 +17,6 @@ public static class PreferenceKeys
     /// <summary>The last finished part of which the player has heard, by the end of its making.</summary>
     public const string ToldOfPart = "ToldOfPart";
 
-    /// <summary>What has opened to whom and waits to be told.</summary>
-    public const string UntoldUnlocks = "UntoldUnlocks";
-
     /// <summary>Whether the player lets us record how he plays (1 yes, 0 no), as whom, and who is still to be forgotten.</summary>
     public const string UsageEvents = "UsageEvents", UsageSource = "UsageSource", UsageForget = "UsageForget";
 

@@ -168,7 +168,7 @@ public sealed partial class UserDataManager : RemoteCache
     public void CheckForDevGift()
     {
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop && !mDeveloperGifts.Contains(DeveloperGift.Current))
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift, true);
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift);
     }
 
     public void SetDevGifts(List<string> gifts) => mDeveloperGifts = gifts;

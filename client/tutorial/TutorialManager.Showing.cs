@@ -40,10 +40,6 @@ public sealed partial class TutorialManager
         return false;
     }
 
-    /// <summary>The page on show is about to bring a lesson, once nothing else has to be told.</summary>
-    public bool IsLessonDue => mNextTutorial is { } next && currentTutorial == null && tutorialHolder is { } holder && holder.GetCurrentScreen()?.ContainsTutorial(next) == true
-        && holder.GetTutorialByID(next) is TutorialStep { isOn: false, IsPointless: false, IsDue: true } and not UITutorialStep { IsSilent: true };
-
     /// <summary>Steps of a moment that is over keep nobody back: the page on show has a later one.</summary>
     private void PassOverWhatIsGone(TutorialScreenHolder holder)
     {
@@ -60,7 +56,6 @@ public sealed partial class TutorialManager
     private bool Show(TutorialStep step, int id)
     {
         if (!step.CanShow(id)) return false;
-        if (UIManager.instance.currentScreen is HomeScreen && step is not UITutorialStep { IsSilent: true }) Run.popupNotificationQueue.OnLesson();
         currentTutorial = step;
         step.Node.Parent!.SetActive(true);
         step.Show(GetTutorialData(id)!);

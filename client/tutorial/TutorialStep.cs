@@ -69,22 +69,14 @@ public class TutorialStep : Tutorial
     {
         if (Manager.isRunningSessionTutorial)
             return !Manager.sessionTutorialController.IsPlayingAnimation() && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
+        if (minRankIndex > 0 || mustHaveFinishedRace && !Live.playerRank.hasFinishedRace) return false;
         // What waits to be told is told at home. Elsewhere it keeps no lesson back.
-        return IsDue && !(mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
-            || UIManager.instance.currentScreen is HomeScreen && Live.popupNotificationQueue.HasMoreToTell));
-    }
-
-    /// <summary>Its moment has come, whatever may still be open or be told before it.</summary>
-    public virtual bool IsDue
-    {
-        get
-        {
-            if (minRankIndex > 0 || mustHaveFinishedRace && !Live.playerRank.hasFinishedRace) return false;
-            if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
-            var place = Live.player.playerChampionshipData;
-            return sandboxStateRequirement == SandboxStateCompletionRequirement.None
-                || place.currentSeriesID >= (int)sandboxStateRequirement && !place.shouldShowSeriesSelect;
-        }
+        if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen()
+            || UIManager.instance.currentScreen is HomeScreen && Live.popupNotificationQueue.HasUnshownNotifications)) return false;
+        if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
+        var place = Live.player.playerChampionshipData;
+        return sandboxStateRequirement == SandboxStateCompletionRequirement.None
+            || place.currentSeriesID >= (int)sandboxStateRequirement && !place.shouldShowSeriesSelect;
     }
 
     // ---- Done ----
@@ -189,7 +181,7 @@ public class TutorialStep : Tutorial
 
             case OnCompleteAction.ExitSandboxState1:
                 Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END;
-                Live.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RankUpBundle, true);
+                Live.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RankUpBundle);
                 break;
             case OnCompleteAction.EnableSceneObject: objectToEnable?.SetActive(true); break;
             case OnCompleteAction.ShowTalkingToPlayfabDialog: TalkingToPlayfabDialogBox.ShowModal(); break;

@@ -37,7 +37,7 @@ public class UITutorialStep : TutorialStep
     public CompletionMethod completionMethod { get; private set; }
 
     /// <summary>Nobody has to press anything.</summary>
-    public bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
+    private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
     public bool EndsWithMoment => mRow.Until is TutorialEnd.MomentGone or TutorialEnd.DepartmentLevelled;
     public override bool IsPointless => mRow.Until switch
@@ -149,11 +149,9 @@ public class UITutorialStep : TutorialStep
 
     // ---- Coming up ----
 
-    public override bool IsDue => base.IsDue && Live.playerRank.numTotalRaces - Live.playerRank.numGuidedRaces >= mRow.AfterRaces;
-
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID)) return false;
+        if (!base.CanShow(inID) || Live.playerRank.numTotalRaces - Live.playerRank.numGuidedRaces < mRow.AfterRaces) return false;
         EnsureLayout();
         TutorialControls.Mark(mRow);
         mPointsAtControl = mRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);

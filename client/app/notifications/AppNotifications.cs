@@ -99,7 +99,7 @@ public sealed class AppNotifications
     {
         if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Run.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
         _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var asked);
-        if (Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show(false);
+        if (Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
     }
 
     public static void RemindMeLater()

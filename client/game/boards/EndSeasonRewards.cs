@@ -27,7 +27,7 @@ public sealed class EndSeasonRewards
             results = ended;
             Follow(results.PlayerLeagueTier);
             var (queue, waits) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
-            if (waits && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards, true);
+            if (waits && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards);
             Finish(waits);
         }, () => Finish(false), error: _ => Finish(false));
 

@@ -83,7 +83,7 @@ public sealed class EventManager
             {
                 (endedPlace, endedTeams) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, all.Leaderboard.FirstOrDefault()?.Position ?? 0);
                 endedBracket = BoardPlaces.BracketOf(brackets, endedPlace, endedTeams);
-                queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward, true);
+                queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
                 answered();
             }, _ => answered()), _ => answered());
     }

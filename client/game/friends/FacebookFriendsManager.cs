@@ -29,21 +29,17 @@ public sealed class FacebookFriendsManager
     /// <summary>Somebody whom the player has brought along has come somewhere meanwhile.</summary>
     public static void CheckForPay()
     {
-        if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralPay.Key, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FriendBrought, true);
+        if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralPay.Key, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FriendBrought);
     }
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
     public static void CollectPay() => BackendCalls.Send(server => server.Friends_CollectReferralPay(), pay =>
     {
-        if (pay.Rewards.Count == 0 || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>() is not { } dialog)
-        {
-            Queue.ShowNextNotification();
-            return;
-        }
+        if (pay.Rewards.Count == 0 || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>() is not { } dialog) return;
         StringVariableParser.stringValue1 = string.Join(", ", pay.Friends);
         dialog.Show(Payout.Take(pay.Rewards, null), Localisation.Localise(Texts.ForBringingFriend));
-    }, Queue.ShowNextNotification, waits: true);
+    }, waits: true);
 
     /// <summary>The backend decides whether this player is new.</summary>
     public static void NoteReferrer(string id) => BackendCalls.Send(server => server.FB_ReferralReward(new() { playerID = id }));

@@ -239,7 +239,7 @@ public sealed partial class GmaManager
         if (mPlayerGmaData?.LastSubmittedT7BanEnd == next.BanEndTime) return;
         if (!next.LimitHit) mPlayerCanSelectT7Stat = true;
         else if (!Run.popupNotificationQueue.IsNotificationInQueue(NotificationType.GMAT7BanLimit))
-            Run.popupNotificationQueue.AddNotificationToQueue(NotificationType.GMAT7BanLimit, true);
+            Run.popupNotificationQueue.AddNotificationToQueue(NotificationType.GMAT7BanLimit);
     }
 
     public void SubmitStratToBan(string? stratId)
@@ -271,10 +271,7 @@ public sealed partial class GmaManager
         var end = Current(kind)?.BanEndTime ?? 0;
         if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
         else mPlayerGmaData.LastObservedT7BanEnd = end;
-        BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), _ =>
-        {
-            Run.popupNotificationQueue.ShowNextNotification();
-        }, waits: true);
+        BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), waits: true);
     }
 
     /// <summary>A vote that the server turned down has not been cast. What it says has nothing in it otherwise.</summary>
@@ -308,7 +305,7 @@ public sealed partial class GmaManager
 
         void Tell(NotificationType type, int from, bool valid, long seen, BanEvent? ban)
         {
-            if (valid && Series >= from && ban!.BanEndTime != seen && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type, true);
+            if (valid && Series >= from && ban!.BanEndTime != seen && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type);
         }
     }
 }

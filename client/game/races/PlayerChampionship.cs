@@ -115,7 +115,7 @@ public sealed class PlayerChampionship
         Run.titleDataManager.CalculateT7NextRefreshTime();
     }
 
-    private static void Queue(NotificationType type) => Run.popupNotificationQueue.AddNotificationToQueue(type, true);
+    private static void Queue(NotificationType type) => Run.popupNotificationQueue.AddNotificationToQueue(type);
 
     private static void AnnounceUnlocks(int series)
     {
@@ -147,14 +147,12 @@ public sealed class PlayerChampionship
 
     public void ShowJoinChampionshipInterview()
     {
-        if (mJoinChampionshipInterview is not { } interview || !Run.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewDone))
-            Run.popupNotificationQueue.ShowNextNotification();
+        if (mJoinChampionshipInterview is { } interview) Run.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewDone);
     }
 
     private void OnInterviewDone()
     {
         if (mChampionshipData != null) mChampionshipData.ChampInterview = mChampionshipData.Championship;
-        Run.popupNotificationQueue.ShowNextNotification();
     }
 
     private void RefreshCachedChampionshipData()

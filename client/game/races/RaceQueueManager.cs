@@ -335,15 +335,13 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private void OnGetRaceRefundCallback(PayForRaceResult result)
     {
         Take(result);
-        var waiting = mOnRaceFeePaidAction;
-        mOnRaceFeePaidAction = null;
-        if (waiting != null) waiting();
-        else Run.popupNotificationQueue.ShowNextAtHome();
+        (var waiting, mOnRaceFeePaidAction) = (mOnRaceFeePaidAction, null);
+        waiting?.Invoke();
     }
 
     public void CheckForRaceRefund() => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
     {
-        if (hasFee) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        if (hasFee) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
     });
 
     // ---- Tournaments call their players ----

@@ -41,7 +41,7 @@ public sealed class DailyLoginManager
         {
             mData = status;
             if (status.readyToClaim && !Run.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
-                Run.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin, true);
+                Run.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
             answered();
         }, answered);
     }

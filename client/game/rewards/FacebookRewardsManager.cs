@@ -12,7 +12,7 @@ public sealed class FacebookRewardsManager
     public void Start()
     {
         if (!canLink && !User.hasPreviouslyLinkedFacebook && GetReward() != null && !Queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.FacebookReward))
-            Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FacebookReward, true);
+            Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FacebookReward);
     }
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;

@@ -68,7 +68,7 @@ public sealed class UpsellManager
 
     private static void Queue(Notification type)
     {
-        if (!Run.popupNotificationQueue.IsNotificationInQueue(type)) Run.popupNotificationQueue.AddNotificationToQueue(type, true);
+        if (!Run.popupNotificationQueue.IsNotificationInQueue(type)) Run.popupNotificationQueue.AddNotificationToQueue(type);
     }
 
     public void OnPostRace()
@@ -105,26 +105,20 @@ public sealed class UpsellManager
     /// <summary>The first steps are read after the start has asked for an offer; they come first.</summary>
     public void TryShowPopup(bool boot) => TryShowPopup(Run.tutorialManager.tutorialsActive ? Sections.Count : GetUpsellSection(boot));
 
-    /// <summary>Where there is nothing to offer, the next news has its turn.</summary>
     public void TryShowPopup(Sections section)
     {
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<OpenAppBundleDialogBox>();
-        if (section != Sections.Count && dialog != null)
+        if (section == Sections.Count || dialog == null) return;
+        if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() is { } livery)
         {
-            if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() is { } livery)
-            {
-                dialog.Show(livery);
-                Remember(section, $"{livery.ID}", livery.LiveryID, false);
-                return;
-            }
-            if (TryGetUpsellItem(section) is { } item)
-            {
-                dialog.Show(item);
-                Remember(section, item.itemId, item.storeID, true);
-                return;
-            }
+            dialog.Show(livery);
+            Remember(section, $"{livery.ID}", livery.LiveryID, false);
         }
-        Run.popupNotificationQueue.ShowNextNotification();
+        else if (TryGetUpsellItem(section) is { } item)
+        {
+            dialog.Show(item);
+            Remember(section, item.itemId, item.storeID, true);
+        }
     }
 
     private void Remember(Sections section, string item, string store, bool isItem)

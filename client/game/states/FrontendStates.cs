@@ -13,7 +13,6 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             foreach (var set in new[] { UIScreenSet.Type.Boot, UIScreenSet.Type.Login }) UI?.UnloadScreenSet(set);
         }
         var game = Game.instance;
-        game.popupNotificationQueue.OnReturn();
         game.endSeasonRewards.CheckForSeasonResults();
         if (game.tutorialManager.tutorialFirstCoreLoop) return;
         game.dailyLoginManager.TryCheckStatus();
@@ -26,7 +25,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
         if (Game.instance.player.playerChampionshipData.shouldShowSeriesSelect
             && !queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ChampionshipPromotion)
             && !queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.SeriesPromotion))
-            queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ChampionshipPromotion, true);
+            queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ChampionshipPromotion);
 
         return new(PlayWithFriends.IsPlayerInLobby() ? UIScreenType.LobbyScreen : UIScreenType.HomeScreen, 0, UIManager.ScreenTransition.Wipe);
     }

@@ -42,7 +42,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     {
         Run.tutorialManager.OnRaceCalledOff();
         Run.raceQueueManager.refundReason = Texts.EarlierFeeReturned;
-        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
         MultiplayerManager.GoToFrontend();
     }
 }
@@ -74,7 +74,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     {
         mStateTime = float.MinValue;
         Host.Reset();
-        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
         MultiplayerManager.GoToFrontend();
     }
 

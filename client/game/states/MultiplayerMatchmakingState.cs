@@ -67,7 +67,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
             case MatchmakingStatus.Finished_Failed_Frontend: mErrorTimer = 0; break;
             case MatchmakingStatus.Finished_Success_JoinQueue: Managers.queueManager.SetState(MPManagerQueueState.JoinQueue); break;
             case MatchmakingStatus.Finished_CancelQueue:
-                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
                 MultiplayerManager.GoToFrontend();
                 break;
         }

@@ -36,7 +36,7 @@ public sealed class EndTournamentRewards
             Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(_ =>
             {
                 var queue = Game.instance.popupNotificationQueue;
-                if (!queue.IsNotificationInQueue(Notification.TournamentReward)) queue.AddNotificationToQueue(Notification.TournamentReward, true);
+                if (!queue.IsNotificationInQueue(Notification.TournamentReward)) queue.AddNotificationToQueue(Notification.TournamentReward);
                 Finish(true);
             });
         }, () => Finish(false));

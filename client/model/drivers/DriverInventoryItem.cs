@@ -32,7 +32,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         mState.ContractRaceCount ??= Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength();
         mFreeAgentTraits = new();
         mFreeAgentTraits.Setup(this);
-        if (inHiringState) Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.InDriverHireState, true);
+        if (inHiringState) Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.InDriverHireState);
     }
 
     public override void Set(string item_id)

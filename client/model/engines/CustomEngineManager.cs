@@ -119,7 +119,7 @@ public sealed class CustomEngineManager
         mUpdateBlocked = true;
         if (screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen)
             UIManager.instance.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>()?.Show();
-        else Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished, true);
+        else Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
     }
 
     // ---- Asking the backend ----

@@ -18,7 +18,7 @@ public sealed class ProjectsManager
     {
         if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.HasProject) == 1)) return;
         if (!IsBuilding() && !(UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen))
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ProjectFinished, true);
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ProjectFinished);
         Preferences.SetInt(PreferenceKeys.HasProject, IsBuilding() ? 1 : 0);
         Preferences.Save();
     }

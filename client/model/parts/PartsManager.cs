@@ -48,7 +48,7 @@ public sealed class PartsManager
     public void OnTitleDataLoaded()
     {
         if (!isReady || partsData.Version >= Game.instance.titleDataManager.balanceDataTable.partsVersion) return;
-        Call(server => server.Parts_MigrateParts(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true), waits: false);
+        Call(server => server.Parts_MigrateParts(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated), waits: false);
     }
 
     public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
@@ -103,7 +103,7 @@ public sealed class PartsManager
             // Who looks at the department sees it there.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) continue;
             untoldParts.Add((PartType)i);
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt, true);
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt);
         }
     }
 

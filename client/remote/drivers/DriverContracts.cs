@@ -151,7 +151,7 @@ public static class RemovedDrivers
         CompensationAmount = (int)MathF.Floor(money / (float)table.cashToTokens + boosts * table.purchaseXPTokensCost);
         if (CompensationAmount != 0)
         {
-            game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DriversRemoved, true);
+            game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DriversRemoved);
             return;
         }
         title.removedDrivers = [];

@@ -49,7 +49,7 @@ public static class UpgradeEngine
         else
         {
             Services.Current.UntoldEngineUpgrade = (engine, info);
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ShowEningeUpgrade, true);
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ShowEningeUpgrade);
         }
     }
 

@@ -34,7 +34,7 @@ public static class PostRaceRewards
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
 
-    private static void Notify(PopupNotificationQueue.NotificationType type) => Game.instance.popupNotificationQueue.AddNotificationToQueue(type, true);
+    private static void Notify(PopupNotificationQueue.NotificationType type) => Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
 
     // ---- Up ----
 

@@ -192,7 +192,7 @@ public static partial class Gallery
             open.Clicked.Add(() =>
             {
                 var dialog = UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()!;
-                dialog.Show(false);
+                dialog.Show();
                 var ending = dialog.Node.GetOrAdd<CloseAnimEventCatcher>();
                 ending.dialogBoxToClose = dialog;
                 ending.Run(After(2, ending.CloseDialogBox));

@@ -55,12 +55,12 @@ public class ComingBackTests : InterfaceTest
         var queue = Game.instance.popupNotificationQueue;
         Seconds(1);
         var (quick, slow) = (queue.Expect(), queue.Expect());
-        queue.AddNotificationToQueue(Notification.PartsMigrated, true);
+        queue.AddNotificationToQueue(Notification.PartsMigrated);
         quick();
         Seconds(1);
         Assert.False(Dialogs.IsDialogOpen());
 
-        queue.AddNotificationToQueue(Notification.UpdateStrategyReset, true);
+        queue.AddNotificationToQueue(Notification.UpdateStrategyReset);
         slow();
         foreach (var title in new[] { "KRD_Frontend_10008962", "KRD_Frontend_10009380" })
         {
@@ -78,7 +78,7 @@ public class ComingBackTests : InterfaceTest
         Seconds(1);
         TalkingToPlayfabDialogBox.ShowModal();
         Seconds(1);
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated, true);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated);
         TalkingToPlayfabDialogBox.HideModal();
         Assert.True(Until(Dialogs.GetDialog<GenericConfirmationDialogBox>()!.IsActive));
         Dialogs.OnContinueButton();
@@ -91,7 +91,7 @@ public class ComingBackTests : InterfaceTest
         Seconds(1);
         var (game, notice) = (Game.instance, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
         game.raceQueueManager.AddToQueue();
-        game.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated, true);
+        game.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated);
         Seconds(1);
         Assert.False(notice.IsActive());
         game.raceQueueManager.RemoveFromQueue(isQuitting: true);
@@ -105,13 +105,12 @@ public class ComingBackTests : InterfaceTest
         Go(UIScreenType.HomeScreen);
         Seconds(1);
         var (queue, notice) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
-        queue.AddNotificationToQueue(Notification.PartsMigrated, true);
+        queue.AddNotificationToQueue(Notification.PartsMigrated);
         Assert.True(Until(notice.IsActive));
         queue.TakeBack();
         Dialogs.HideAll(true);
 
         Go(UIScreenType.LeaderboardScreen);
-        queue.ShowNextNotification();
         Seconds(1);
         Assert.False(notice.IsActive());
         Go(UIScreenType.HomeScreen);
@@ -122,47 +121,22 @@ public class ComingBackTests : InterfaceTest
     }
 
     [Fact]
-    public void What_can_wait_comes_in_small_numbers_and_an_offer_only_by_itself()
+    public void Everything_that_waits_is_told_one_after_the_other()
     {
         Go(UIScreenType.HomeScreen);
         Seconds(1);
-        var queue = Game.instance.popupNotificationQueue;
-        queue.OnReturn();
-        foreach (var type in new[] { Notification.RWFAvailable, Notification.PostRaceBundle, Notification.OnSponsorsUnlocked, Notification.OnPartUnlocked }) queue.OnShow(type, () => _told.Add(type));
         TalkingToPlayfabDialogBox.ShowModal();
-        foreach (var type in new[] { Notification.RWFAvailable, Notification.PostRaceBundle, Notification.OnSponsorsUnlocked, Notification.OnPartUnlocked }) queue.AddNotificationToQueue(type, true);
+        foreach (var type in new[] { Notification.RWFAvailable, Notification.UpdateEngineReset, Notification.UpdateEngineReset, Notification.DeveloperGift }) Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
         TalkingToPlayfabDialogBox.HideModal();
-        Visit();
-        Assert.Equal([Notification.OnPartUnlocked, Notification.OnSponsorsUnlocked], _told);
-        Assert.False(queue.HasMoreToTell);
-
-        // The game is closed in between.
-        TalkingToPlayfabDialogBox.ShowModal();
-        var restarted = new PopupNotificationQueue();
-        restarted.AddNotificationToQueue(Notification.OnEngineUnlocked, true);
-        restarted.OnReturn();
-        Assert.True(restarted.IsNotificationInQueue(Notification.RWFAvailable));
-        Assert.False(restarted.IsNotificationInQueue(Notification.OnSponsorsUnlocked));
-        TalkingToPlayfabDialogBox.HideModal();
-
-        for (var race = 0; race < 2; race++)
+        foreach (var type in new[] { typeof(GlobalRefundDialogBox), typeof(GenericConfirmationDialogBox), typeof(GenericConfirmationDialogBox), typeof(FriendsUnlockedDialogBox) })
         {
-            queue.OnReturn();
-            Visit();
+            Assert.True(Until(() => Dialogs.IsDialogOpen()));
+            Assert.Equal(type, Assert.Single(Dialogs.openDialogs).GetType());
+            Dialogs.openDialogs[0].Hide();
         }
-        Assert.Equal([Notification.RWFAvailable, Notification.PostRaceBundle], _told.Skip(2));
-
-        void Visit()
-        {
-            for (var card = 0; card < 4; card++)
-            {
-                queue.ShowNextNotification();
-                Seconds(1);
-            }
-        }
+        Seconds(1);
+        Assert.False(Dialogs.IsDialogOpen());
     }
-
-    private readonly List<Notification> _told = [];
 
     /// <summary>The second click of two would answer what it has never seen.</summary>
     [Fact]
@@ -171,8 +145,8 @@ public class ComingBackTests : InterfaceTest
         Go(UIScreenType.HomeScreen);
         Seconds(1);
         var (queue, notice) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
-        queue.AddNotificationToQueue(Notification.PartsMigrated, true);
-        queue.AddNotificationToQueue(Notification.UpdateEngineReset, true);
+        queue.AddNotificationToQueue(Notification.PartsMigrated);
+        queue.AddNotificationToQueue(Notification.UpdateEngineReset);
         Assert.True(Until(notice.IsActive));
         Seconds(1);
         Assert.True(Run.World.Click(notice.continueButton!.Node));

@@ -47,7 +47,7 @@ public class GarageTests : InterfaceTest
             (worn.maxPerformance, worn.performance, worn.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
         });
         Go(UIScreenType.HomeScreen);
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts, true);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts);
         Assert.True(Until(() => Manager.currentScreen is PartsDecayScreen));
         Seconds(3.5f);
         var page = (PartsDecayScreen)Manager.currentScreen!;

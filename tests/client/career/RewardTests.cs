@@ -75,7 +75,7 @@ public class RewardTests : InterfaceTest
         Go(UIScreenType.HomeScreen);
         var livery = CarRenderManager.instance.liveryData!.First(entry => !InventoryManager.IsLiveryOwned(entry.ID));
         game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "livery", ItemID = $"{livery.ID}" }], true);
-        game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward, true);
+        game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
 
         Assert.True(Until(() => looks.IsActive()));
         Assert.True(InventoryManager.IsLiveryOwned(livery.ID));

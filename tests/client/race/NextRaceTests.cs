@@ -160,7 +160,7 @@ public class NextRaceTests
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.At<CreateLobbyScreen>().createLobbyButton.Click();
         run.At<LobbyScreen>();
-        Game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        Game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
         run.Notice().OnContinueButton();
         for (var frame = 0; frame < 60; frame++) run.Frame();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());

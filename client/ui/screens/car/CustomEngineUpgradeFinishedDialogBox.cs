@@ -44,6 +44,6 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     {
         base.OnContinueButton();
         Hide();
-        Engines.TryAndFinishBuild(Game.instance.popupNotificationQueue.ShowNextAtHome);
+        Engines.TryAndFinishBuild();
     }
 }

@@ -52,13 +52,8 @@ public class EngineUnlockedDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        if (mIndex < mUnlockedEngines.Count)
-        {
-            ShowEngine();
-            return;
-        }
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
+        if (mIndex < mUnlockedEngines.Count) ShowEngine();
+        else Hide();
     }
 
     private void OnGotoEngineScreen()

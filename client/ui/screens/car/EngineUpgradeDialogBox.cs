@@ -73,6 +73,5 @@ public class EngineUpgradeDialogBox : UIDialogBox
         Hide();
         // With a new trait or mode it compares anew with the others.
         if (mLeadsTo != null) EngineSelectionScreen.OpenAt(mLeadsTo);
-        else Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }

@@ -45,10 +45,5 @@ public class PartUnlockedDialogBox : UIDialogBox
         return true;
     }
 
-    public override void OnContinueButton()
-    {
-        base.OnContinueButton();
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
-    }
+    public override void OnContinueButton() => Hide();
 }

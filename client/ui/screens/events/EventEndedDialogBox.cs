@@ -100,27 +100,21 @@ public class EventEndedDialogBox : UIDialogBox
         {
             EventManager.CollectRewards(granted =>
             {
-                if (granted == null) Close();
+                if (granted == null) Hide();
                 else Payout.Take(granted).Fly(title.Node, () => ShowLooks(granted));
             });
             return;
         }
         Tournament.CollectTournamentEndAwards(payout =>
         {
-            if (payout == null) Close();
-            else payout.Fly(rewards[0].Node, Close);
+            if (payout == null) Hide();
+            else payout.Fly(rewards[0].Node, Hide);
         });
     }
 
     private void ShowLooks(EventCosmeticRewards granted)
     {
         Hide();
-        if (UIManager.instance.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>()?.Show(granted, granted.Bracket) != true) Game.instance.popupNotificationQueue.ShowNextNotification();
-    }
-
-    private void Close()
-    {
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
+        UIManager.instance.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>()?.Show(granted, granted.Bracket);
     }
 }

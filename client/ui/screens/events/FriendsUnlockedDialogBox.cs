@@ -12,10 +12,4 @@ public class FriendsUnlockedDialogBox : UIDialogBox
     public void Show() => Open();
     public override void OnContinueButton() => Hide();
     public override void OnBackButton() => Hide();
-
-    public override void Hide()
-    {
-        base.Hide();
-        Game.instance.popupNotificationQueue.ShowNextAtHome();
-    }
 }

@@ -107,7 +107,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     {
         if (payout == null || granted == null)
         {
-            Close();
+            Hide();
             return;
         }
         if (granted.CurrenciesDelta is { } paid) ShowTotals(paid.MN ?? 0, paid.PT ?? 0);
@@ -118,13 +118,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     private void ShowLooks(EndSeasonCosmeticRewards granted)
     {
         Hide();
-        if (UIManager.instance.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>()?.Show(granted) != true) Game.instance.popupNotificationQueue.ShowNextNotification();
-    }
-
-    private void Close()
-    {
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
+        UIManager.instance.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>()?.Show(granted);
     }
 }
 

@@ -167,7 +167,7 @@ public partial class HomeScreen : UIScreen
         var queue = Live.popupNotificationQueue;
         if (queue.IsNotificationInQueue(Notification.OnVehicleUnlocked)) return;
         if (CarRenderManager.instance.vehicleData?.Exists(car => !InventoryManager.IsVehicleOwned(car.id) && Live.playerRank.HasUnlockedNewVehicle(car.racePoints)) == true)
-            queue.AddNotificationToQueue(Notification.OnVehicleUnlocked, true);
+            queue.AddNotificationToQueue(Notification.OnVehicleUnlocked);
     }
 
     // ---- Ways on ----

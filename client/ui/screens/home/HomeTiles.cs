@@ -327,9 +327,7 @@ public class UIHomeScreenHQWidget : Component
 
     private void OnFinished()
     {
-        if (!Node.Active) return;
-        Refresh();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
+        if (Node.Active) Refresh();
     }
 
     protected override void OnFrame()

@@ -44,10 +44,5 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         Hide();
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
-    }
+    public override void OnBackButton() => Hide();
 }

@@ -93,11 +93,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         else EditProfileScreen.OpenAt(mFirst);
     }
 
-    public override void OnContinueButton()
-    {
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
-    }
+    public override void OnContinueButton() => Hide();
 }
 
 /// <summary>One prize.</summary>

@@ -67,7 +67,6 @@ public class FacebookDialogBox : UIDialogBox
     {
         Hide();
         TriggerCloseAction();
-        Game.instance.popupNotificationQueue.ShowNextAtHome();
         if (UIManager.instance.currentScreen is PreferencesScreen page) page.OnEnter();
     }
 

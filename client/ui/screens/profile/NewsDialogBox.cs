@@ -9,7 +9,6 @@ public class NewsDialogBox : UIDialogBox
 
     private Label mPage = null!;
     private int mCurrentNewsIndex;
-    private bool mFromNotification;
     private List<NewsManager.NewsItem> mNewsItems = [];
 
     private NewsManager.NewsItem Current => mNewsItems[mCurrentNewsIndex];
@@ -39,7 +38,7 @@ public class NewsDialogBox : UIDialogBox
     public bool Show(bool fromHome)
     {
         var news = Game.instance.newsManager;
-        (mNewsItems, mFromNotification) = (fromHome ? news.allNewsItems : news.newsItems, !fromHome);
+        mNewsItems = fromHome ? news.allNewsItems : news.newsItems;
         mCurrentNewsIndex = 0;
         if (mNewsItems.Count == 0) return false;
         nextBtn.Clicked.Wire(() => Turn(1));
@@ -97,7 +96,6 @@ public class NewsDialogBox : UIDialogBox
     {
         Hide();
         mNewsItems.Clear();
-        if (mFromNotification) Game.instance.popupNotificationQueue.ShowNextNotification();
     }
 }
 

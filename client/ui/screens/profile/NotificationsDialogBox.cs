@@ -1,8 +1,6 @@
 /// <summary>Asks whether the desktop may tell what is ready while the game is closed.</summary>
 public class NotificationsDialogBox : UIDialogBox
 {
-    private bool mShownByNotifications;
-
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Sign("clock", Ink.Good);
@@ -15,12 +13,7 @@ public class NotificationsDialogBox : UIDialogBox
         });
     });
 
-    /// <param name="shownByNotifications">Others wait behind this question.</param>
-    public void Show(bool shownByNotifications)
-    {
-        mShownByNotifications = shownByNotifications;
-        Open();
-    }
+    public void Show() => Open();
 
     public override void OnContinueButton()
     {
@@ -35,13 +28,5 @@ public class NotificationsDialogBox : UIDialogBox
         AppNotifications.RemindMeLater();
         if (UIManager.instance.currentScreen is PreferencesScreen preferences) preferences.RefreshNotificationState();
         Hide();
-    }
-
-    public override void Hide()
-    {
-        base.Hide();
-        if (!mShownByNotifications) return;
-        mShownByNotifications = false;
-        Game.instance.popupNotificationQueue.ShowNextNotification();
     }
 }

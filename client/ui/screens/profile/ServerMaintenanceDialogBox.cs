@@ -100,7 +100,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public static void BackHome()
     {
         MultiplayerClient.instance.ResetData();
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
         Game.instance.stateManager.SetState(EGameState.Frontend);
     }
 }

@@ -38,9 +38,5 @@ public class EndGameDialogBox : UIDialogBox
         Open();
     }
 
-    public override void OnContinueButton()
-    {
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
-    }
+    public override void OnContinueButton() => Hide();
 }

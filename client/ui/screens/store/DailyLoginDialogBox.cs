@@ -110,11 +110,7 @@ public class DailyLoginDialogBox : UIDialogBox
         if (IsActive()) Show();
     }
 
-    public override void OnBackButton()
-    {
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextAtHome();
-    }
+    public override void OnBackButton() => Hide();
 }
 
 /// <summary>

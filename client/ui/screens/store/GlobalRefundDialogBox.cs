@@ -29,13 +29,7 @@ public class GlobalRefundDialogBox : UIDialogBox
         {
             var money = Payout.Take(result);
             Game.instance.userDataManager.SetDevGifts(result.gifts);
-            money.Fly(gift.Node, Close);
-        }, Close, waits: true);
-    }
-
-    private void Close()
-    {
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextAtHome();
+            money.Fly(gift.Node, Hide);
+        }, Hide, waits: true);
     }
 }

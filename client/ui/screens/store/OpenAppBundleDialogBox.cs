@@ -28,10 +28,4 @@ public class OpenAppBundleDialogBox : OfferDialogBox
         Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(Texts.TodayInShop), Car = livery, Verb = Texts.HaveALook,
         Ends = TitleDataManager.GetNextDailyTickTime(), Press = () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f),
     });
-
-    public override void Hide()
-    {
-        base.Hide();
-        Game.instance.popupNotificationQueue.ShowNextAtHome();
-    }
 }

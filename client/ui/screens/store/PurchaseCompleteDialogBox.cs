@@ -88,8 +88,6 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         (var then, mThen) = (mThen, null);
         then?.Invoke();
         if (then == null && mPayout.Vehicles is [var car, ..]) CarUnlockedScreen.OpenWithVehicle(car);
-        // At home other news may have waited for the offer that was taken.
-        else if (then == null) Game.instance.popupNotificationQueue.ShowNextAtHome();
     }
 }
 

@@ -53,6 +53,6 @@ public class DriverCompensationDialogBox : UIDialogBox
     {
         _closing = 0;
         Hide();
-        TeamNews.About(Career.SourceEnum.Source.DriverRemoved, null, Game.instance.popupNotificationQueue.ShowNextAtHome);
+        TeamNews.About(Career.SourceEnum.Source.DriverRemoved, null);
     }
 }

@@ -25,10 +25,5 @@ public class SponsorsUnlockedDialogBox : UIDialogBox
         Open();
     }
 
-    public override void OnContinueButton()
-    {
-        base.OnContinueButton();
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
-    }
+    public override void OnContinueButton() => Hide();
 }
