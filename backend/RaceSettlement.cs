@@ -40,9 +40,6 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private readonly FrontendBonuses _bonuses = call.Bonuses;
     private readonly RewardsResult _result = new();
 
-    /// <summary>A trial race pays the first time; whoever runs it again only learns.</summary>
-    private readonly bool _isRepeat = race.IsTrial && call.Player.Get<List<int>>(TrialsKey).Contains(race.RaceIndex);
-
     private readonly string[] _drivers = [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>The outcome that nobody has asked for yet.</summary>
@@ -65,13 +62,22 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private PostRaceProcessingResult Run()
     {
         (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
-        (_result.FL, _result.P, _result.Pits, _result.StoredResults) = (race.FastestLap, race.Pole, race.Pits, true);
+        (_result.FL, _result.P, _result.Pits) = (race.FastestLap, race.Pole, race.Pits);
         (_result.RaceIndex, _result.R) = (race.RaceIndex, race.RivalBeaten == true);
         // The game takes over what stands here, also after races that promote nobody.
         _result.RD = _player.Store.RankEndTime;
-        if (race.Mode == GameModes.PlayWithFriends) return SettleAmongFriends();
+        if (race.Mode == GameModes.PlayWithFriends)
+        {
+            CountCareer();
+            CountForSponsor();
+            return SettleForNothing();
+        }
+        if (race.IsTrial && !IsFirstTry())
+        {
+            ScorePoints();
+            return SettleForNothing();
+        }
 
-        if (race.IsTrial && !_isRepeat) _player.Get<List<int>>(TrialsKey).Add(race.RaceIndex);
         var drivers = SettleDrivers();
         PayPrizes();
         if (race.Mode == GameModes.Championship) ScorePoints();
@@ -79,7 +85,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         if (race.Mode == GameModes.Event) EventFunctions.Score(call, race, _result);
         WinMaterials();
         CountCareer();
-        var ticks = _isRepeat ? Unmoved(call) : Tick();
+        var ticks = Tick();
         Housekeeping.Rescue(call);
 
         _result.Rewards ??= new();
@@ -89,15 +95,21 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return new() { RewardsResult = _result, TicksResult = ticks, DriverResults = drivers };
     }
 
-    /// <summary>
-    /// Friends race for the fun of it: nothing is won, nothing wears and no driver's contract runs on. Only wins and the like are
-    /// counted, and a sponsor has seen his cars race.
-    /// </summary>
-    private PostRaceProcessingResult SettleAmongFriends()
+    private bool IsFirstTry()
     {
-        CountCareer();
-        CountForSponsor();
-        _result.Rewards = new() { MN = _player.Money, PT = _player.Tokens };
+        var driven = _player.Get<List<int>>(TrialsKey);
+        if (driven.Contains(race.RaceIndex)) return false;
+        driven.Add(race.RaceIndex);
+        return true;
+    }
+
+    /// <summary>
+    /// Friends race for the fun of it, and whoever drives a trial race again only learns: nothing is won, nothing wears and no driver's
+    /// contract runs on.
+    /// </summary>
+    private PostRaceProcessingResult SettleForNothing()
+    {
+        (_result.Rewards, _result.RewardsDelta.MN) = (new() { MN = _player.Money, PT = _player.Tokens }, 0);
         var drivers = _drivers.Select(id => (Id: id, _player.Driver(id)?.State)).Where(driver => driver.State != null).ToArray();
         return new()
         {
@@ -126,7 +138,6 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var team = Teams.OfPlayer(call, _player);
         for (var car = 0; car < 2; car++) money += team.TraitBonus(car, "PRZMNY");
         if (race.ReachedTarget) money += _content.Series(race.Series)!.SponsorBonus;
-        if (_isRepeat) money = 0;
 
         _result.RewardsDelta.MN = money;
         _player.Earn(CurrencyType.Money, money);
@@ -211,7 +222,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             if (_player.Driver(_drivers[car]) is not { } driver) continue;
             var place = car == 0 ? race.D1Pos : race.D2Pos;
             var rate = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
-            if (!_isRepeat) driver.State.XP += (int)((90 + 5 * (20 - place)) * (1 + rate / 100.0) * membership) + _bonuses.GetDriverXPPerRaceBonus();
+            driver.State.XP += (int)((90 + 5 * (20 - place)) * (1 + rate / 100.0) * membership) + _bonuses.GetDriverXPPerRaceBonus();
 
             var before = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
@@ -257,7 +268,6 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         var draws = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
         if (race.Mode == GameModes.Exhibition) draws /= 2;
-        if (_isRepeat) draws = 0;
         var award = new AwardDevelopmentCurrencyData();
         for (var draw = 0; draw < draws; draw++) Draw(open);
 
@@ -288,20 +298,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private void CountCareer()
     {
-        if (race.Mode == GameModes.Event || _isRepeat) return;
-        var statistics = _player.Statistics;
-        statistics.Add("WeeklyRaces", 1);
-        statistics.Add("Races", 1);
-        if (race.IsTrial) statistics.Add(PlayerStatistics.GuidedRaces, 1);
-        statistics.Add("TotalPlacements", _result.Pos);
-        statistics.Add("Points", Math.Max(0, _result.Pts));
-        statistics.Add("Pitstops", race.Pits);
+        if (race.Mode == GameModes.Event) return;
+        _result.StoredResults = true;
+        foreach (var (statistic, amount) in RaceCounts.Of(_result, race.IsTrial)) _player.Statistics.Add(statistic, amount);
+        if (race.RivalBeaten is { } beaten) _player.Statistics.Add(beaten ? "RivalBeaten" : "RivalLost", 1);
         call.Questions.Stops = race.Pits;
-        if (race.Better == 1) statistics.Add("Wins", 1);
-        if (race.Pole) statistics.Add("Pole Positions", 1);
-        var podiums = (race.D1Pos <= 3 ? 1 : 0) + (race.D2Pos <= 3 ? 1 : 0);
-        if (podiums > 0) statistics.Add("Podiums", podiums);
-        if (race.RivalBeaten is { } beaten) statistics.Add(beaten ? "RivalBeaten" : "RivalLost", 1);
     }
 
     /// <summary>Everything that is counted in races moves on by one.</summary>

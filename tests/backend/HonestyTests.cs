@@ -64,10 +64,16 @@ public class HonestyTests
         var trial = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionship };
         career.Refused(server => server.Championship_JoinChampionship(trial));
 
-        career.Arrange(call => call.Player.Set("TutorialsFinished", false));
+        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.Place.Series) = (260, 2));
+        career.Ask(new PurchaseItemRequest("viptoken", "PT", 260));
+        career.Arrange(call =>
+        {
+            call.Place.Series = 0;
+            call.Player.Set("TutorialsFinished", false);
+        });
         career.Call(server => server.Championship_JoinChampionship(trial));
         career.Refused(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var money = new List<int> { career.Money };
+        var (money, materials) = (new List<int> { career.Money }, new List<int>());
         for (var i = 0; i < 4; i++)
         {
             // The same race twice, started anew in between.
@@ -75,8 +81,10 @@ public class HonestyTests
             career.Call(server => server.PostRace_SinglePlayerResult(new() { D1Pos = 1, D2Pos = 2 }));
             career.Call(server => server.PostRace_ProcessResults());
             money.Add(career.Money);
+            career.Arrange(call => materials.Add(call.Materials.DevItems.Sum()));
         }
         Assert.Equal(2, money.Distinct().Count());
+        Assert.Single(materials.Distinct());
         var counted = career.Ask(new GetStatisticsRequest(["Races", "WeeklyRaces", "Wins", "Podiums", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
         Assert.Equal([("Podiums", 2), ("Races", 1), ("WeeklyRaces", 1), ("Wins", 1)], counted.Select(entry => (entry.StatisticName, entry.Value)).Order());
         // Nor does running it again lead on to questions and levels of the pass.

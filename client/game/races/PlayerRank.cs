@@ -9,55 +9,52 @@ public sealed class PlayerRank
         ["BadgeBase_Cooper", "BadgeBase_Bronze", "BadgeBase_Silver", "BadgeBase_Gold", "BadgeBase_platinum", "BadgeBase_Master"];
     public static readonly string[] RankBadgeNumber = ["BadgeNum_3", "BadgeNum_2", "BadgeNum_1"];
 
-    private int mPoints, mPreviousPoints;
+    /// <summary>By the names under which the backend keeps them.</summary>
+    private readonly Dictionary<string, int> mStatistics = [];
+    private int mPreviousPoints;
 
-    public int numWeeklyRaces { get; set; }
-    public int numTotalRaces { get; set; }
+    private int this[string statistic]
+    {
+        get => mStatistics.GetValueOrDefault(statistic);
+        set
+        {
+            if (statistic == "Points" && value != points) mPreviousPoints = points;
+            mStatistics[statistic] = value;
+        }
+    }
+
+    public int numWeeklyRaces { get => this["WeeklyRaces"]; set => this["WeeklyRaces"] = value; }
+    public int numTotalRaces { get => this["Races"]; set => this["Races"] = value; }
 
     /// <summary>Of the total, those of the first steps.</summary>
-    public int numGuidedRaces { get; set; }
+    public int numGuidedRaces => this["GuidedRaces"];
     public int numSessionRaces { get; set; }
-    public int wins { get; set; }
-    public int podiums { get; set; }
-    public int polePositions { get; set; }
-    public int moneySpent { get; set; }
-    public int pitstops { get; set; }
-    public int partsBuilt { get; set; }
-    public int totalPlacements { get; set; }
-    public int eventPoints { get; set; }
+    public int wins { get => this["Wins"]; set => this["Wins"] = value; }
+    public int podiums { get => this["Podiums"]; set => this["Podiums"] = value; }
+    public int polePositions { get => this["Pole Positions"]; set => this["Pole Positions"] = value; }
+    public int points { get => this["Points"]; set => this["Points"] = value; }
+    public int moneySpent { get => this["Money Spent"]; set => this["Money Spent"] = value; }
+    public int pitstops { get => this["Pitstops"]; set => this["Pitstops"] = value; }
+    public int partsBuilt { get => this["PartsBuilt"]; set => this["PartsBuilt"] = value; }
+    public int totalPlacements { get => this["TotalPlacements"]; set => this["TotalPlacements"] = value; }
+    public int eventPoints => this["EventPoints"];
     public int endGameRankPoints { get; private set; }
     public int currentEndGameRankIndex { get; private set; }
     public bool hasFinishedRace { get; set; }
     public bool mPlayerStatisticsReady { get; private set; }
     public bool isStatisticsReady => mPlayerStatisticsReady;
 
-    public int points
-    {
-        get => mPoints;
-        set { if (value != mPoints) (mPreviousPoints, mPoints) = (mPoints, value); }
-    }
-
     public List<RankData>? endGameRankData => Game.instance.titleDataManager.endGameRankData;
 
     public void ParsePlayerStatistics(IEnumerable<Statistic> result)
     {
-        foreach (var (name, value) in result.Select(statistic => (statistic.StatisticName, statistic.Value)))
-            switch (name)
-            {
-                case "WeeklyRaces": numWeeklyRaces = value; break;
-                case "Pitstops": pitstops = value; break;
-                case "Races": numTotalRaces = value; break;
-                case "GuidedRaces": numGuidedRaces = value; break;
-                case "TotalPlacements": totalPlacements = value; break;
-                case "Pole Positions": polePositions = value; break;
-                case "Wins": wins = value; break;
-                case "Points": points = value; break;
-                case "Podiums": podiums = value; break;
-                case "PartsBuilt": partsBuilt = value; break;
-                case "Money Spent": moneySpent = value; break;
-                case "EventPoints": eventPoints = value; break;
-            }
+        foreach (var statistic in result) this[statistic.StatisticName] = statistic.Value;
         mPlayerStatisticsReady = true;
+    }
+
+    public void Count(IEnumerable<(string Statistic, int Amount)> race)
+    {
+        foreach (var (statistic, amount) in race) this[statistic] += amount;
     }
 
     public void ProcessPlayerTitleData() => SetEndGameRankPoints(Game.instance.userDataManager.GetDataOrDefault("RankPoints", 0));
@@ -89,8 +86,8 @@ public sealed class PlayerRank
 
     public bool IsInEndGame() => Game.instance.player.playerChampionshipData.currentSeries?.EndGame ?? false;
 
-    public bool HasUnlockedNewVehicle(int pointsRequired) => mPreviousPoints != 0 && mPreviousPoints < pointsRequired && mPoints >= pointsRequired;
-    public void OnVehicleUnlocked() => mPreviousPoints = mPoints;
+    public bool HasUnlockedNewVehicle(int pointsRequired) => mPreviousPoints != 0 && mPreviousPoints < pointsRequired && points >= pointsRequired;
+    public void OnVehicleUnlocked() => mPreviousPoints = points;
     public void DebugVehicleUnlocked() => mPreviousPoints = 1;
     public void SetHasFinishedRace(bool flag) => hasFinishedRace = flag;
 }

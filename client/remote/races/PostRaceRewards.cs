@@ -151,7 +151,8 @@ public static class PostRaceRewards
     {
         flow.mPostRaceReward = reward;
         flow.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
-        Count(reward);
+        // Home asks for the counts before the player has looked at his result.
+        flow.Game.playerRank.Count(RaceCounts.Of(reward, flow.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
     }
 
     // The same in four calls, each after the answer to the last one.
@@ -260,22 +261,6 @@ public static class PostRaceRewards
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
         game.player.team.RefreshTraits();
         (Current.mPostRaceReward, Current.mDriverData) = (null, []);
-    }
-
-    /// <summary>At the moment at which the backend does: home asks it for its counts before the player has looked at his result.</summary>
-    private static void Count(RewardsResult reward)
-    {
-        var rank = Game.instance.playerRank;
-        if (reward.GM == Event) return;
-        rank.numWeeklyRaces++;
-        rank.numTotalRaces++;
-        if (reward.GM == Championship && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) rank.numGuidedRaces++;
-        rank.totalPlacements += reward.Pos;
-        rank.points += Math.Max(0, reward.Pts);
-        if (reward.D1P == 1 || reward.D2P == 1) rank.wins++;
-        rank.podiums += (reward.D1P is >= 1 and <= 3 ? 1 : 0) + (reward.D2P is >= 1 and <= 3 ? 1 : 0);
-        if (reward.P) rank.polePositions++;
-        rank.pitstops += reward.Pits;
     }
 }
 

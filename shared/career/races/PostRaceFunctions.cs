@@ -55,6 +55,7 @@ public class RewardsResult
 {
     public PlayerRewardResult? Rewards;
     public RewardsDelta RewardsDelta = new();
+    /// <summary>The race counts in the statistics of the career.</summary>
     public bool StoredResults;
     public int D1P, D2P, GM, Pos;
     public bool FL, P, R, DQ, AS;

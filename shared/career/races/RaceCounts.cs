@@ -1,0 +1,17 @@
+namespace Career;
+
+/// <summary>What a race adds to the statistics of a career. The backend keeps them, and the game counts along.</summary>
+public static class RaceCounts
+{
+    /// <param name="isGuided">One of the first steps.</param>
+    public static IEnumerable<(string Statistic, int Amount)> Of(RewardsResult race, bool isGuided)
+    {
+        if (!race.StoredResults) return [];
+        int[] places = [race.D1P, race.D2P];
+        return
+        [
+            ("WeeklyRaces", 1), ("Races", 1), ("GuidedRaces", isGuided ? 1 : 0), ("TotalPlacements", race.Pos), ("Points", Math.Max(0, race.Pts)), ("Pitstops", race.Pits),
+            ("Wins", places.Contains(1) ? 1 : 0), ("Pole Positions", race.P ? 1 : 0), ("Podiums", places.Count(place => place is >= 1 and <= 3)),
+        ];
+    }
+}
