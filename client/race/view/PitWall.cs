@@ -89,8 +89,8 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
 
     private static int ChanceOf(ICarView car) => car.Lap + (car.Orders?.HasPassedPits == true ? 2 : 1);
 
-    /// <summary>On the last lap, past the way into the pits.</summary>
-    public static bool HasNoStopLeft(IRaceView race, ICarView car) => LapsAfterStop(race, car) < 0;
+    /// <summary>It is on the track, and will come past the pits once more.</summary>
+    public static bool CanStop(IRaceView race, ICarView car) => car is { IsOut: false, HasFinished: false, IsInPitLane: false } && LapsAfterStop(race, car) >= 0;
 
     /// <summary>What the treads lose on so many laps behind the next chance to stop.</summary>
     public static TreadCosts TreadsAfterStop(IRaceView race, ICarView car, int laps) => TyrePlan.WaterOn(lap => TreadCosts.On(WaterAfterStop(race, car, lap)), 0, laps);

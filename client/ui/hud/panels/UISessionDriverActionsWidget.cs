@@ -47,7 +47,7 @@ public class UISessionDriverActionsWidget : UIElement
         cancelButton.SetActive(running && car.IsGoingToPit);
         cancelButton.Interactable = car.Orders?.CanCancelPit == true;
         pitStrategyButton.SetActive(!cancelButton.Node.ActiveSelf);
-        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsInPitLane && !car.IsPenalised && !isTooEarly && !PitAdvice.HasNoStopLeft(race, car);
+        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarly && PitAdvice.CanStop(race, car);
         if (cancelButton.Node.ActiveSelf)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);

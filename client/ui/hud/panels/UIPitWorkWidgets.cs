@@ -1,0 +1,140 @@
+/// <summary>Mends the car at the stop, as far as it goes.</summary>
+public class UICarConditionWidget : UIPitOption
+{
+    private const float Worrying = .2f;
+
+    public Toggle repairToggle;
+    public Label repairToggleLabel, conditionLabel;
+    public Node repairContainer, maxConditionContainer, warningContainer;
+    private ICarView? mVehicle;
+    private int mCondition = -1;
+
+    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Option, repair =>
+    {
+        repair.Icon("spanner", 20).At(12, 12, 20, 20);
+        repair.Text(out repairToggleLabel, "", Cut.NameS).Fill(40, 0, 52).Shrinks(11).As(out repairContainer);
+        repair.Text(out _, Texts.AllMended, Cut.NameS, Ink.Faint).Fill(40, 0, 52).Shrinks(11).As(out maxConditionContainer);
+        repair.Value(out conditionLabel).Right(10, 11, 44, 22);
+        repair.Icon("warning", 14, Ink.Bad).At(4, 4, 14, 14).As(out warningContainer);
+    }).Fill();
+
+    protected override void OnCreate() => repairToggle.Changed.Add(OnRepairToggle);
+
+    public void Setup(ICarView car)
+    {
+        mVehicle = car;
+        mCondition = (int)(car.CarCondition * 100);
+        warningContainer.SetActive(car.CarCondition < Worrying);
+        repairToggle.SetQuietly(false);
+        UpdateCarConditionLabel();
+    }
+
+    public void UpdateCarConditionLabel()
+    {
+        if (mVehicle?.Orders is not { } own) return;
+        var repaired = (int)MathF.Round(own.RepairedCondition * 100);
+        var mends = repaired > mCondition;
+        maxConditionContainer.SetActive(!mends);
+        repairContainer.SetActive(mends);
+        repairToggle.Interactable = mends;
+        repairToggleLabel.Text = $"{Localisation.Localise(Texts.Repair)} +{repaired - mCondition}%";
+        conditionLabel.Text = $"{(repairToggle.On ? repaired : mCondition)}%";
+    }
+
+    protected override void OnFrame() => UpdateVehicleCondition();
+
+    private void UpdateVehicleCondition()
+    {
+        if (mVehicle == null || (int)(mVehicle.CarCondition * 100) == mCondition) return;
+        mCondition = (int)(mVehicle.CarCondition * 100);
+        UpdateCarConditionLabel();
+    }
+
+    private void OnRepairToggle(bool on)
+    {
+        UpdateCarConditionLabel();
+        Changed();
+    }
+}
+
+/// <summary>Laps of fuel to leave the pits with, or the word that nobody may fill up. Held buttons run on.</summary>
+public class UIFuelWidget : UIPitOption
+{
+    private const float pressTriggerTimer = .5f;
+
+    public Button addFuel, removeFuel;
+    public Label totalLapsLabel;
+    public Node refuellingEnabledObject, refuellingBanObject;
+    private ICarView? mCar;
+    private float currentTriggerTimer;
+    private int mFuelChange;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Row(row =>
+        {
+            row.IconButton(out removeFuel, "minus", 40);
+            row.Icon("fuel", 16, Ink.Soft);
+            row.Text(out totalLapsLabel, "", Cut.NameM, align: Align.Centre).Grow();
+            row.IconButton(out addFuel, "plus", 40);
+        }, 6).Fill().As(out refuellingEnabledObject);
+        ui.Row(row =>
+        {
+            row.Icon("fuel", 16, Ink.Faint);
+            row.Small(Texts.NoRefuelling, Ink.Faint).Shrinks(10);
+        }, 6, Align.Centre).Fill().As(out refuellingBanObject);
+    }
+
+    protected override void OnCreate()
+    {
+        addFuel.Clicked.Add(AddFuel);
+        removeFuel.Clicked.Add(RemoveFuel);
+    }
+
+    private int LapsNow => (int)MathF.Ceiling(mCar?.FuelLaps ?? 0);
+
+    public int TargetLaps => LapsNow + mFuelChange;
+    public bool HasChange => mFuelChange != 0;
+
+    /// <summary>Enough to reach the flag is what a stop is for.</summary>
+    public void Setup(ICarView car)
+    {
+        mCar = car;
+        var race = RaceDisplay.Race!;
+        var allowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
+        refuellingEnabledObject.SetActive(allowed);
+        refuellingBanObject.SetActive(!allowed);
+        var wanted = allowed ? Math.Min(car.Orders!.TankLaps, race.LapCount - car.Lap) : LapsNow;
+        mFuelChange = Math.Max(0, wanted - LapsNow);
+        UpdateButtonsInteractability();
+    }
+
+    public void AddFuel() => Change(1);
+    public void RemoveFuel() => Change(-1);
+
+    private void Change(int laps)
+    {
+        mFuelChange = Math.Clamp(mFuelChange + laps, -LapsNow, (mCar?.Orders?.TankLaps ?? 0) - LapsNow);
+        UpdateButtonsInteractability();
+        Changed();
+    }
+
+    private void UpdateButtonsInteractability()
+    {
+        totalLapsLabel.Text = TargetLaps.ToString(Localisation.numberFormatter);
+        removeFuel.Interactable = TargetLaps > 0;
+        addFuel.Interactable = TargetLaps < (mCar?.Orders?.TankLaps ?? 0);
+    }
+
+    protected override void OnFrame()
+    {
+        if (!addFuel.Look.Pressed && !removeFuel.Look.Pressed)
+        {
+            currentTriggerTimer = 0;
+            return;
+        }
+        currentTriggerTimer += Clock.RealDelta;
+        if (currentTriggerTimer < pressTriggerTimer) return;
+        Change(addFuel.Look.Pressed ? 1 : -1);
+    }
+}

@@ -1,0 +1,216 @@
+/// <summary>The set on the car, and those that the crew has ready. Until the player chooses, the pit wall does.</summary>
+public class UITyreSelectionWidget : UIPitOption
+{
+    public ToggleGroup tyreEntryGroup;
+    public UITyreEntry currentTyre;
+    public UITyreEntry[] tyreWidgets = [];
+    private bool mCheckForTyeChanges, mHasChosen;
+    private ICarView? mCar;
+    private Compound? mRecommended;
+
+    /// <summary>None while the fitted set stays on.</summary>
+    public Compound? chosen { get; private set; }
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Add(out currentTyre).Grow();
+        tyreWidgets = row.Many<UITyreEntry>(5);
+        foreach (var entry in tyreWidgets) new Placed(entry.Node).Grow();
+        tyreEntryGroup = row.Node.Add<ToggleGroup>();
+        tyreEntryGroup.AllowOff = true;
+        Ui.JoinGroup(row.Node);
+    }, 8, stretch: true).Fill();
+
+    protected override void OnCreate()
+    {
+        currentTyre.toggle.Changed.Add(OnTyreToggle);
+        foreach (var entry in tyreWidgets) entry.toggle.Changed.Add(OnTyreToggle);
+    }
+
+    public void Setup(ICarView car)
+    {
+        mHasChosen = false;
+        UpdateTyreOptions(car);
+    }
+
+    public void UpdateTyreOptions(ICarView car)
+    {
+        if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
+        mCar = car;
+        for (var i = 0; i < tyreWidgets.Length; i++)
+        {
+            tyreWidgets[i].SetActive(i < own.TyreOffer.Count);
+            if (i < own.TyreOffer.Count) tyreWidgets[i].Setup(own.TyreOffer[i], car);
+        }
+        currentTyre.SetupFitted(car);
+        var (recommended, called) = AskPitWall(race, car);
+        Judge(race, car, recommended);
+        Choose(called);
+    }
+
+    /// <summary>
+    /// What it would fit, if anything, and the same where it calls for a stop: that one is chosen, so that one press more orders it. The lesson
+    /// about stops is about stopping.
+    /// </summary>
+    private static (Compound? Recommended, Compound? Called) AskPitWall(IRaceView race, ICarView car)
+    {
+        var advice = race.PitWall.Advise(car);
+        return (advice.CanWait && !RaceDisplay.IsTutorial ? null : advice.Tyres, advice.IsDue || RaceDisplay.IsTutorial ? advice.Tyres : null);
+    }
+
+    /// <summary>
+    /// The pit wall looks at the whole race: no tread that it wants is called wrong. Of the others the lap behind the stop decides; what is no
+    /// worse there is left to whoever thinks otherwise.
+    /// </summary>
+    private void Judge(IRaceView race, ICarView car, Compound? recommended)
+    {
+        mRecommended = recommended;
+        var (water, wanted) = (PitAdvice.TreadsAfterStop(race, car, laps: 1), TyreSet.GetTread(recommended ?? car.Tyres));
+        foreach (var entry in tyreWidgets) if (entry.Node.ActiveSelf) entry.Judge(entry.compound == recommended, Suits(entry.compound));
+        currentTyre.Judge(recommended == null, Suits(car.Tyres));
+
+        bool Suits(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wanted || water.Suits(tread));
+    }
+
+    private void Choose(Compound? set)
+    {
+        chosen = set;
+        (Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.compound == set) ?? currentTyre).toggle.SetQuietly(true);
+    }
+
+    /// <summary>A safety car can change the pit wall's mind while somebody still thinks. What he has chosen stays chosen.</summary>
+    protected override void OnFrame()
+    {
+        if (mCheckForTyeChanges || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
+        var (recommended, called) = AskPitWall(race, car);
+        var isNew = recommended != mRecommended;
+        if (isNew) Judge(race, car, recommended);
+        // Where it makes little difference the call comes and goes: the set stays chosen meanwhile.
+        if (mHasChosen || !isNew && (called == null || chosen != null)) return;
+        Choose(called);
+        Changed();
+    }
+
+    private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
+
+    /// <summary>Once all toggles have settled.</summary>
+    protected override void OnLateFrame()
+    {
+        if (!mCheckForTyeChanges) return;
+        mCheckForTyeChanges = false;
+        // Whoever begins with a press on the set that the pit wall has chosen for him wants it.
+        if (!mHasChosen && chosen != null && tyreEntryGroup.Current == null) Choose(chosen);
+        mHasChosen = true;
+        chosen = Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.toggle.On)?.compound;
+        Changed();
+    }
+}
+
+/// <summary>One set to drive on: how fast it is, how long it lasts, for how much water it is made.</summary>
+public class UITyreEntry : UIElement
+{
+    public Toggle toggle;
+    public UITyreWearIcon tyreIcon;
+    public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText;
+    public Segments speedSlider;
+    public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, notRecommendedObject, weatherWarning, statBoost;
+    private Compound mCompound = Compound.Soft;
+
+    /// <summary>None where a new set is shown.</summary>
+    private ICarView? mWornBy;
+    private float mCondition = 1;
+    private ControlFace mFace = null!;
+
+    public Compound compound => mCompound;
+    public bool suitsTheTrack { get; private set; }
+
+    /// <summary>Laps that a new set does.</summary>
+    public float lasts { get; private set; }
+
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
+    {
+        card.Add(out tyreIcon).Middle(44, 44, 0, -44);
+        card.Icon("upgrade", 14, Ink.Good).Right(4, 4, 14, 14).As(out statBoost);
+        card.Text(out tyreSetName, "", Cut.NameS, align: Align.Centre).Along(18, 54, 4, 4).Shrinks(11);
+        card.Icon("chequered", 14, Ink.Good).At(4, 4, 14, 14).As(out raceEndContainer);
+        card.Row(laps =>
+        {
+            laps.Icon("lap", 12, Ink.Faint);
+            laps.Small(out estimatedLapsText, "", Ink.Soft);
+        }, 4, Align.Centre).Along(18, 73, 2, 2);
+        card.Row(speed =>
+        {
+            speed.Icon("speed", 12, Ink.Faint);
+            speed.Segments(out speedSlider, 7).Size(50, 6);
+        }, 3, Align.Centre).Along(14, 94, 2, 2).As(out speedContainer);
+        speedSlider.Groove = Theme.Bone3.Alpha(.3f);
+        card.Row(water =>
+        {
+            water.Icon("rain", 12, Ink.Faint);
+            water.Small(out recommendedWaterLevelText);
+        }, 4, Align.Centre).Along(14, 94, 2, 2).As(out waterLevelContainer);
+        card.Text(out _, Texts.Recommended, Cut.Small, Ink.Good, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out isRecommendedObject);
+        card.Text(out _, Texts.WrongWeatherTyre, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out weatherWarning);
+        card.Text(out _, Texts.WrongTyres, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out notRecommendedObject);
+    }).Fill().Part(out mFace).With<ChoiceFace>(face => face.Writes(speedSlider, Theme.Bone2, Theme.OnBone));
+
+    public void Setup(Compound what, ICarView car)
+    {
+        (mCompound, mWornBy, mCondition) = (what, null, 1);
+        tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
+        tyreSetName.Say(TyreSet.GetNameKey(what));
+        var wet = what is Compound.Intermediate or Compound.Wet;
+        var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
+        var helps = strategy?.AffectsTyreCompound((int)what) == true;
+        statBoost.SetActive(helps && strategy!.affectsUITyreSpeed);
+        if (helps && strategy!.affectsUITyreWear) mFace.Writes(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        else mFace.Writes(estimatedLapsText, Theme.Bone2, Theme.OnBone);
+        speedContainer.SetActive(!wet);
+        waterLevelContainer.SetActive(wet);
+        if (wet) recommendedWaterLevelText.Text = TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(what));
+        else speedSlider.Filled = (int)MathF.Round(TyreSet.GetSpeedForUI(what) * speedSlider.Count);
+        ShowLapRange(car);
+    }
+
+    /// <summary>One word at most.</summary>
+    /// <param name="suits">Its tread serves on the track that is coming.</param>
+    public void Judge(bool isRecommended, bool suits)
+    {
+        var wet = mCompound is Compound.Intermediate or Compound.Wet;
+        suitsTheTrack = suits;
+        isRecommendedObject.SetActive(isRecommended);
+        weatherWarning.SetActive(!suitsTheTrack && !wet);
+
+        // Newcomers are told that rain tyres are no use in the dry.
+        notRecommendedObject.SetActive(!suitsTheTrack && wet && RaceDisplay.SpeaksPlainly);
+    }
+
+    /// <summary>The set on the car, as it wears while the driver waits for a decision.</summary>
+    public void SetupFitted(ICarView car)
+    {
+        Setup(car.Tyres, car);
+        tyreSetName.Say(Texts.FittedTyres);
+        mWornBy = car;
+        Follow(car);
+    }
+
+    protected override void OnFrame()
+    {
+        if (mWornBy is { } car && MathF.Abs(car.TyreCondition - mCondition) >= .005f) Follow(car);
+    }
+
+    private void Follow(ICarView car)
+    {
+        mCondition = car.TyreCondition;
+        tyreIcon.UpdateCondition(mCondition);
+        ShowLapRange(car);
+    }
+
+    private void ShowLapRange(ICarView car)
+    {
+        lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.LapsOfFittedSet(car);
+        var race = RaceDisplay.Race!;
+        raceEndContainer.SetActive(RaceDisplay.WholeLaps(lasts) >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
+        estimatedLapsText.Text = RaceDisplay.LapRange(lasts);
+    }
+}
