@@ -138,9 +138,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>The next lap already needs others, and they win back the time of the stop in the laps that can be foreseen.</summary>
     private static bool HasWrongTyres(IRaceView race, PitLaneView lane, ICarView car)
     {
-        var (tread, laps) = (TyreSet.GetTread(car.Tyres), Math.Min(Foreseen, PitAdvice.LapsAfterStop(race, car)));
-        return laps > 0 && PitAdvice.TreadsAfterStop(race, car, 1).Best != tread
-            && PitAdvice.TreadsAfterStop(race, car, laps).LossOf(tread) > CostOf(lane, car) + Traffic;
+        var (tread, stop) = (TyreSet.GetTread(car.Tyres), new NextStop(race, car));
+        var laps = Math.Min(Foreseen, stop.LapsAfter);
+        return laps > 0 && stop.TreadsAfter(1).Best != tread && stop.TreadsAfter(laps).LossOf(tread) > CostOf(lane, car) + Traffic;
     }
 
     /// <summary>In the words of the pit wall.</summary>

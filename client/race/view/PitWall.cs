@@ -70,34 +70,18 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan AfterStop, (int 
 
     public static PitAdvice For(IRaceView race, ICarView car)
     {
-        var (own, lane, laps) = (car.Orders!, race.PitLane, LapsAfterStop(race, car));
+        var (own, lane, stop) = (car.Orders!, race.PitLane, new NextStop(race, car));
         // Whoever attacks can drive more calmly: that costs tenths a lap, a stop ten seconds.
         var wear = Math.Min(own.GetWearPerLap(car.DrivingStyle), own.GetWearPerLap(DrivingStyle.Neutral));
-        var (chance, work) = (ChanceOf(car), own.ExpectPitTime(tyres: true, repair: false));
-        var plan = new TyrePlan(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, Math.Max(1, laps), lap => WaterAfterStop(race, car, lap), lane, work);
+        var work = own.ExpectPitTime(tyres: true, repair: false);
+        var plan = new TyrePlan(own.TyreOffer, own.GetTyreLaps, own.GetTyreTimeCost, Math.Max(1, stop.LapsAfter), stop.WaterAfter, lane, work);
         // The stop comes at the end of a lap: behind the last one there is nothing left to win.
-        if (laps <= 0) return new(float.MinValue, chance, plan, null);
-        var (lasts, left) = (1 / wear, car.TyreCondition / wear - WayToLine(car));
+        if (stop.LapsAfter <= 0) return new(float.MinValue, stop.Lap, plan, null);
+        var (lasts, left) = (1 / wear, car.TyreCondition / wear - stop.Way);
         var stay = plan.StayOut(car.Tyres, lasts, left);
         // Measured among the others: of stops for the last lap alone that promised less than that, three in four lost time, and a place.
-        var haste = laps == 1 || car.Stops > 0 && lasts - left < 1.5f ? TyrePlan.WorthComingBack : 0;
-        return new(stay.Seconds - haste - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0), chance, plan, stay.Laps < laps ? (chance + stay.Laps, plan.FirstFrom(stay.Laps)) : null);
+        var haste = stop.LapsAfter == 1 || car.Stops > 0 && lasts - left < 1.5f ? TyrePlan.WorthComingBack : 0;
+        var wins = stay.Seconds - haste - lane.CostFor(car) - work - PitForecast.WaitForCrew(race, car) - plan.SecondsFrom(0);
+        return new(wins, stop.Lap, plan, stay.Laps < stop.LapsAfter ? (stop.Lap + stay.Laps, plan.FirstFrom(stay.Laps)) : null);
     }
-
-    /// <summary>What is still to drive on a new set. Whoever has been lapped drives as many laps less.</summary>
-    public static int LapsAfterStop(IRaceView race, ICarView car) => race.LapCount - car.LapsBehindLeader - ChanceOf(car);
-
-    private static int ChanceOf(ICarView car) => car.Lap + (car.Orders?.HasPassedPits == true ? 2 : 1);
-
-    /// <summary>It is on the track, and will come past the pits once more.</summary>
-    public static bool CanStop(IRaceView race, ICarView car) => car is { IsOut: false, HasFinished: false, IsInPitLane: false } && LapsAfterStop(race, car) >= 0;
-
-    /// <summary>What the treads lose on so many laps behind the next chance to stop.</summary>
-    public static TreadCosts TreadsAfterStop(IRaceView race, ICarView car, int laps) => TyrePlan.WaterOn(lap => TreadCosts.On(WaterAfterStop(race, car, lap)), 0, laps);
-
-    private static float WaterAfterStop(IRaceView race, ICarView car, float laps) =>
-        race.GetTrackWaterAt(Math.Min(1, race.Progress + (WayToLine(car) + laps) / Math.Max(1, race.LapCount)));
-
-    /// <summary>Laps to the end of the one with the next chance to stop.</summary>
-    private static float WayToLine(ICarView car) => 1 - car.LapProgress + (car.Orders?.HasPassedPits == true ? 1 : 0);
 }

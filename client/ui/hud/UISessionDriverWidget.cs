@@ -263,7 +263,7 @@ public class UISessionDriverWidget : UIElement
         portraitButton.Interactable = !followed;
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
         if (MathF.Abs(lap - lapAmountFill.Value) > LapStep) lapAmountFill.Value = lap;
-        mPitEntry.SetActive(driverActions.Node.ActiveSelf && PitAdvice.CanStop(race, car));
+        mPitEntry.SetActive(driverActions.Node.ActiveSelf && new NextStop(race, car).IsOpen);
         UpdateState(car);
         // News waits while a stop is being planned: above the crew's panel it would cover what race control says.
         var plansStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;

@@ -94,7 +94,7 @@ public sealed class ManagedRaceTests
         Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", console.pitWidget.forecastLabel.Text);
         console.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.Frame();
-        var (first, laps) = (RaceRun.View.LapCount - PitAdvice.LapsAfterStop(RaceRun.View, car), RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(console.pitWidget.tyreWidget.chosen!.Value)));
+        var (first, laps) = (RaceRun.View.LapCount - new NextStop(RaceRun.View, car).LapsAfter, RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(console.pitWidget.tyreWidget.chosen!.Value)));
         Assert.Equal($"Until lap {first + RaceDisplay.LeastOf(laps)} to {first + laps}", console.pitWidget.lapsUntilLabel.VisibleText);
         console.pitWidget.Hide();
         Assert.False(car.Orders.HasPassedPits, "There is time left to call him in.");
@@ -188,7 +188,7 @@ public sealed class ManagedRaceTests
         {
             // It dries so soon that other tyres are best for the race, but those for the next lap aren't called wrong.
             panel.UpdateTyreOptions(car);
-            var next = PitAdvice.TreadsAfterStop(RaceRun.View, car, 1).Best;
+            var next = new NextStop(RaceRun.View, car).TreadsAfter(1).Best;
             dries |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
             Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.suitsTheTrack));
             return car is { Stops: > 0, IsInPitLane: false };

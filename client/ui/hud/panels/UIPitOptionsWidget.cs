@@ -104,7 +104,7 @@ public class UIPitOptionsWidget : UIElement
             else lapsRemainingLabel.Say(Texts.LapsLeft, left);
             return;
         }
-        var (laps, after, advice) = (RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(compound)), PitAdvice.LapsAfterStop(race, car), race.PitWall.Advise(car));
+        var (laps, after, advice) = (RaceDisplay.WholeLaps(car.Orders!.GetTyreLaps(compound)), new NextStop(race, car).LapsAfter, race.PitWall.Advise(car));
         var isForOneLap = compound == advice.Tyres && advice.AfterStop.FirstLaps == 1 && after > 1;
         raceEndContainer.SetActive(laps >= after && !isForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.ActiveSelf);
@@ -122,7 +122,7 @@ public class UIPitOptionsWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (mVehicle is { } car && RaceDisplay.Race is { } race && !PitAdvice.CanStop(race, car)) Hide();
+        if (mVehicle is { } car && RaceDisplay.Race is { } race && !new NextStop(race, car).IsOpen) Hide();
         else
         {
             UpdateLapsRemainingLabel();

@@ -47,7 +47,7 @@ public class UISessionDriverActionsWidget : UIElement
         cancelButton.SetActive(running && car.IsGoingToPit);
         cancelButton.Interactable = car.Orders?.CanCancelPit == true;
         pitStrategyButton.SetActive(!cancelButton.Node.ActiveSelf);
-        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarly && PitAdvice.CanStop(race, car);
+        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarly && new NextStop(race, car).IsOpen;
         if (cancelButton.Node.ActiveSelf)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);

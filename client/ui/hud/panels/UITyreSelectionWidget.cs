@@ -65,7 +65,7 @@ public class UITyreSelectionWidget : UIPitOption
     private void Judge(IRaceView race, ICarView car, Compound? recommended)
     {
         mRecommended = recommended;
-        var (water, wanted) = (PitAdvice.TreadsAfterStop(race, car, laps: 1), TyreSet.GetTread(recommended ?? car.Tyres));
+        var (water, wanted) = (new NextStop(race, car).TreadsAfter(1), TyreSet.GetTread(recommended ?? car.Tyres));
         foreach (var entry in tyreWidgets) if (entry.Node.ActiveSelf) entry.Judge(entry.compound == recommended, Suits(entry.compound));
         currentTyre.Judge(recommended == null, Suits(car.Tyres));
 
@@ -210,7 +210,7 @@ public class UITyreEntry : UIElement
     {
         lasts = mWornBy == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.LapsOfFittedSet(car);
         var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive(RaceDisplay.WholeLaps(lasts) >= (mWornBy == null ? PitAdvice.LapsAfterStop(race, car) : race.LapCount - car.Lap));
+        raceEndContainer.SetActive(RaceDisplay.WholeLaps(lasts) >= (mWornBy == null ? new NextStop(race, car).LapsAfter : race.LapCount - car.Lap));
         estimatedLapsText.Text = RaceDisplay.LapRange(lasts);
     }
 }

@@ -1,0 +1,27 @@
+/// <summary>The next chance of a car to come in: at the end of this lap or, once it has passed the way into the pits, of the next one.</summary>
+public readonly struct NextStop(IRaceView race, ICarView car)
+{
+    private readonly int _lapsPassed = car.Orders?.HasPassedPits == true ? 1 : 0;
+
+    /// <summary>At whose end it comes.</summary>
+    public int Lap => car.Lap + 1 + _lapsPassed;
+
+    /// <summary>Laps to that end.</summary>
+    public float Way => 1 - car.LapProgress + _lapsPassed;
+
+    /// <summary>What is still to drive on a new set. Whoever has been lapped drives as many laps less.</summary>
+    public int LapsAfter => race.LapCount - car.LapsBehindLeader - Lap;
+
+    /// <summary>The car is on the track, and comes past the pits once more.</summary>
+    public bool IsOpen => car is { IsOut: false, HasFinished: false, IsInPitLane: false } && LapsAfter >= 0;
+
+    /// <param name="laps">After the stop.</param>
+    public float WaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, race.Progress + (Way + laps) / Math.Max(1, race.LapCount)));
+
+    /// <summary>What the treads lose on so many laps after it.</summary>
+    public TreadCosts TreadsAfter(int laps)
+    {
+        var stop = this;
+        return TyrePlan.WaterOn(lap => TreadCosts.On(stop.WaterAfter(lap)), 0, laps);
+    }
+}
