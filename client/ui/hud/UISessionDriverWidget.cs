@@ -427,15 +427,12 @@ public class UISessionDriverWidget : UIElement
     private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)
     {
         if (vehicle == null || vehicle.CarOfTeam != carID || mState == State.Eliminated) return;
-        var stops = RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) == true;
-        var asksForStop = category == RadioMessagesManager.Category.Tyres
-            || source is RadioMessagesManager.Source.SafetyCarDilemma or RadioMessagesManager.Source.VSCDilemma or RadioMessagesManager.Source.WrongTyresInters;
-        if (asksForStop && !stops) return;
+        var asksForStop = RadioMessagesManager.AsksForStop(source);
+        if (asksForStop && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
         // Calls have a place of their own: the end of the rain is told in the moment in which it makes other tyres the right ones.
-        var isAnswer = source == RadioMessagesManager.Source.PostPitStopQueuedCars && vehicle.IsGoingToPit;
         radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)]
-            .SetupNewMessage(vehicle, text, asksForStop ? Texts.Tyres : isAnswer ? Texts.Pit : SubjectOf(category, source), asksForStop, isAnswer);
+            .SetupNewMessage(vehicle, text, SubjectOf(category, source), asksForStop, isAnswer: source == RadioMessagesManager.Source.NextLap);
     }
 
     private static string SubjectOf(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch
@@ -443,10 +440,11 @@ public class UISessionDriverWidget : UIElement
         (RadioMessagesManager.Category.Fuel, _) => Texts.Fuel,
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
+        (_, RadioMessagesManager.Source.NextLap) => Texts.Pit,
         // Whoever waited for his team-mate has just stopped; "Pit" would call him in again.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
             or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
-        (_, RadioMessagesManager.Source.TyreWearProblemsLow) => Texts.Tyres,
-        _ => Texts.Finish,
+        (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,
+        _ => Texts.Tyres,
     };
 }
