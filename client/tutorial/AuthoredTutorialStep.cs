@@ -16,6 +16,9 @@ public enum TutorialEnd
     /// <summary>The workshop builds a part, or has built one since the team was founded.</summary>
     PartOrdered,
 
+    /// <summary>The same, or the moment for it is gone.</summary>
+    Built,
+
     /// <summary>A department has been levelled up, or the moment for it is gone.</summary>
     DepartmentLevelled,
 

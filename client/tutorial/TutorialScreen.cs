@@ -117,7 +117,8 @@ public sealed class TutorialScreen : Component
             || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
         var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));
         if (first?.vehicle is not { } car || RaceDisplay.Race is not { } race || race.Lap == 0) return;
-        if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < Balance.TutorialD1TyresWarningPercentage)
+        if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < Balance.TutorialD1TyresWarningPercentage
+            && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen && second?.pitWidget.IsOpen != true)
         {
             Manager.sessionEventTriggered = TutorialManager.TutorialSessionEventTriggered.NeedTyres;
             Manager.TryShowTutorial();

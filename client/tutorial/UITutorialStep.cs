@@ -39,17 +39,20 @@ public class UITutorialStep : TutorialStep
     /// <summary>Nobody has to press anything.</summary>
     private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
-    public bool EndsWithMoment => mRow.Until is TutorialEnd.MomentGone or TutorialEnd.DepartmentLevelled;
+    public bool EndsWithMoment => mRow.Until is TutorialEnd.MomentGone or TutorialEnd.DepartmentLevelled or TutorialEnd.Built;
     public override bool IsPointless => mRow.Until switch
     {
         TutorialEnd.Joined => Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
-        TutorialEnd.PartOrdered => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0)),
-        TutorialEnd.DepartmentLevelled => Live.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true,
+        TutorialEnd.PartOrdered or TutorialEnd.Built => HasOrderedPart,
+        TutorialEnd.DepartmentLevelled => HasLevelled || HasOrderedPart,
         TutorialEnd.Signed => DriverContracts.HasSigned,
         TutorialEnd.Levelled => Live.player.team.driver1 is not { } driver || driver.isAtMaxLevel || driver.XP < driver.xpRequiredToLevelUp,
         TutorialEnd.AtHome => UIManager.instance.currentScreen is HomeScreen,
         _ => false,
     };
+
+    private static bool HasOrderedPart => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
+    private static bool HasLevelled => Live.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
 
     // ---- How it is built ----
 
@@ -152,6 +155,12 @@ public class UITutorialStep : TutorialStep
     public override bool CanShow(int inID)
     {
         if (!base.CanShow(inID) || Live.playerRank.numTotalRaces - Live.playerRank.numGuidedRaces < mRow.AfterRaces) return false;
+        if (mRow is { Until: TutorialEnd.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelled)
+        {
+            // Whoever leaves the department as it is would pay for a part that is no better.
+            Manager.SetTutorialSeen(inID);
+            return false;
+        }
         EnsureLayout();
         TutorialControls.Mark(mRow);
         mPointsAtControl = mRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
