@@ -80,7 +80,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         var drivers = SettleDrivers();
         PayPrizes();
-        if (race.Mode == GameModes.Championship) ScorePoints();
+        if (race.Mode == GameModes.Championship)
+        {
+            call.Place.RaceIndex = race.RaceIndex;
+            ScorePoints();
+        }
         if (race.Mode == GameModes.Tournament) ScoreTournament();
         if (race.Mode == GameModes.Event) EventFunctions.Score(call, race, _result);
         WinMaterials();
@@ -319,7 +323,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         WearParts();
         _player.Set(PartsFunctions.ImprovedKey, false);
 
-        (ticks.headquarters, ticks.carParts) = (call.Headquarters, call.Parts);
+        (ticks.headquarters, ticks.carParts, ticks.sponsor, ticks.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.Current(call));
         return ticks;
     }
 
@@ -336,6 +340,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         driverContracts = [.. call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>()
             .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
         DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Questions.Races, headquarters = call.Headquarters, carParts = call.Parts,
+        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.Current(call),
     };
 
     /// <summary>What also moves on when a race is given up.</summary>

@@ -154,7 +154,6 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
             Championship = (short)Math.Max(place.Championship, short.MinValue), RaceIndex = (short)race,
             GameMode = (short)request.GameMode,
         });
-        if (mode == GameModes.Championship) place.RaceIndex = race;
         // Friends meet on a match server, which lets them in by itself.
         if (mode == GameModes.PlayWithFriends) return;
         var ticket = call.Player.Get<RaceTicket>(TicketKey);

@@ -206,6 +206,7 @@ public sealed partial class Game
         raceQueueManager.Update();
         customEngineManager.Update();
         partsManager.Update();
+        inventoryManager.Update();
         tournamentManager.Update();
         endTournamentRewards.Update();
         gmaManager.Update();

@@ -25,6 +25,17 @@ public sealed partial class InventoryManager
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
+    private DateTime mMoodsSeen;
+
+    /// <summary>A driver's mood runs out by itself, and his skills change with it.</summary>
+    public void Update()
+    {
+        if (!isReady || Services.Current.Clock.UtcNow < mMoodsSeen.AddMinutes(1)) return;
+        mMoodsSeen = Services.Current.Clock.UtcNow;
+        foreach (var driver in mDrivers) driver.RefreshTraits();
+        Game.instance.player.team.RefreshTraits();
+    }
+
     // ---- Item codes ----
 
     public static InventoryItemType GetInventoryItemType(char card_type) => ItemCodes.GetInventoryItemType(card_type);

@@ -41,7 +41,7 @@ public sealed partial class UserDataManager : RemoteCache
     public LiverySelections liverySelections { get; private set; } = new();
     public VehicleOwnership vehicleOwnership { get; private set; } = new();
     public int playerLiveryId { get; private set; } = -1;
-    public int eventLiveryId { get; private set; } = -1;
+    public int eventLiveryId { get; set; } = -1;
 
     /// <summary>On the device's clock.</summary>
     public DateTime localRankDealEndTime { get; private set; }

@@ -115,7 +115,7 @@ public sealed class EventManager
     public void SelectTeam(EventSelectTeamData team, Action done) =>
         BackendCalls.Send(server => server.Event_SelectTeam(new() { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }), _ =>
         {
-            mSelectedTeamID = team.teamID;
+            (mSelectedTeamID, Game.instance.userDataManager.eventLiveryId) = (team.teamID, team.liveryID);
             CarRenderManager.instance.SetEventLivery(CarRenderManager.instance.GetLivery(team.liveryID));
             done();
         }, waits: true);

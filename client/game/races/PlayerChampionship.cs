@@ -32,10 +32,8 @@ public sealed class PlayerChampionship
     /// <summary>The race that the player has entered, or −1.</summary>
     public int raceIndex { get; set; } = -1;
 
-    private int? mDrivenRaceIndex;
-
     /// <summary>The last one that was driven, also before the game started.</summary>
-    public int drivenRaceIndex => mDrivenRaceIndex ?? mChampionshipData?.RaceIndex ?? 0;
+    public int drivenRaceIndex => mChampionshipData?.RaceIndex ?? 0;
 
     public bool shouldShowSeriesSelect => mChampionshipData is { } place && (!place.HasJoinedSeries || place.Promoted);
     public bool wasPromoted => mChampionshipData?.Promoted ?? false;
@@ -172,7 +170,7 @@ public sealed class PlayerChampionship
     public void StoreRaceResult(int racePoints, int championshipPoints)
     {
         if (mChampionshipData == null || raceIndex == -1 || mCurrentChampionship == null) return;
-        mDrivenRaceIndex = raceIndex;
+        mChampionshipData.RaceIndex = raceIndex;
         var key = mCurrentChampionship.IDString;
         mChampionshipData.ChampionshipPoints[key] = championshipPoints;
         if (!mChampionshipData.Results.TryGetValue(key, out var results)) mChampionshipData.Results[key] = results = [];

@@ -14,7 +14,7 @@ public sealed class SeasonPassManager
     private DateTime mStartTime = DateTime.MinValue, mEndTime = DateTime.MinValue;
 
     public SeasonPassData? mSeasonPassData { get; private set; }
-    public PlayerSeasonPassData? playerData { get; private set; }
+    public PlayerSeasonPassData? playerData { get; set; }
     public bool updatingSeasonPassData { get; private set; }
 
     private static Game Run => Game.instance;

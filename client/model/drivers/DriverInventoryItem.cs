@@ -74,6 +74,8 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         if (upgrade is { Length: StatCount }) mState.Stats = [.. upgrade];
     }
 
+    public void RefreshTraits() => mFreeAgentTraits?.UpdateTraits();
+
     public void UpdateTemporaryTraits(List<TemporaryTrait> inTraits) => mState.TemporaryTraits = inTraits;
 
     public void UpdatePostRaceData(PostRaceDriverResult data)

@@ -23,6 +23,9 @@ public static class PostRaceRewards
 
         /// <summary>The last run of the game ended before its race had reached the backend.</summary>
         public bool WasCutOff;
+
+        /// <summary>Money and materials are in the purse already, though the pages still count them.</summary>
+        public bool HasBalances;
     }
 
     private static Flow Current => Services.Current.PostRace is { } flow && flow.Game == Game.instance ? flow : Services.Current.PostRace = new(Game.instance);
@@ -151,8 +154,18 @@ public static class PostRaceRewards
     {
         flow.mPostRaceReward = reward;
         flow.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
+        flow.Game.playerRank.hasFinishedRace = true;
         // Home asks for the counts before the player has looked at his result.
         flow.Game.playerRank.Count(RaceCounts.Of(reward, flow.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
+        // Whoever looks at his result later may have earned and spent by then.
+        if (!IsRacing) TakeBalances(flow.Game, reward);
+        flow.HasBalances = !IsRacing;
+    }
+
+    private static void TakeBalances(Game game, RewardsResult reward)
+    {
+        game.financeManager.ParsePlayerRewardResult(reward.Rewards);
+        if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
     }
 
     // The same in four calls, each after the answer to the last one.
@@ -193,6 +206,8 @@ public static class PostRaceRewards
         game.userDataManager.UpdateDriverCooldownList(ticks.DriverContractCooldown);
         if (ticks.DilemmaRaces is { } races) game.userDataManager.dilemmaManager.SetDilemmaRaces(races);
         if (ticks.headquarters != null) game.headquarters.Setup(ticks.headquarters);
+        if (ticks.sponsor != null) game.userDataManager.SetSponsorData(ticks.sponsor);
+        if (ticks.seasonPass != null) game.seasonPassManager.playerData = ticks.seasonPass;
     }
 
     /// <summary>Asks again and again until the result is there; after half a minute, or without any answer, it gives up.</summary>
@@ -233,18 +248,16 @@ public static class PostRaceRewards
     {
         if (Current.mPostRaceReward is not { } reward) return;
         var game = Game.instance;
-        game.userDataManager.sponsorData.raceComplete = true;
         if (reward.GM != WithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
 
         if (reward.Rewards is { } won)
         {
             game.inventoryManager.AddInventoryItems(won.Items);
-            game.financeManager.ParsePlayerRewardResult(won);
             game.userDataManager.ParseNewCosmeticItems(won.CosmeticItems, true);
             if (won.CosmeticItems.Count > 0) Notify(PopupNotificationQueue.NotificationType.EventReward);
             game.userDataManager.SetRankDealEndTime(reward.RD, true);
         }
-        if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
+        if (!Current.HasBalances) TakeBalances(game, reward);
         foreach (var result in Current.mDriverData) game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
 
         if (reward.GM == Championship)

@@ -37,6 +37,8 @@ public class PostRaceTicksResult
     public int? DilemmaRaces;
     public HeadquartersData? headquarters;
     public PartsData? carParts;
+    public SponsorPlayerData? sponsor;
+    public PlayerSeasonPassData? seasonPass;
 }
 
 public class DriverContractData { public string ID = ""; public int contract; }

@@ -130,11 +130,9 @@ public class RacePodiumScreen : UIScreen
     private static void CountRace(Game game)
     {
         game.playerRank.numSessionRaces++;
-        if (game.userDataManager.sponsorData is { state: SponsorState.Locked } sponsor) sponsor.state = SponsorState.Choosing;
         var mode = MultiplayerClient.instance.data.mGameMode;
         if (mode is GameModes.Championship or GameModes.Tournament && App.IsActive())
             App.instance.notifications.SetLastRacePlacement(game.sessionManager.GetPositionOfHighestPlacedPlayerDriver() - 1);
-        if (mode != GameModes.PlayWithFriends) game.seasonPassManager.playerData?.IncrementLocalValue();
         game.upsellManager.OnPostRace();
     }
 
