@@ -1,0 +1,220 @@
+using System.Collections;
+using System.Reflection;
+using Backend;
+using Career;
+using Engine;
+using GameModes = VLTShared.GameModes;
+
+namespace Tests.CareerPages;
+
+/// <summary>The game keeps copies of what the backend has. Whatever the player does, the next start must know the same as the running game.</summary>
+public class NextStartTests
+{
+    private static Game Game => Game.instance;
+    private static UIManager UI => UIManager.instance;
+    private static bool IsHome => UI is { isChangingScreen: false, currentScreen: HomeScreen };
+
+    [Theory]
+    [InlineData(4)]
+    [InlineData(7)]
+    public void Whatever_is_done_the_next_start_changes_nothing(int tier)
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        Change(call =>
+        {
+            NewAccount.Season(call, tier - 1);
+            (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 9_000);
+            Array.Fill(call.Materials.DevItems, 900);
+            // The round's last sponsor has paid.
+            (call.Sponsor.state, call.Sponsor.tier) = (SponsorState.Locked, 1);
+        });
+        // A Wednesday at noon: no day turns meanwhile, and the week's event lends its teams.
+        var noon = Calendar.WeekStart(Calendar.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(2.5);
+        while (!Array.Exists(Server.Content.Events.EventsChampionshipData, held => held.hasTeamSelect && held.id == Server.TitleData.Event(noon).data.id)) noon = noon.AddDays(7);
+        run.Rest(noon - Services.Current.Clock.UtcNow);
+        run.Restart();
+        var (found, before) = (new List<string>(), new List<string>());
+
+        run.CareerRace();
+        run.ToPodium();
+        run.PressOn(() => IsHome);
+        After("a race");
+
+        run.Press(Sponsor().signBtn);
+        run.Press(UI.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()!.options[0].signBtn);
+        After("a sponsor's signature");
+
+        // The computer drives on, and its result is looked at when something else has been won.
+        run.Rest();
+        run.CareerRace();
+        run.Until(() => RaceRun.View.Lap == 1);
+        run.Close();
+        var result = run.Notice();
+        Game.dailyLoginManager.Claim(_ => { });
+        result.OnContinueButton();
+        run.PressOn(() => IsHome);
+        After("a race that ended without the player");
+
+        run.Rest();
+        run.Press(Sponsor().collectBtn);
+        After("a sponsor's money");
+
+        var (team, parts, drivers) = (Game.player.team, Game.partsManager, new List<DriverInventoryItem>());
+        Game.inventoryManager.GetAllValidUnhiredDrivers(drivers);
+        var candidate = drivers.MinBy(card => card.GetOverallStat())!;
+        var research = Game.titleDataManager.career.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
+        Log.Received += line =>
+        {
+            if (line.Text.Contains(" refused: ")) found.Add(line.Text);
+        };
+        foreach (var (step, act) in new (string, Action)[]
+        {
+            ("a better department", () => parts.LevelUpPart(PartType.Brakes, 1)),
+            ("an order for a part", () => parts.BuildPart(PartType.Brakes)),
+            ("an hour", () => run.Rest(TimeSpan.FromHours(1))),
+            ("a new part", () => parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false)),
+            ("experience", () => DriverXP.PurchaseDriverXP(0, null)),
+            ("training", () => UpgradeCard.Upgrade(team.driver1!, [6, 0, 0, 0, 0, 0])),
+            ("other skills", () => UpgradeCard.RespecDriver(team.driver1!, [0, 6, 0, 0, 0, 0], null)),
+            ("talks", () => DriverContracts.ResetDriverContract(candidate, null)),
+            ("a new driver", () => DriverContracts.OfferDriverContract(candidate, 1, 4, 1, 0, () => DriverContracts.HireDriver(candidate, 0, null), () => { })),
+            ("a faster engine", () => UpgradeEngine.UpgradeTopSpeed(team.GetCar(0).engine!)),
+            ("a larger factory", () => HeadquartersUpgrade.UpgradeHQ(null)),
+            ("more people", () => HeadquartersUpgrade.UpgradeStaff(1, null)),
+            ("research", () => HeadquartersUpgrade.BuildProject(research.id, null)),
+            ("hurried research", () => HeadquartersUpgrade.RushProject(null)),
+            ("an engineer", () => HeadquartersUpgrade.HireEngineer(0, null)),
+            ("a vote", () => Game.gmaManager.CastPublicVote(0)),
+            ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
+            ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
+            ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
+            ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.AllTeams[1], () => { })),
+            ("an entry", () =>
+            {
+                Game.player.playerChampionshipData.raceIndex = 1;
+                Game.raceQueueManager.PayForRace(GameModes.Championship, () => Game.raceQueueManager.Enter(GameModes.Championship));
+            }),
+            ("a change of mind", () => Game.raceQueueManager.RemoveFromQueue(isQuitting: true)),
+        })
+        {
+            act();
+            After(step);
+        }
+
+        run.Rest();
+        run.CareerRace(GameModes.Event);
+        run.ToPodium();
+        run.PressOn(() => IsHome);
+        After("an event");
+
+        if (tier < 7)
+        {
+            var place = Game.player.playerChampionshipData;
+            var championship = place.currentChampionship!;
+            Change(call => call.Place.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
+            place.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion;
+            run.Rest();
+            run.CareerRace();
+            run.ToPodium();
+            run.PressOn(() => UI.currentScreen is ChampionshipPromotionScreen);
+            After("a promotion");
+            place.JoinChampionship(Game.seriesManager.GetChampionship(championship.ID + 1), null);
+            After("a new class");
+        }
+        Assert.True(found.Count == 0, string.Join("\n", found));
+
+        SponsorObjectiveWidget Sponsor()
+        {
+            UI.dialogBoxManager.HideAll(true);
+            UI.ChangeScreen(UIScreenType.SponsorsScreen);
+            return run.At<SponsorsScreen>().widgets[Game.userDataManager.sponsorData.tier];
+        }
+
+        void After(string step)
+        {
+            for (var frame = 0; frame < 60; frame++) run.Frame();
+            var now = Differences();
+            found.AddRange(now.Except(before).Select(difference => $"After {step}: {difference}"));
+            before = now;
+        }
+    }
+
+    private static GameServer Server => ((EmbeddedBackend)Services.Current.Backend!).Server;
+
+    private static void Change(Action<ServerCall> change) => Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+
+    /// <summary>Fields of the moment: a difference there is none in the career.</summary>
+    private static readonly string[] Passing =
+    [
+        // The race that is on or entered, and the page that stands.
+        "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
+        "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
+        // What is told and shown once.
+        "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
+        // Asked for anew whenever a page shows it: boards, shelves, counts, applicants.
+        "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "storeManager", "numberOfOnlinePlayers",
+        "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
+        // Read once at the start, or worked out when needed.
+        "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
+        // The clock's.
+        "time", "timeUTCMS", "mLastCheck", "mRaceOfClock", "nextEventRaceIndex", "mAskedForCycle",
+    ];
+
+    /// <summary>Each field in which a game that is started from the same career at this moment differs from the running one.</summary>
+    private static List<string> Differences()
+    {
+        var (running, profile, ahead) = (Game.instance, World.Current.Options.DataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
+        var copy = Directory.CreateTempSubdirectory("undercut-next-").FullName;
+        Preferences.Save();
+        foreach (var file in Directory.GetFiles(profile)) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
+        Directory.CreateDirectory(RunOptions.CareerIn(copy));
+        CareerCopies.Copy(Path.Combine(RunOptions.CareerIn(profile), SqliteStorage.FileName), Path.Combine(RunOptions.CareerIn(copy), SqliteStorage.FileName));
+
+        // Each game has its own thread.
+        var differences = new List<string>();
+        var next = new Thread(() =>
+        {
+            try
+            {
+                using var run = new GameRun(new() { Profile = copy, Seed = 1, Language = "English", ClockAhead = ahead });
+                Assert.True(run.World.Until(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
+                run.World.Frames(60);
+                differences.AddRange(Compare(running, Game.instance));
+            }
+            catch (Exception error)
+            {
+                differences.Add($"The next start fails: {error}");
+            }
+        });
+        next.Start();
+        next.Join();
+        Directory.Delete(copy, recursive: true);
+        return differences;
+    }
+
+    /// <summary>Whatever can be reached from both, the nearest first. Each thing is looked at once; moments are left out, since both have their own now.</summary>
+    private static IEnumerable<string> Compare(object running, object started)
+    {
+        var (seen, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", running, started)]));
+        while (left.TryDequeue(out var pair))
+        {
+            var (path, now, then) = pair;
+            if ((now ?? then) is null or Delegate or Component or Node) continue;
+            if (now?.GetType() != then?.GetType() || now is IConvertible and not DateTime && !now.Equals(then)) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
+            else if (now is IConvertible or DateTimeOffset || !seen.Add(now!)) continue;
+            else if (now is IDictionary ours && then is IDictionary theirs)
+                foreach (var key in ours.Keys.Cast<object>().Union(theirs.Keys.Cast<object>()).Where(key => !Passing.Contains($"{key}")))
+                    left.Enqueue(($"{path}[{key}]", ours.Contains(key) ? ours[key] : null, theirs.Contains(key) ? theirs[key] : null));
+            else if (now is IEnumerable list && then is IEnumerable other)
+            {
+                var (a, b) = (list.Cast<object?>().ToList(), other.Cast<object?>().ToList());
+                for (var i = 0; i < Math.Max(a.Count, b.Count); i++) left.Enqueue(($"{path}[{i}]", a.ElementAtOrDefault(i), b.ElementAtOrDefault(i)));
+            }
+            else
+                for (var type = now!.GetType(); type != null; type = type.BaseType)
+                    foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+                        // A property's own field is called <name>k__BackingField.
+                        if (field.Name.Trim('<').Split('>')[0] is var name && !Passing.Contains(name)) left.Enqueue(($"{path}.{name}", field.GetValue(now), field.GetValue(then)));
+        }
+    }
+}
