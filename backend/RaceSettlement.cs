@@ -63,7 +63,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
         (_result.FL, _result.P, _result.Pits) = (race.FastestLap, race.Pole, race.Pits);
-        (_result.RaceIndex, _result.R) = (race.RaceIndex, race.RivalBeaten == true);
+        (_result.RaceIndex, _result.R, _result.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
         // The game takes over what stands here, also after races that promote nobody.
         _result.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends)
@@ -128,7 +128,6 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     // ---- money and points ----
 
-    /// <summary>The podium takes exactly these parts out of the sum again, so nothing else may be in it.</summary>
     private void PayPrizes()
     {
         var prizes = race.Mode switch
@@ -140,10 +139,10 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         };
         var money = (prizes?.PayFor(race.D1Pos) ?? 0) + (prizes?.PayFor(race.D2Pos) ?? 0);
         var team = Teams.OfPlayer(call, _player);
-        for (var car = 0; car < 2; car++) money += team.TraitBonus(car, "PRZMNY");
-        if (race.ReachedTarget) money += _content.Series(race.Series)!.SponsorBonus;
+        var (traits, sponsor) = (team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY"), race.ReachedTarget ? _content.Series(race.Series)!.SponsorBonus : 0);
+        money += traits + sponsor;
 
-        _result.RewardsDelta.MN = money;
+        (_result.RewardsDelta.MN, _result.RewardsDelta.TraitMoney, _result.RewardsDelta.SponsorMoney) = (money, traits, sponsor);
         _player.Earn(CurrencyType.Money, money);
         if (race.IsTrial) return;
         _player.Statistics.Add("PrizeMoney", money);
@@ -226,7 +225,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             if (_player.Driver(_drivers[car]) is not { } driver) continue;
             var place = car == 0 ? race.D1Pos : race.D2Pos;
             var rate = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
-            driver.State.XP += (int)((90 + 5 * (20 - place)) * (1 + rate / 100.0) * membership) + _bonuses.GetDriverXPPerRaceBonus();
+            var learnt = (int)((90 + 5 * (20 - place)) * (1 + rate / 100.0) * membership) + _bonuses.GetDriverXPPerRaceBonus();
+            driver.State.XP += learnt;
 
             var before = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
@@ -238,7 +238,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             var after = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             results.Add(new()
             {
-                ID = _drivers[car], XP = driver.State.XP, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
+                ID = _drivers[car], XP = driver.State.XP, GainedXP = learnt, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
                 AddedTraits = [.. after.Except(before)], RemovedTraits = [.. before.Except(after)],
             });
         }
@@ -273,7 +273,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var draws = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
         if (race.Mode == GameModes.Exhibition) draws /= 2;
         var award = new AwardDevelopmentCurrencyData();
-        for (var draw = 0; draw < draws; draw++) Draw(open);
+        for (var draw = 0; draw < draws; draw++)
+        {
+            var won = Draw(open);
+            award.Delta[won.DevItem] += won.Amount;
+        }
 
         var team = Teams.OfPlayer(call, _player);
         for (var car = 0; car < 2; car++)
@@ -293,7 +297,6 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             var type = call.Random.Weighted(weights);
             var amount = amounts[type / 3];
             call.Materials.DevItems[type] += amount;
-            award.Delta[type] += amount;
             return new() { DevItem = type, Amount = amount };
         }
     }

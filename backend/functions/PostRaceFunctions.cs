@@ -107,7 +107,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         {
             driverContracts = ticks.driverContracts, DriverContractCooldown = ticks.DriverContractCooldown,
             DilemmaRaces = ticks.DilemmaRaces,
-            headquarters = ticks.headquarters, carParts = ticks.carParts, MN = call.Player.Money, PT = call.Player.Tokens,
+            headquarters = ticks.headquarters, carParts = ticks.carParts, sponsor = ticks.sponsor, seasonPass = ticks.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
         };
     }
 

@@ -81,7 +81,8 @@ public static class SampleFinish
     {
         var (team, place) = (game.player.team, game.player.playerChampionshipData);
         int[] prizes = [.. place.perRacePayment ?? []];
-        var money = prizes.ElementAtOrDefault(First - 1) + prizes.ElementAtOrDefault(Second - 1) + (place.currentSeries?.SponsorBonus ?? 0);
+        var (target, sponsor, traits) = (game.sessionManager.target.position, place.currentSeries?.SponsorBonus ?? 0, team.raceTeam.TraitBonus(0, "PRZMNY") + team.raceTeam.TraitBonus(1, "PRZMNY"));
+        var money = prizes.ElementAtOrDefault(First - 1) + prizes.ElementAtOrDefault(Second - 1) + sponsor + traits;
         var points = place.GetPointsForPosition(First) + place.GetPointsForPosition(Second);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
         award.DevCurrency.DevItems = [.. award.Delta.Select((gained, kind) => gained + game.userDataManager.GetAmountOfDevelopmentItem(kind))];
@@ -92,9 +93,10 @@ public static class SampleFinish
             {
                 D1P = First, D2P = Second, Pos = First - 1, GM = (int)GameModes.Championship, Pts = points, RaceIndex = 3,
                 TotalPoints = place.GetTotalChampionshipPoints(place.currentChampionship!) + points,
-                Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money }, DC = award,
+                Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money, SponsorMoney = sponsor, TraitMoney = traits },
+                SponsorTarget = target, DC = award,
             },
-            mDriverData = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) => new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP + 240 - car * 60, Traits = driver.state.TemporaryTraits })],
+            mDriverData = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) => new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP, GainedXP = 240 - car * 60, Traits = driver.state.TemporaryTraits })],
         };
     }
 

@@ -57,7 +57,13 @@ public class CareerFlowTests
     public void A_race_pays_once_however_often_it_is_settled()
     {
         using var career = new TestCareer();
+        // A member wins something extra, which is told apart from what everybody wins.
+        career.Arrange(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        var materials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
         var result = career.Race(1, 3);
+        var award = result.RewardsResult.DC!;
+        Assert.True(award.Amount > 0);
+        Assert.Equal(award.DevCurrency.DevItems.Sum() - materials.Sum(), award.Delta.Sum() + award.Amount + award.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
 
         // Win and third place, no target reached as none was set.
         Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);

@@ -23,9 +23,6 @@ public static class PostRaceRewards
 
         /// <summary>The last run of the game ended before its race had reached the backend.</summary>
         public bool WasCutOff;
-
-        /// <summary>Money and materials are in the purse already, though the pages still count them.</summary>
-        public bool HasBalances;
     }
 
     private static Flow Current => Services.Current.PostRace is { } flow && flow.Game == Game.instance ? flow : Services.Current.PostRace = new(Game.instance);
@@ -144,8 +141,8 @@ public static class PostRaceRewards
 
     private static void ProcessAtOnce(Flow flow) => Ask(flow, server => server.PostRace_ProcessResults(), result =>
     {
-        flow.mDriverData = result.DriverResults;
         Take(flow, result.RewardsResult);
+        Take(flow, result.DriverResults);
         ApplyTicks(result.TicksResult);
         if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
     }, () => flow.mState = State.Finished);
@@ -158,14 +155,15 @@ public static class PostRaceRewards
         // Home asks for the counts before the player has looked at his result.
         flow.Game.playerRank.Count(RaceCounts.Of(reward, flow.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
         // Whoever looks at his result later may have earned and spent by then.
-        if (!IsRacing) TakeBalances(flow.Game, reward);
-        flow.HasBalances = !IsRacing;
+        flow.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
+        if (reward.DC != null) flow.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
     }
 
-    private static void TakeBalances(Game game, RewardsResult reward)
+    private static void Take(Flow flow, List<PostRaceDriverResult> drivers)
     {
-        game.financeManager.ParsePlayerRewardResult(reward.Rewards);
-        if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
+        flow.mDriverData = drivers;
+        foreach (var result in drivers) flow.Game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
+        flow.Game.player.team.RefreshTraits();
     }
 
     // The same in four calls, each after the answer to the last one.
@@ -173,7 +171,7 @@ public static class PostRaceRewards
     private static void ProcessRewardsFirst(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Take(flow, rewards), () => ProcessDrivers(flow));
 
     private static void ProcessDrivers(Flow flow) =>
-        Ask(flow, server => server.PostRace_ProcessDrivers(), drivers => flow.mDriverData = drivers, () => ProcessTicks(flow));
+        Ask(flow, server => server.PostRace_ProcessDrivers(), drivers => Take(flow, drivers), () => ProcessTicks(flow));
 
     private static void ProcessTicks(Flow flow) => Ask(flow, server => server.PostRace_DoPostRaceTicks(), ticks =>
     {
@@ -189,8 +187,7 @@ public static class PostRaceRewards
         var notification = PopupNotificationQueue.NotificationType.RaceResults;
         if (reward.DQ)
         {
-            // Whoever is disqualified gets what there is at once, and has nothing to look at.
-            if (reward.Rewards != null) flow.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
+            // Whoever is disqualified has nothing to look at.
             if (UIManager.InstanceExists) UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
             (flow.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
         }
@@ -257,8 +254,6 @@ public static class PostRaceRewards
             if (won.CosmeticItems.Count > 0) Notify(PopupNotificationQueue.NotificationType.EventReward);
             game.userDataManager.SetRankDealEndTime(reward.RD, true);
         }
-        if (!Current.HasBalances) TakeBalances(game, reward);
-        foreach (var result in Current.mDriverData) game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
 
         if (reward.GM == Championship)
         {
@@ -272,7 +267,6 @@ public static class PostRaceRewards
         if (reward.RankPoints is { } points) game.playerRank.SetEndGameRankPoints(points);
         if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
-        game.player.team.RefreshTraits();
         (Current.mPostRaceReward, Current.mDriverData) = (null, []);
     }
 }

@@ -47,7 +47,9 @@ public class PostRaceDriverResult
 {
     /// <summary>The driver card's item id.</summary>
     public string ID = "";
-    public int XP;
+
+    /// <summary>What he has now, and how much of it the race has brought.</summary>
+    public int XP, GainedXP;
     public bool? WillRenew;
     public List<TemporaryTrait> Traits = [];
     public int[] AddedTraits = [], RemovedTraits = [];
@@ -69,16 +71,28 @@ public class RewardsResult
     public int? RankPoints;
     public ExhbitionData? Exhibition;
     public int? ChampID;
+
+    /// <summary>The place that the sponsor asked for; 0 for none.</summary>
+    public int SponsorTarget;
     public int TournamentID, TournamentPts, TournamentPos, TournamentDayIndex;
 }
 
-public class RewardsDelta { public int? MN, PT, EC, TT, IR; }
+public class RewardsDelta
+{
+    public int? MN, PT, EC, TT, IR;
+
+    /// <summary>Of the money, what the sponsor has paid for his target, and what drivers' traits have added.</summary>
+    public int SponsorMoney, TraitMoney;
+}
 
 public class AwardDevelopmentCurrencyData
 {
     public DevelopmentCurency DevCurrency = new();
+
+    /// <summary>What everybody wins. What traits and a membership add stands beside it.</summary>
     public int[] Delta = new int[9];
     public List<TraitDevItem> TraitDeltas = [];
+
     /// <summary>The members' extra item, -1 for none.</summary>
     public int DevItem = -1, Amount;
 }

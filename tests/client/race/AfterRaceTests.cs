@@ -60,6 +60,7 @@ public class AfterRaceTests
         run.Notice().OnContinueButton();
         var rewards = run.At<PostRaceRewardsScreen>();
         run.Until(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
+        Assert.Equal(reward.D1P <= reward.SponsorTarget || reward.D2P <= reward.SponsorTarget, Amount(rewards.prizeMoneyWidget.bonusRewardLabel) > 0);
         var materials = run.Continue<PostRaceMaterialsScreen>();
         run.Until(() => materials.materialsCanvasGroup.Interactable, 600);
         run.Continue<HomeScreen>();

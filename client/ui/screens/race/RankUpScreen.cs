@@ -41,16 +41,17 @@ public class UIRankUpDriver : UIElement
         driverWidget?.Setup(driver);
         var rewards = inRewards ?? FromStandings();
         driverPositionLabel.Text = GameUtility.OrdinalString(inCarID == 0 ? rewards.D1P : rewards.D2P);
+        var gained = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
         if (driver.isAtMaxLevel) GameUtility.SetActive(levelUpObjects, false);
         else
         {
-            (mXP, mTargetXP) = (driver.XP, driver.xpRequiredToLevelUp);
+            (mXP, mTargetXP) = (Math.Max(0, driver.XP - gained), driver.xpRequiredToLevelUp);
             level.Say(Texts.Level, driver.level + 1);
             targetXP.Text = $"/ {mTargetXP:N0}";
             ShowXP(mXP);
         }
         traitsObject.SetActive(false);
-        if (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId) is { } result) xpGainedLabel.Say(Texts.XpGained, result.XP - mXP);
+        xpGainedLabel.Say(Texts.XpGained, gained);
     }
 
     /// <summary>Before the backend has judged the race the flag decides.</summary>

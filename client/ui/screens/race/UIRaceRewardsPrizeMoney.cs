@@ -58,14 +58,11 @@ public class UIRaceRewardsPrizeMoney : UIElement
             GameUtility.FormatForPositionOrAbove(1, bonusTargetLabel);
             return;
         }
-        var (target, series) = (Game.instance.sessionManager.target.position, Game.instance.player.playerChampionshipData.currentSeries);
+        var (target, drivers, sponsor) = (rewards.SponsorTarget, rewards.RewardsDelta.TraitMoney, rewards.RewardsDelta.SponsorMoney);
         var hit = rewards.D1P <= target || rewards.D2P <= target;
-        var sponsor = hit ? series?.SponsorBonus ?? 0 : 0;
         var places = 0;
         if (rewards.RewardsDelta.MN is { } money)
         {
-            var team = Game.instance.player.team.raceTeam;
-            var drivers = team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY");
             places = money - drivers - sponsor;
             racePositionRewardLabel.Text = GameUtility.Cash(places, true);
             payDriverLabel.Text = drivers >= 1 ? GameUtility.Cash(drivers, true) : $"{UIConstants.CASH_ICON} -";
@@ -75,7 +72,6 @@ public class UIRaceRewardsPrizeMoney : UIElement
             bonusRewardLabel.Text = GameUtility.Cash(sponsor, true);
         }
 
-        // Long after the race nobody knows any more what the sponsor had asked for.
         bonusWidget.SetActive(target > 0 && !(Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: <= 2 }));
         eventPrize.SetActive(rewards.GM == (int)GameModes.Event && rewards.Rewards?.EC != null);
         GameUtility.SetOptionalTextIntValue(eventPriceTotal, rewards.Rewards?.EC ?? 0, UIConstants.EVENT_CURRENCY_ICON);

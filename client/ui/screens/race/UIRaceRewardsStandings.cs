@@ -84,10 +84,12 @@ public class UIRaceRewardsStandings : UIElement
             vipObjects[car].SetActive(false);
             return;
         }
-        var gained = (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.XP ?? driver.XP) - driver.XP;
+        var gained = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
+        // He may have spent it since.
+        var before = Math.Max(0, driver.XP - gained);
         driverXPLabel[car].Say(Texts.XpGained, gained);
         var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);
-        Run(PostRaceRewardsScreen.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
-        (mBars[car].Value, mBars[car].Change) = (driver.XP / needed, 0);
+        Run(PostRaceRewardsScreen.CountUp(gained, false, xp => (mBars[car].Value, mBars[car].Change) = (Math.Min(1, (before + xp) / needed), Math.Min(xp / needed, 1))));
+        (mBars[car].Value, mBars[car].Change) = (before / needed, 0);
     }
 }
