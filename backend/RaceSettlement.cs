@@ -32,7 +32,7 @@ public sealed class RaceOutcome
 /// </summary>
 public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 {
-    public const string StateKey = "$resultState", OutcomeKey = "$outcome", SettledKey = "$settled",
+    public const string StateKey = "$resultState", OutcomeKey = "$outcome", SettledKey = "$settled", UnreadKey = "$unread",
         ClassRacesKey = "$classRaces", TrialsKey = "$trials";
 
     private readonly PlayerRecord _player = call.Player;
@@ -53,6 +53,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         {
             var settled = new RaceSettlement(call, outcome).Run();
             call.Player.Set(SettledKey, settled);
+            call.Player.Set(UnreadKey, true);
             call.Player.Set(StateKey, (int)RaceResultState.ProcessedResult);
             call.Player.Remove(OutcomeKey);
         }

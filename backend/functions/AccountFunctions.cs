@@ -15,6 +15,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
             Fee = call.Player.Has(RaceEntryFunctions.FeeKey) ? call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey) : null, HasLostRace = call.Player.Has(MatchDesk.LostKey),
             State = call.Player.GetNumber(RaceSettlement.StateKey),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
+            UnreadResult = call.Player.Has(RaceSettlement.UnreadKey) ? call.Player.Get<PostRaceProcessingResult>(RaceSettlement.SettledKey) : null,
             StoreDeals = call.Server.Shop.Deals(call),
         };
     }

@@ -111,7 +111,12 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         };
     }
 
-    public void PostRace_SetResultStateToProcessed() => RaceSettlement.Settle(call);
+    /// <summary>The player has seen it. Until then each start tells it.</summary>
+    public void PostRace_SetResultStateToProcessed()
+    {
+        RaceSettlement.Settle(call);
+        call.Player.Remove(RaceSettlement.UnreadKey);
+    }
 
     /// <summary>Giving up keeps the fee and moves only what the game is told of.</summary>
     public PostRaceTicksResult PostRace_ForfeitRace()

@@ -206,7 +206,7 @@ public sealed class BootAppState : AppState
         // What the last race did to drivers and parts needs somebody to happen to.
         if (Game.instance.player.loginData.data is { } login)
         {
-            PostRaceRewards.OnLogin((RaceResultState)login.State, login.HasImprovedParts);
+            PostRaceRewards.OnLogin(login);
             Game.instance.raceQueueManager.paidFee = login.Fee;
         }
     }

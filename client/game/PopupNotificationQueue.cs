@@ -191,14 +191,22 @@ public sealed class PopupNotificationQueue
 
     private static void ShowRaceResults()
     {
-        if (PostRaceRewards.GetPostRaceRewards() is not { } result) return;
         var info = Localisation.Localise(Texts.RaceResultsInfo);
-        // A race among friends has won nothing that a page could show.
-        Show<GenericConfirmationDialogBox>(result.GM == (int)GameModes.PlayWithFriends
-            ? notice => notice.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok, $"{info}\n{Say(0, result.D1P)}, {Say(1, result.D2P)}", Texts.RaceResultsTitle)
-            : notice => notice.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
+        if (PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
+            Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
+        // A race among friends has won nothing that a page could show, and what was settled before this start has long been counted.
+        else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.Unread?.RewardsResult) is { } result)
+            Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
+                $"{info}\n{Say(0, result.D1P)}\n{Say(1, result.D2P)}{Won(result.RewardsDelta)}", Texts.RaceResultsTitle));
 
-        static string Say(int car, int place) => $"{Run.player.team.GetCar(car).driver?.name} {GameUtility.OrdinalString(place)}";
+        static string Say(int car, int place)
+        {
+            var driver = Run.player.team.GetCar(car).driver;
+            var learnt = PostRaceRewards.Unread?.DriverResults.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
+            return $"{driver?.name} {GameUtility.OrdinalString(place)}{(learnt > 0 ? $", {Localisation.With(Texts.XpGained, learnt)}" : "")}";
+        }
+
+        static string Won(RewardsDelta won) => won.MN is > 0 and var money ? $"\n{Localisation.Pair(Localisation.Localise(Texts.PrizeMoney), GameUtility.Cash(money, true))}" : "";
     }
 
     private static void ShowPromotion()

@@ -23,6 +23,9 @@ public static class PostRaceRewards
 
         /// <summary>The last run of the game ended before its race had reached the backend.</summary>
         public bool WasCutOff;
+
+        /// <summary>A race that was settled in an earlier run, of which the player hasn't heard.</summary>
+        public PostRaceProcessingResult? Unread;
     }
 
     private static Flow Current => Services.Current.PostRace is { } flow && flow.Game == Game.instance ? flow : Services.Current.PostRace = new(Game.instance);
@@ -30,6 +33,7 @@ public static class PostRaceRewards
     public static State mState => Current.mState;
     public static RewardsResult? GetPostRaceRewards() => Current.mPostRaceReward;
     public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.mDriverData;
+    public static PostRaceProcessingResult? Unread => Current.Unread;
     public static bool HasMaterialRewards() => Current.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
@@ -58,10 +62,12 @@ public static class PostRaceRewards
     }
 
     /// <summary>Called at the start, before anybody offers the fee back: a race that was driven to its end counts.</summary>
-    public static void OnLogin(RaceResultState state, bool hasImprovedParts)
+    public static void OnLogin(LoginResponse login)
     {
+        Current.Unread = login.UnreadResult;
+        if (Current.Unread != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
         if (Current.WasCutOff = SendUnsentResult()) GetPostRaceResultState();
-        else OnGetPostRaceResultStateCallback(state, hasImprovedParts);
+        else OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
     }
 
     public static bool WasCutOff => Current.WasCutOff;
@@ -182,7 +188,6 @@ public static class PostRaceRewards
     private static void Finish(Flow flow)
     {
         flow.mState = State.Finished;
-        BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), priority: PlayFabUtils.Priority.High);
         if (flow.mPostRaceReward is not { } reward) return;
         var notification = PopupNotificationQueue.NotificationType.RaceResults;
         if (reward.DQ)
@@ -241,10 +246,14 @@ public static class PostRaceRewards
 
     // ---- Taking it over ----
 
+    /// <summary>The player has seen what the race has brought.</summary>
     public static void ProcessRewards()
     {
-        if (Current.mPostRaceReward is not { } reward) return;
-        var game = Game.instance;
+        var (game, reward) = (Game.instance, Current.mPostRaceReward);
+        if (reward == null && Current.Unread == null) return;
+        BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), error: _ => { });
+        Current.Unread = null;
+        if (reward == null) return;
         if (reward.GM != WithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
 
         if (reward.Rewards is { } won)

@@ -45,6 +45,9 @@ public class LoginResponse
     public bool HasLostRace;
     public int State;
     public bool HasImprovedParts;
+
+    /// <summary>What the last race brought, when the player has never seen it. All of it is in the books.</summary>
+    public PostRaceProcessingResult? UnreadResult;
     public List<StoreDeal> StoreDeals = [];
 }
 

@@ -72,6 +72,29 @@ public class AfterRaceTests
     }
 
     [Fact]
+    public void A_result_that_was_closed_unread_is_told_by_the_next_start_and_counts_once()
+    {
+        using var run = new RaceRun();
+        run.CareerRace();
+        var money = Money;
+        run.ToPodium();
+        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
+        var reward = PostRaceRewards.GetPostRaceRewards()!;
+        money += reward.RewardsDelta.MN!.Value;
+        run.Restart();
+
+        var notice = run.Notice();
+        var told = string.Join(' ', notice.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
+        foreach (var part in new[] { GameUtility.OrdinalString(reward.D1P), GameUtility.OrdinalString(reward.D2P), "xp", $"+{reward.RewardsDelta.MN}K" }) Assert.Contains(part, told);
+        notice.OnContinueButton();
+        run.At<HomeScreen>();
+        Assert.Equal(money, Money);
+        run.Close();
+        Assert.Equal(money, Money);
+        Assert.Null(PostRaceRewards.Unread);
+    }
+
+    [Fact]
     public void Whoever_missed_the_end_of_a_race_with_friends_is_told_his_places_and_his_sponsor_has_seen_it()
     {
         using var run = new RaceRun(isSeasoned: true);
