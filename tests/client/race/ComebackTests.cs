@@ -92,6 +92,10 @@ public sealed class ComebackTests : IDisposable
             {
                 Until(game, () => Is(Moment.Racing));
                 Assert.Single(_matches!.Hub.Matches);
+                // Who retires now still knows what it costs.
+                var menu = UIManager.instance.currentScreen!.Node.Below<SessionHUDOptionsMenu>(alsoInactive: true).Single();
+                menu.Show();
+                Assert.NotEqual(GameUtility.Cash(0), menu.entryFeeLabel.Text);
             }
         Assert.Empty(_notes);
     }
