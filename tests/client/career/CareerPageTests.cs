@@ -218,15 +218,17 @@ public class CareerPageTests : InterfaceTest
             Assert.Equal(tier.ID, UIDriver.FirstPlaceOpen(card.UnlockSeries, card.UnlockClass).Series)));
 
     [Fact]
-    public void A_skill_is_worth_the_same_where_it_is_trained_as_on_the_drivers_page()
+    public void Training_starts_from_what_a_driver_has_learnt()
     {
         var driver = Team.driver1!;
         var dialog = Dialogs.GetDialog<DriverLevelUpDialogBox>()!;
         dialog.Show(driver, null, DriverLevelUpDialogBox.Mode.Upgrade);
-        int[] skills = [.. Enumerable.Range(0, dialog.driverStats.Length).Select(skill => driver.GetStat((DriverBalanceData.DriverStats)skill))];
-        Assert.Contains(Enumerable.Range(0, skills.Length), skill => skills[skill] != driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)skill));
-        Assert.Equal(skills, dialog.driverStats.Select(row => int.Parse(row.stat.Text)));
+        int[] learnt = [.. Skills.Select(driver.GetUnmodifiedStat)];
+        Assert.Contains(Skills, skill => driver.GetStat(skill) != driver.GetUnmodifiedStat(skill));
+        Assert.Equal(learnt, dialog.driverStats.Select(row => int.Parse(row.stat.Text)));
     }
+
+    private static readonly DriverBalanceData.DriverStats[] Skills = [.. Enum.GetValues<DriverBalanceData.DriverStats>()[..^1]];
 
     [Theory]
     [InlineData(true)]

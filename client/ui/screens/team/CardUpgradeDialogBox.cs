@@ -86,7 +86,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     {
         continueButtonInteractable = false;
         colourChanger.Setup(driver.quality);
-        (mOverallRatingStart, mStartingTraitLevel) = (driver.GetOverallStat(), driver.TraitLevel);
+        (mOverallRatingStart, mStartingTraitLevel) = (driver.GetOverallStat(inShowTraitModification: false), driver.TraitLevel);
         ShowOverall(overallStat, driver);
         ShowOverall(overallStatNoChange, driver);
         driverWidget.Setup(driver);
@@ -97,7 +97,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     }
 
     private static void ShowOverall(UIDriverOverallStat widget, DriverInventoryItem driver) =>
-        widget.Setup(driver.GetOverallStat(), driver.GetOverallStatSubLevel());
+        widget.Setup(driver.GetOverallStat(inShowTraitModification: false), driver.GetOverallStatSubLevel());
 
     protected override void OnFrame()
     {
@@ -112,7 +112,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         cardLevelText.Say(Texts.Level, driver.level + 1);
         driverTraitObject.SetActive(driver.TraitLevel != mStartingTraitLevel);
 
-        var overall = driver.GetOverallStat();
+        var overall = driver.GetOverallStat(inShowTraitModification: false);
         driverChange.SetActive(overall != mOverallRatingStart);
         driverNoChange.SetActive(overall == mOverallRatingStart);
         foreach (var label in new[] { driverStatAfter, driverStatNoChange }) GameUtility.SetOptionalTextIntValue(label, overall);

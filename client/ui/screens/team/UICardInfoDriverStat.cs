@@ -15,7 +15,7 @@ public class UICardInfoDriverStat : UIElement
     public Node[] canUpgradeObjects;
     public Button upgradeButton;
 
-    private int mStat, mStatValue, mBrought, mBonus, mLastShown;
+    private int mStat, mStatValue, mBrought, mLastShown;
 
     protected override void Layout(Ui ui)
     {
@@ -57,10 +57,9 @@ public class UICardInfoDriverStat : UIElement
         Begin(driver_stat, brought, brought);
     }
 
-    /// <summary>What counts beside the training, such as a trait. The skill is shown with it, as on the driver's own page.</summary>
+    /// <summary>What counts beside the training, such as a trait.</summary>
     private void ShowBonus(int bonus)
     {
-        mBonus = bonus;
         bonusText.SetActive(bonus != 0);
         bonusText.ShowGain(bonus);
         bonusText.Say(Texts.SkillBonus, 0, bonusText.Text);
@@ -85,7 +84,7 @@ public class UICardInfoDriverStat : UIElement
 
     private void SetStatValue(int delta)
     {
-        var shown = mStatValue + mBonus + delta;
+        var shown = mStatValue + delta;
         if (shown == mLastShown) return;
         mLastShown = shown;
         GameUtility.SetOptionalTextIntValue(stat, shown);
@@ -99,7 +98,7 @@ public class UICardInfoDriverStat : UIElement
         deltaObject.SetActive(delta > 0);
         deltaText.Text = $"+{delta}";
         if (update_stat_value) SetStatValue(delta);
-        upgradeFill.Setup(Most - mBrought, mLastShown - mBonus - mBrought, delta);
+        upgradeFill.Setup(Most - mBrought, mLastShown - mBrought, delta);
     }
 
     public void SetUpgradeObjects(bool val) => GameUtility.SetActive(canUpgradeObjects, val);
