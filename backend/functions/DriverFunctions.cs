@@ -221,7 +221,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var overall = Overall(driver);
         var row = call.Content.Balance.LevelRow(overall)!;
         var level = driver.State.Level;
-        if (level >= row.XP.Length) throw new Refusal("He can't learn any more.");
+        if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new Refusal("He can't learn any more.");
         if (driver.State.XP < row.XP[level]) throw new Refusal("He needs more experience first.");
         CheckPoints(request.stats, call.Number("UpgradePointsPerLevel"));
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();

@@ -49,7 +49,7 @@ public sealed partial class DriverInventoryItem
     public int RespecCost => Title.GetRespecCost(Overall);
     public int SkipWontSignCost => Title.GetSkipWontSignCost(Overall);
 
-    public bool isAtMaxLevel => level == Title.GetMaxLevelForDriver();
+    public bool isAtMaxLevel => level >= Title.GetMaxLevelForDriver(data);
     public bool canUpgradeForInventoryUpgradeCount => !isAtMaxLevel;
 
     /// <summary>Only where the screen shows upgrades at all.</summary>

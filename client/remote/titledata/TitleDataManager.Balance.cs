@@ -7,7 +7,6 @@ public sealed partial class TitleDataManager
 
     private TitleBalanceDataAsset? mBalanceData;
     private CareerContent? mCareer;
-    private int mMaxDriverLevel;
 
     /// <summary>The tables as this game has them, for the rules that game and backend share.</summary>
     public CareerContent career => mCareer ??= new(new LiveTables(this));
@@ -16,14 +15,13 @@ public sealed partial class TitleDataManager
     {
         mBalanceData = BalanceDataManager.LoadBalanceData<TitleBalanceDataAsset>("TitleBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
         mCareer = null;
-        if (mBalanceData?.DriverLevelCostAndXP is [var first, ..]) mMaxDriverLevel = first.XP.Length;
     }
 
     public ValidationDefaultCards? validationDefaultCards => mBalanceData?.ValidationDefaultCards;
     public List<ChampionshipRulesetData>? rulesets => mBalanceData?.Rulesets;
     public List<RankData>? endGameRankData => mBalanceData?.RankData;
 
-    public int GetMaxLevelForDriver() => mMaxDriverLevel;
+    public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverRules.GetHighestLevel(career, driver);
 
     // Every lookup answers -1 where the tables have no row.
 

@@ -69,15 +69,19 @@ public static class DriverRules
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
         content.Balance.LevelRow(GetOverall(content, driver, card) + GetLevelsInReach(content, driver, card))!.XPBoost;
 
+    /// <summary>How many levels there are for him. Each brings points to place, so the last one ends where all his skills are at their best.</summary>
+    public static int GetHighestLevel(CareerContent content, DriverBalanceData driver) => Math.Min(content.Balance.DriverLevelCostAndXP[0].XP.Length,
+        driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.Numbers["UpgradePointsPerLevel"]);
+
     /// <summary>Whether more experience would ever be of use: his last level may need no more than he has.</summary>
     public static bool CanLearnMore(CareerContent content, string driver, DriverCardState card) =>
-        content.Balance.LevelRow(GetOverall(content, driver, card)) is { } row && card.Level + GetLevelsInReach(content, driver, card) < row.XP.Length;
+        card.Level + GetLevelsInReach(content, driver, card) < GetHighestLevel(content, content.Driver(driver)!);
 
     /// <summary>How many levels he could take with what he has learnt, and so much more.</summary>
     public static int GetLevelsInReach(CareerContent content, string driver, DriverCardState card, int more = 0)
     {
-        var (overall, levels, experience) = (GetOverall(content, driver, card), 0, card.XP + more);
-        while (content.Balance.LevelRow(overall + levels) is { } row && card.Level + levels < row.XP.Length && experience >= row.XP[card.Level + levels])
+        var (overall, highest, levels, experience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + more);
+        while (card.Level + levels < highest && content.Balance.LevelRow(overall + levels) is { } row && experience >= row.XP[card.Level + levels])
             experience -= row.XP[card.Level + levels++];
         return levels;
     }

@@ -230,6 +230,20 @@ public class CareerPageTests : InterfaceTest
 
     private static readonly DriverBalanceData.DriverStats[] Skills = [.. Enum.GetValues<DriverBalanceData.DriverStats>()[..^1]];
 
+    [Fact]
+    public void Every_driver_has_room_for_the_points_of_each_of_his_levels()
+    {
+        var (content, points) = (Game.instance.titleDataManager.career, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
+        Assert.All(content.Cards.Drivers, data =>
+        {
+            var card = new DriverInventoryItem(data.ID);
+            while (!card.isAtMaxLevel) card.level++;
+            Assert.InRange(card.level * points, points, data.Stats.Sum(skill => 100 - skill));
+            Assert.Equal(card.level, DriverRules.GetLevelsInReach(content, data.ID, new() { XP = 1_000_000 }));
+            Assert.False(DriverRules.CanLearnMore(content, data.ID, new() { Level = card.level }));
+        });
+    }
+
     [Theory]
     [InlineData(true)]
     [InlineData(false)]

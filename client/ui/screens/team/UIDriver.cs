@@ -114,7 +114,7 @@ public class UIDriver : Component
         var ready = driver.XP >= needed && inCar && !driver.data.Removed;
         GameUtility.SetActive(levelUpObjects, ready);
         if (!ready) return;
-        if (driver.level + 1 < Title.GetMaxLevelForDriver()) levelUpText?.Say(Texts.ToLevel, driver.level + 2);
+        if (driver.level + 1 < Title.GetMaxLevelForDriver(driver.data)) levelUpText?.Say(Texts.ToLevel, driver.level + 2);
         else levelUpText?.Say(Texts.ToTopLevel);
     }
 
