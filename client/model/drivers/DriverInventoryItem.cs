@@ -129,30 +129,30 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
 
     /// <summary>With everything that his traits, his team-mate's and the headquarters give him.</summary>
     public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => parentTeam?.GetCarIndex(this) is { } car
-        ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits)
-        : GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
+        ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits) : GetOwnStat(stat);
 
     public int GetOverallStat(bool inShowTraitModification = true, bool filterOutRaceTraits = false)
     {
-        var sum = 0;
-        for (var stat = DriverStats.Overtaking; stat < DriverStats.Count; stat++)
-            sum += inShowTraitModification ? GetStat(stat, filterOutRaceTraits) : GetUnmodifiedStat(stat);
-        var overall = (int)MathF.Floor(sum / (float)StatCount);
-        if (!inShowTraitModification) return overall;
-        return overall + (parentTeam?.GetCarIndex(this) is { } car
-            ? parentTeam.GetOverallModifier(car, filterOutRaceTraits)
-            : mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0);
+        if (!inShowTraitModification) return Mean(GetUnmodifiedStat);
+        return parentTeam?.GetCarIndex(this) is { } car
+            ? Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetOverallModifier(car, filterOutRaceTraits)
+            : GetOwnOverall();
     }
+
+    private static int Mean(Func<DriverStats, int> skill) => (int)MathF.Floor(Sum(skill) / (float)StatCount);
+    private static int Sum(Func<DriverStats, int> skill) => Enumerable.Range(0, StatCount).Sum(stat => skill((DriverStats)stat));
+
+    /// <summary>
+    /// What he brings to any team. Drivers are compared by it: what strategy, team-mate and headquarters add, whoever takes
+    /// his place gets too.
+    /// </summary>
+    public int GetOwnStat(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
+    public int GetOwnOverall() => Mean(GetOwnStat) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0);
 
     public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
 
     /// <summary>Steps towards the next point of his rating, of six.</summary>
-    public int GetOverallStatSubLevel()
-    {
-        var sum = 0;
-        for (var stat = DriverStats.Overtaking; stat < DriverStats.Count; stat++) sum += GetStat(stat);
-        return sum % StatCount;
-    }
+    public int GetOverallStatSubLevel() => Sum(stat => GetStat(stat)) % StatCount;
 
     public int GetQuality(bool include_modifiers) => DriverBalanceData.QualityOf(GetOverallStat(include_modifiers));
     public int quality => GetQuality(true);

@@ -244,6 +244,24 @@ public class CareerPageTests : InterfaceTest
         });
     }
 
+    [Fact]
+    public void Drivers_are_compared_by_what_they_bring_themselves()
+    {
+        string[] before = Gains(), team = [.. Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}")];
+        foreach (var car in new[] { 0, 1 }) Team.GetCar(car).SetStrategy(Game.instance.inventoryManager.GetStrategyCard("MR6"));
+        Assert.NotEqual(team, Skills.Select(skill => $"{Team.driver1!.GetStat(skill)} {Team.driver2!.GetStat(skill)}"));
+        Assert.Equal(before, Gains());
+
+        string[] Gains()
+        {
+            Go(UIScreenType.HomeScreen);
+            DriverDetailsScreen.OpenWithDriver(Free());
+            Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen));
+            var page = (DriverDetailsScreen)Manager.currentScreen!;
+            return [page.gain.Text, .. page.driver.driverStats.Select(row => row.changeLabel.Text)];
+        }
+    }
+
     [Theory]
     [InlineData(true)]
     [InlineData(false)]

@@ -144,17 +144,21 @@ public class ComparisonScreen : UIScreen
         (_firstName.Text, _lastName.Text) = (face.First, face.Last);
         GameUtility.SetOptionalTextIntValue(_overall, face.Rating);
         for (var car = 0; car < 2; car++)
-            _gains[car].ShowGain((Game.instance.player.team.GetCar(car).driver?.GetOverallStat() ?? face.Rating) - face.Rating);
+        {
+            if (Game.instance.player.team.GetCar(car).driver is not { } own) continue;
+            GameUtility.SetOptionalTextIntValue(playerDrivers[car].overall, own.GetOwnOverall());
+            _gains[car].ShowGain(own.GetOwnOverall() - face.Rating);
+        }
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            var offered = card?.GetStat(stat) ?? _candidate.GetStat(stat);
+            var offered = card?.GetOwnStat(stat) ?? _candidate.GetStat(stat);
             _skills[2][i].SetupDriverStat(offered, stat);
             for (var car = 0; car < 2; car++)
             {
                 if (Game.instance.player.team.GetCar(car).driver is not { } own) continue;
-                _skills[car][i].SetupDriverStat(own.GetStat(stat), stat);
-                _skills[car][i].ShowChange(own.GetStat(stat) - offered);
+                _skills[car][i].SetupDriverStat(own.GetOwnStat(stat), stat);
+                _skills[car][i].ShowChange(own.GetOwnStat(stat) - offered);
             }
         }
     }

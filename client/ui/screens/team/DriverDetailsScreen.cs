@@ -227,7 +227,7 @@ public class DriverDetailsScreen : UIScreen
     private void ShowCard(DriverInventoryItem card)
     {
         driver.Setup(card);
-        CompareWithOwn(card.GetOverallStat(), stat => card.GetStat(stat));
+        CompareWithOwn(card.GetOwnOverall(), card.GetOwnStat);
     }
 
     private void Retrained(DriverInventoryItem card)
@@ -240,16 +240,16 @@ public class DriverDetailsScreen : UIScreen
     private void CompareWithOwn(int overall, Func<DriverBalanceData.DriverStats, int> skill)
     {
         var team = Game.instance.player.team;
-        var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOverallStat());
+        var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOwnOverall());
         comparedWith.SetActive(own != null);
         gain.SetActive(own != null);
         if (own == null) return;
         comparedWith.Say(Texts.BesideDriver, 0, own.lastName);
-        gain.ShowGain(overall - own.GetOverallStat());
+        gain.ShowGain(overall - own.GetOwnOverall());
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            driver.driverStats[i].ShowChange(skill(stat) - own.GetStat(stat));
+            driver.driverStats[i].ShowChange(skill(stat) - own.GetOwnStat(stat));
         }
     }
 

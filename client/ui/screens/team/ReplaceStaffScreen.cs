@@ -196,7 +196,7 @@ public class UIReplaceChoice : UIElement
         var face = DriverFaces.Of(driver);
         (head.Quality, head.Look) = (face.Quality, face.Portrait);
         lastName.Text = face.Last;
-        GameUtility.SetOptionalTextIntValue(overall, face.Rating);
+        GameUtility.SetOptionalTextIntValue(overall, driver.GetOwnOverall());
     }
 }
 
@@ -232,14 +232,26 @@ public class UIReplaceDriver : UIElement
         driver.Setup(card);
         role.Say(what);
         gain.Text = "";
+        if (card == null) return;
+        GameUtility.SetOptionalTextIntValue(driver.overall, card.GetOwnOverall());
+        ShowSkills(card, card.GetUnmodifiedStat);
     }
 
     /// <summary>What he does better than another one, and what he doesn't.</summary>
     public void CompareWith(DriverInventoryItem? other)
     {
         if (_card == null || other == null) return;
-        gain.ShowGain(_card.GetOverallStat() - other.GetOverallStat());
+        gain.ShowGain(_card.GetOwnOverall() - other.GetOwnOverall());
+        ShowSkills(_card, other.GetOwnStat);
+    }
+
+    private void ShowSkills(DriverInventoryItem card, Func<DriverBalanceData.DriverStats, int> before)
+    {
         for (var i = 0; i < driver.driverStats.Length; i++)
-            driver.driverStats[i].ShowChange(_card.GetStat((DriverBalanceData.DriverStats)i) - other.GetStat((DriverBalanceData.DriverStats)i));
+        {
+            var stat = (DriverBalanceData.DriverStats)i;
+            driver.driverStats[i].SetupDriverStat(card.GetOwnStat(stat), stat);
+            driver.driverStats[i].ShowChange(card.GetOwnStat(stat) - before(stat));
+        }
     }
 }
