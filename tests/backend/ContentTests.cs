@@ -119,6 +119,10 @@ public class ContentTests
             if (driver.FirstName == "" || driver.LastName == "" || driver.Nationality <= 0 || driver.Portrait.Length != 9)
                 yield return $"{driver.ID} lacks a name, a country or a face";
         }
+        foreach (var engine in Content.Cards.Engines)
+            foreach (var condition in engine.Traits.Where(Content.RaceTraits.ContainsKey).SelectMany(trait => Content.RaceTraits[trait].ConditionsBools ?? []).Select(pair => pair.Key))
+                if (RaceTrait.GetEngineMode(Enum.Parse<RaceTraitShared.TraitCondition>(condition)) is { } mode && !engine.EngineModes.Any(slot => slot.Ids.Contains((int)mode)))
+                    yield return $"{engine.ID} has a trait that waits for {mode}, and no such mode";
         string[] named = [.. NewAccount.Drivers, .. NewAccount.Strategies, "EC0"];
         foreach (var id in named.Where(id => Content.Card(id) == null))
             yield return $"{id} is missing, and every team begins with it";

@@ -135,7 +135,7 @@ public static class Cards
             Engine(2, "Okarro L", "Japan", 3, 0, 193, 2, true, [7, 9, 12], ["ES2", "ER2"]),
             Engine(3, "Velmar R", "Italy", 4, 1, 206, 2, false, [8, 4, 1], ["ES11", "ER11", "ER13"]),
             Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, [10, 9, 12], ["ES12", "ER12", "ER14"]),
-            Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, [8, 4, 0], ["ES21", "ER21", "ER23"]),
+            Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, [8, 4, 0], ["ES21", "ER26", "ER23"]),
             Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, [7, 11, 1], ["ES22", "ER22", "ER24"]),
             // Its figures are those of the engine that the player develops.
             new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },

@@ -184,6 +184,11 @@ public sealed class TraitTables
         RaceTrait(texts, "ER25", "FULL_ERS", 0,
             "Full recovery|Récupération totale|Recupero totale|Volle Rückgewinnung|Recuperación total|Recuperação total|Полная рекуперация",
             "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.EngineCost(4, 2));
+        // The strongest engines attack in a mode of their own.
+        RaceTrait(texts, "ER26", "OV", 8,
+            "Overtake surge|Coup d'accélérateur|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок обгона",
+            "Overtaking +{0} in Super overtake mode|Dépassement +{0} en mode Super dépassement|Sorpasso +{0} in modalità Super sorpasso|Überholen +{0} im Modus Superangriff|Adelantar +{0} en modo Superadelantar|Ultrapassagem +{0} no modo Superultrapassagem|Обгоны +{0} в режиме суперобгона", "overtake",
+            new() { ["ENGINEMODE_SUPEROVERTAKE"] = true }, Cards.EngineCost(3, 2));
     }
 
     private void StatsTrait(TextSheet texts, string id, Dictionary<string, int> bonuses, string name, string effect, string icon,
