@@ -324,7 +324,7 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     }
 
     /// <summary>Nobody waits for a race on this machine, so it stands still behind its menu.</summary>
-    protected virtual bool IsPaused => UI?.currentScreen is SessionHUD { isPaused: true };
+    public virtual bool IsPaused => UI?.currentScreen is SessionHUD { isPaused: true };
 
     /// <summary>The cars are moved by the simulation itself, once a frame.</summary>
     public override void SimulationUpdate()

@@ -57,7 +57,7 @@ public sealed partial class RadioMessagesManager
             if (calls.CalledOn != session.lap) calls.IsCalledIn = false;
             return;
         }
-        if (mAsked.Car != car && Clock.Time < mAsked.Until && OwnView(session, mAsked.Car) is { IsGoingToPit: false }) return;
+        if (mAsked.Car != car && mTime < mAsked.Until && OwnView(session, mAsked.Car) is { IsGoingToPit: false }) return;
 
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
         if (calls.AdvisedOn == session.lap) return;
@@ -76,7 +76,7 @@ public sealed partial class RadioMessagesManager
     }
 
     /// <summary>The other car waits for this one's answer.</summary>
-    private void Expect(int car) => mAsked = (car, Clock.Time + AnswerTakes);
+    private void Expect(int car) => mAsked = (car, mTime + AnswerTakes);
 
     /// <summary>
     /// In short races a set lasts two or three laps: its last tenth begins when the way into the pits is almost passed. Each set is therefore
@@ -86,7 +86,7 @@ public sealed partial class RadioMessagesManager
     private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Compound needed)
     {
         var (car, calls) = (own.CarOfTeam, mCars[own.CarOfTeam].Calls);
-        if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || Clock.Time < calls.NextWearMessage) return;
+        if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || mTime < calls.NextWearMessage) return;
         if (own.LapProgress < CallSecondFrom && IsMateWorseOff(session, own)) return;
 
         string words;
@@ -102,7 +102,7 @@ public sealed partial class RadioMessagesManager
             calls.IsCalledIn = true;
             words = wrongTyres is { } wrong ? CallForChange(session.view, needed, car) ?? Localisation.Localise(ChooseWords(wrong)) : CallWords(car);
         }
-        (calls.CalledOn, calls.NextWearMessage) = (session.lap, Clock.Time + WearMessageInterval);
+        (calls.CalledOn, calls.NextWearMessage) = (session.lap, mTime + WearMessageInterval);
         Expect(car);
         Say(Source.TyreWearProblemsLow, car, words);
     }
@@ -127,8 +127,8 @@ public sealed partial class RadioMessagesManager
     private void WatchTyreWear(ICarView own)
     {
         var (left, calls) = (own.TyreCondition, mCars[own.CarOfTeam].Calls);
-        if (left > 0.1f || Clock.Time < calls.NextWearMessage || left > 0 && calls.IsCalledIn) return;
-        (calls.IsCalledIn, calls.NextWearMessage) = (true, Clock.Time + WearMessageInterval);
+        if (left > 0.1f || mTime < calls.NextWearMessage || left > 0 && calls.IsCalledIn) return;
+        (calls.IsCalledIn, calls.NextWearMessage) = (true, mTime + WearMessageInterval);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.CarOfTeam);
     }
 
@@ -156,7 +156,7 @@ public sealed partial class RadioMessagesManager
         var (race, lane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => lane.CostFor(own) < lane.UsualCost && own.Lap + own.LapProgress + own.TyreLaps < race.LapCount
-                && Clock.Time + WearMessageInterval > mCars[own.CarOfTeam].Calls.NextWearMessage)
+                && mTime + WearMessageInterval > mCars[own.CarOfTeam].Calls.NextWearMessage)
             .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car }) return;
         mCars[car].Calls.CalledOn = session.lap;
         Expect(car);

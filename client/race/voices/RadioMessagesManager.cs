@@ -57,6 +57,9 @@ public sealed partial class RadioMessagesManager
     private bool? mRains;
     private SessionManager.Flag mFlagCache;
     private float mBlockMessagesTimer;
+
+    /// <summary>Seconds in which somebody could hear it.</summary>
+    private double mTime;
     private bool mBlockMessages;
 
     private static string[] Keys(params int[] numbers) => Array.ConvertAll(numbers, number => $"KRD_RaceEvent_{10000000 + number}");
@@ -73,6 +76,7 @@ public sealed partial class RadioMessagesManager
 
     public void OnUpdate()
     {
+        mTime += Clock.Delta;
         if (mBlockMessagesTimer > 0 && (mBlockMessagesTimer -= Clock.Delta) <= 0) mBlockMessages = false;
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;

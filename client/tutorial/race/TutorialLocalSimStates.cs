@@ -24,7 +24,7 @@ public sealed class TutorialLocalSimPreRaceState() : LocalSimPreRaceState(EGameS
 public sealed class TutorialLocalSimRaceState() : LocalSimRaceState(EGameState.TutorialLocalSimRaceState)
 {
     public override bool CanSkipRest => false;
-    protected override bool IsPaused => base.IsPaused || Game.instance.tutorialManager.isRacePaused;
+    public override bool IsPaused => base.IsPaused || Game.instance.tutorialManager.isRacePaused;
 }
 
 /// <summary>The cars roll on while the result goes up.</summary>

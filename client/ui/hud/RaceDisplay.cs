@@ -12,8 +12,11 @@ public static class RaceDisplay
 
     public static IRaceView? Race => Shown ?? (Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Game.instance.sessionManager.view : null);
 
+    /// <summary>Seconds since the last frame in which the race could be watched: none while it stands still behind its menu or a lesson.</summary>
+    public static float Passed => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.SmoothDelta;
+
     /// <summary>Seconds that the race has gone on since the last frame.</summary>
-    public static float DeltaTime => Clock.Delta * DesignData.instance.sessionData.timeScale;
+    public static float DeltaTime => Passed * DesignData.instance.sessionData.timeScale;
 
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.CarOfTeam);
 

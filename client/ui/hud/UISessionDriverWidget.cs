@@ -404,7 +404,7 @@ public class UISessionDriverWidget : UIElement
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
         mIsGoingToPit = car.IsGoingToPit;
-        if ((mDilemmaCooldown -= Clock.Delta) > 0) return;
+        if ((mDilemmaCooldown -= RaceDisplay.Passed) > 0) return;
 
         var worthIt = car.TyreCondition <= 0 && race.Flag != RaceFlag.Chequered && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOut && !car.HasFinished
             && !race.PitWall.Advise(car).CanWait;
@@ -414,7 +414,7 @@ public class UISessionDriverWidget : UIElement
             (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
             return;
         }
-        mShowDilemmaCooldown += Clock.Delta;
+        mShowDilemmaCooldown += RaceDisplay.Passed;
         if (!mCanShowTyreConditionDilemma || !worthIt || mShowDilemmaCooldown <= secondsOnWornTyres || mHud.driverPanelManager.isAnyOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
         dilemmaTyreInfo.Setup(car);

@@ -67,10 +67,12 @@ public sealed class ManagedRaceTests
 
             // In the pits every few frames bring a way that the car hasn't been on yet.
             run.Until(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
+            var (console, call) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
+            call.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
             Display.MenuOptionsButton.Click();
             var (lap, place) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place);
-            for (var i = 0; i < 60; i++) run.Frame();
-            Assert.Equal((lap, place), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place));
+            for (var i = 0; i < 20 * 30; i++) run.Frame();
+            Assert.Equal((lap, place, true), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place, call.isShown));
 
             Display.optionsMenu.forfeitRaceButton.Click();
             Display.optionsMenu.confirmForfeitButton.Click();

@@ -112,6 +112,6 @@ public class UICommentaryFeedWidget : UIElement
 
     public void OnUpdate()
     {
-        if (Node.ActiveSelf && (mDisplayTimer -= Clock.Delta) < 0) SetActive(false);
+        if (Node.ActiveSelf && (mDisplayTimer -= RaceDisplay.Passed) < 0) SetActive(false);
     }
 }

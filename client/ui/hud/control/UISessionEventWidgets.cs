@@ -50,7 +50,7 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
 
     protected override void OnFrame()
     {
-        if ((mShownFor += Clock.SmoothDelta) >= mSeconds) Forget();
+        if ((mShownFor += RaceDisplay.Passed) >= mSeconds) Forget();
     }
 }
 
@@ -151,7 +151,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     private const float Settles = 6;
 
     private TargetState mTargetState, mTold, mNow;
-    private double mSince;
+    private float mHeld;
 
     public override void OnEnter()
     {
@@ -171,9 +171,10 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         if (Node.ActiveSelf) return;
         var on = race.PlayersCars().Any(car => !car.IsOut && car.Position <= race.SponsorTarget);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
-        if (state != mNow) (mNow, mSince) = (state, Clock.Time);
+        if (state != mNow) (mNow, mHeld) = (state, 0);
+        mHeld += RaceDisplay.Passed;
         // Lost and won back before anybody heard of it: nothing has happened.
-        if (state == mTold || Clock.Time < mSince + Settles) Forget();
+        if (state == mTold || mHeld < Settles) Forget();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
     }
 

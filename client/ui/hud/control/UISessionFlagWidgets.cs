@@ -31,7 +31,7 @@ public abstract class UISessionFlagWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (turnOffAutomaticly && (mAnimationTimer += Clock.SmoothDelta) >= stayOnDuration) Hide();
+        if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.Passed) >= stayOnDuration) Hide();
     }
 
     /// <summary>The bar at the foot runs out as the phase does.</summary>
@@ -125,7 +125,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         base.OnFrame();
         if (mClearFor <= 0) ShowTimeLeft();
-        else if ((mClearFor -= Clock.Delta) <= 0) Hide();
+        else if ((mClearFor -= RaceDisplay.Passed) <= 0) Hide();
     }
 }
 

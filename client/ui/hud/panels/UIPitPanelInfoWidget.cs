@@ -60,7 +60,7 @@ public class UIPitPanelInfoWidget : UIElement
         if (mVehicle is not { } car) return;
         if (car.IsServed && !mWasServed) QueuePitstop();
         mWasServed = car.IsServed;
-        if (!isPitting && Node.ActiveSelf && (mClosesIn -= Clock.RealDelta) < 0) Close();
+        if (!isPitting && Node.ActiveSelf && (mClosesIn -= RaceDisplay.Passed) < 0) Close();
     }
 
     public void QueuePitstop()

@@ -136,7 +136,7 @@ public class UIRadioMessage : UIElement
 
     protected override void OnFrame()
     {
-        mTimer -= Clock.Delta;
+        mTimer -= RaceDisplay.Passed;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
         var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn)
             || mEndsAtPits && mRacingVehicle is { Orders.HasPassedPits: true };
