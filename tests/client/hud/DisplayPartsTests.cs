@@ -186,6 +186,9 @@ public sealed class DisplayPartsTests : InterfaceTest
         message.SetupNewMessage(console.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.Frames(9 * 30);
         Assert.True(message.Node.ActiveSelf);
+        // What comes meanwhile takes its place, not its time.
+        message.SetupNewMessage(console.vehicle!, "The tyres are gone.", Texts.Tyres, wantsAnswer: true);
+        Assert.Equal("The tyres are gone.", message.messageText.Text);
         Run.World.Frames(2 * 30);
         Assert.False(message.Node.ActiveSelf);
 

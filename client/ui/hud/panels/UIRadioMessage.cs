@@ -74,7 +74,7 @@ public class UIRadioMessage : UIElement
 
     private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
 
-    /// <summary>News during other news replaces its words, not its time. What wants an answer always has all of it.</summary>
+    /// <summary>What comes during another message replaces its words, not its time.</summary>
     /// <param name="subject">The text key of a word for it.</param>
     /// <param name="wantsAnswer">A call to the pits. It stands out, so that nobody misses it among the news.</param>
     /// <param name="isAnswer">To what has just been ordered: it is read at once.</param>
@@ -87,11 +87,7 @@ public class UIRadioMessage : UIElement
         mEndsAtPits = wantsAnswer && car.Orders?.HasPassedPits == false;
         mSign.Name = wantsAnswer ? "pit" : sign;
         (mSignField.Color, mSign.Color) = wantsAnswer ? (Theme.Amber, Theme.OnAmber) : (Theme.Ink1, Theme.Bone);
-        if (mMode != MessageMode.Hidden)
-        {
-            if (wantsAnswer) mTimer = mTimerTotal;
-            return;
-        }
+        if (mMode != MessageMode.Hidden) return;
         UIGame.Current.PlaySound("radioMessage");
 
         // Whoever is choosing something must not lose it to a message, nor the car that he watches.
