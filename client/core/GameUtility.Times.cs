@@ -83,9 +83,10 @@ public static partial class GameUtility
     /// <summary>+0.345, and +0.3 when trimmed.</summary>
     public static void GetGapTimeText(StringBuilder builder, float inTimeGap, bool trimTo1DecimalPlace = false)
     {
-        builder.Append(inTimeGap > 0 || MathsUtility.ApproximatelyZero(inTimeGap) ? '+' : '-');
-
         var magnitude = Math.Abs(inTimeGap);
+        // What is written as nothing has no minus.
+        builder.Append(inTimeGap > 0 || magnitude < (trimTo1DecimalPlace ? .1f : .001f) ? '+' : '-');
+
         var whole = (int)magnitude;
         Format(builder, Localisation.GetLapTimeFormatting(true), whole, Milliseconds(magnitude - whole), isMilliseconds: true);
 
