@@ -73,7 +73,7 @@ public class LocalRaceTests
     public void A_pit_order_fits_the_tyres_that_were_asked_for()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 4, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
         var car = RaceRun.View.Cars.First(car => car.IsPlayers);
         run.Until(() => car.Lap == 1);
 
@@ -88,6 +88,13 @@ public class LocalRaceTests
         run.Until(() => car.Stops == 1);
         Assert.Equal(Compound.Hard, car.Tyres);
         Assert.InRange(car.TyreCondition, 0.8f, 1);
+
+        // Whoever comes for the spanner alone keeps his set, and the results count no other.
+        car.Orders.Pit(null, true, null);
+        run.Until(() => car.Stops == 2);
+        run.ToPodium();
+        var stints = RaceRun.Game.raceDataManager.GetTyreStints(car.Number);
+        Assert.Equal((2, Compound.Hard, car.Lap), (stints.Count, stints[^1].tyreCompound, stints.Sum(stint => stint.lapCount)));
     }
 
     [Fact]
