@@ -84,7 +84,16 @@ public static class RaceDisplay
     public static string Seconds(float seconds, string format = "0.0") => seconds.ToString(format, CultureInfo.InvariantCulture);
 
     /// <summary>"Leader", or the gap with one place behind the point; who has been lapped is more than a lap's time behind.</summary>
-    public static string Gap(ICarView car) => Gap(car.Position, car.GapToLeader);
+    public static string Gap(IRaceView race, ICarView car) => Gap(car.Position, GapToLeader(race, car));
+
+    /// <summary>Gaps are measured at different moments; nobody is shown nearer to the leader than the cars before him.</summary>
+    public static float GapToLeader(IRaceView race, ICarView car)
+    {
+        var gap = car.GapToLeader;
+        foreach (var other in race.Cars)
+            if (!other.IsOut && other.Position < car.Position) gap = Math.Max(gap, other.GapToLeader);
+        return gap;
+    }
 
     /// <param name="seconds">To the leader, as they are to be shown.</param>
     /// <param name="exactly">To the thousandth.</param>

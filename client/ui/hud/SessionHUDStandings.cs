@@ -161,11 +161,10 @@ public class SessionHUDStandings : UIElement
         {
             var lowest = 0;
             while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
-            // Gaps are measured at different moments; on the board nobody is nearer to the leader than the car before him.
             var gap = 0f;
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
             {
-                gap = Math.Max(gap, standings[i].GapToLeader);
+                gap = Math.Max(gap, RaceDisplay.GapToLeader(race, standings[i]));
                 // Behind the start line whoever hasn't been measured yet has none.
                 var isMeasured = standings[i] is { GapToLeader: > 0 } or { Lap: > 0 };
                 driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, isMeasured ? gap : 0, i > 0 ? driverEntry[i - 1].shownGap : 0);

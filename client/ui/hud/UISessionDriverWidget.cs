@@ -368,7 +368,7 @@ public class UISessionDriverWidget : UIElement
             return;
         }
         GameUtility.OrdinalStringSetRichText(car.Position, outOfRaceReasonLabel);
-        resultGapLabel.Text = car.Position == 1 ? "" : RaceDisplay.Gap(car);
+        resultGapLabel.Text = car.Position == 1 ? "" : RaceDisplay.Gap(race, car);
     }
 
     // ---- Choices ----
