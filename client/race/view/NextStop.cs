@@ -9,8 +9,8 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     /// <summary>Laps to that end.</summary>
     public float Way => 1 - car.LapProgress + _lapsPassed;
 
-    /// <summary>What is still to drive on a new set. Whoever has been lapped drives as many laps less.</summary>
-    public int LapsAfter => race.LapCount - car.LapsBehindLeader - Lap;
+    /// <summary>What is still to drive on a new set. Whoever has been lapped drives as many laps less, and when the winner is home, nobody begins another one.</summary>
+    public int LapsAfter => race.Flag == RaceFlag.Chequered ? -1 : race.LapCount - car.LapsBehindLeader - Lap;
 
     /// <summary>The car is on the track, and comes past the pits once more.</summary>
     public bool IsOpen => car is { IsOut: false, HasFinished: false, IsInPitLane: false } && LapsAfter >= 0;

@@ -406,7 +406,7 @@ public class UISessionDriverWidget : UIElement
         mIsGoingToPit = car.IsGoingToPit;
         if ((mDilemmaCooldown -= RaceDisplay.Passed) > 0) return;
 
-        var worthIt = car.TyreCondition <= 0 && race.Flag != RaceFlag.Chequered && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOut && !car.HasFinished
+        var worthIt = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOut && !car.HasFinished
             && !race.PitWall.Advise(car).CanWait;
         if (dilemmaPanel.isOn && !worthIt) dilemmaPanel.Hide();
         if (car.TyreCondition > 0)

@@ -295,10 +295,10 @@ public partial class SessionStrategy
         mPitPlan.MoveToNextStint();
     }
 
-    /// <summary>A car on worn-out tyres comes in whatever its crew says.</summary>
+    /// <summary>A car on worn-out tyres comes in whatever its crew says, unless its race ends with this lap.</summary>
     public void CancelPit()
     {
-        if (SimMathf.ApproximatelyZero(mVehicle.setup.tyreSet.GetCondition())) return;
+        if (SimMathf.ApproximatelyZero(mVehicle.setup.tyreSet.GetCondition()) && mSession.flag != SessionManager.Flag.Chequered) return;
         mPitOrders.Clear();
         SetStatus(Status.NoActionRequired);
     }

@@ -219,6 +219,8 @@ public sealed class ManagedRaceTests
                     late++;
                     Assert.False(display.sessionDriverWidgets[car.CarOfTeam].driverActions.pitStrategyButton.Interactable);
                 }
+                // Nor when the winner is home.
+                if (RaceRun.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(display.sessionDriverWidgets[car.CarOfTeam].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOut: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceRun.View.PitWall.Advise(car), display.sessionDriverWidgets[car.CarOfTeam].pitWidget.tyreWidget);
                 panel.UpdateTyreOptions(car);

@@ -58,7 +58,7 @@ public class UISessionDriverActionsWidget : UIElement
         var locked = isTooEarly || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Its button says so all the way to the pits. Past them there is a whole lap left to think.
-        var due = !locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue && race.Flag != RaceFlag.Chequered;
+        var due = !locked && !car.IsInPitLane && car.Orders?.HasPassedPits != true && race.PitWall.Advise(car).IsDue;
         mCalmFor = due ? 0 : mCalmFor + Clock.Delta;
         if (due || mCalmFor > CalmsDownAfter || locked || car.IsInPitLane || car.Orders?.HasPassedPits == true) ShowUrgency(due);
     }
