@@ -43,7 +43,7 @@ public class UISessionDriverActionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut, IsTooEarly(car));
+        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut, IsTooEarly(race, car));
         cancelButton.SetActive(running && car.IsGoingToPit);
         cancelButton.Interactable = car.Orders?.CanCancelPit == true;
         pitStrategyButton.SetActive(!cancelButton.Node.ActiveSelf);
@@ -63,9 +63,9 @@ public class UISessionDriverActionsWidget : UIElement
         if (due || mCalmFor > CalmsDownAfter || locked || car.IsInPitLane || car.Orders?.HasPassedPits == true) ShowUrgency(due);
     }
 
-    /// <summary>The lesson about stops waits for tyres that need one.</summary>
-    private static bool IsTooEarly(ICarView car) => Game.IsActive() && car.CarOfTeam == 0 && car.TyreCondition > lessonTyres
-        && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1);
+    /// <summary>The lesson about stops waits for tyres that need one. Whoever starts on those for another weather needs one at once.</summary>
+    private static bool IsTooEarly(IRaceView race, ICarView car) => Game.IsActive() && car.CarOfTeam == 0 && car.TyreCondition > lessonTyres
+        && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitWall.Advise(car).NeedsOtherTread(car);
 
     private void ShowUrgency(bool urgent)
     {
