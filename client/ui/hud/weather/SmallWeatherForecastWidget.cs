@@ -77,7 +77,7 @@ public class SmallWeatherForecastWidget : UIElement
         var water = race.GetTrackWaterAt(Math.Clamp((float)(race.Lap + forecastLapCount + 1) / race.LapCount, 0, 1));
         var dry = water <= 0;
         mOutlook.SetActive(dry || water > Damp);
-        (outlookIcon.Name, outlookIcon.Color) = dry ? ("sun", Theme.SunCore) : ("rain", Theme.Tyres[(int)TyreSet.Compound.Wet]);
+        (outlookIcon.Name, outlookIcon.Color) = dry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);
         if (mWillBeDry != null && mWillBeDry != dry) weatherIconChangeAnimator.Play("WeatherUpdate");
         mWillBeDry = dry;
     }
