@@ -144,7 +144,7 @@ public sealed partial class RadioMessagesManager
     };
 
     /// <summary>
-    /// One of the two hears it: of those that reach the pits while it lasts, and need a stop before the end, the one whose tyres are older.
+    /// One of the two hears it: of those that reach the pits while it lasts, and win by a stop now, the one whose tyres are older.
     /// Who has been called in this very moment needn't hear it twice.
     /// </summary>
     private void WatchFlag(SessionManager session)
@@ -155,7 +155,7 @@ public sealed partial class RadioMessagesManager
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
         var (race, lane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
-            .Where(own => lane.CostFor(own) < lane.UsualCost && own.Lap + own.LapProgress + own.TyreLaps < race.LapCount
+            .Where(own => lane.CostFor(own) < lane.UsualCost && race.PitWall.Advise(own).IsDue
                 && mTime + WearMessageInterval > mCars[own.CarOfTeam].Calls.NextWearMessage)
             .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car }) return;
         mCars[car].Calls.CalledOn = session.lap;

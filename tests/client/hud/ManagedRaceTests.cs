@@ -123,6 +123,16 @@ public sealed class ManagedRaceTests
         run.Until(() => said.Count > 0);
         Assert.Contains(said, message => message.Source == RadioMessagesManager.Source.TyreWearProblemsLow);
         Assert.Distinct(said.Select(message => message.Car));
+
+        // Nobody asks a car that has just stopped, though its new tyres won't last the race.
+        var cars = RaceRun.View.PlayersCars().ToArray();
+        foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
+        run.Until(() => cars.All(car => car is { Stops: 1, IsInPitLane: false }) && RaceRun.View.Flag == VLTShared.SessionManager.Flag.Green);
+        Assert.All(cars, car => Assert.True(car.Lap + car.LapProgress + car.TyreLaps < RaceRun.View.LapCount));
+        said.Clear();
+        Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
+        for (var i = 0; i < 30; i++) run.Frame();
+        Assert.Empty(said);
     }
 
     [Fact]
