@@ -29,7 +29,7 @@ public sealed partial class RadioMessagesManager
         /// <summary>The fitted set has to go.</summary>
         public bool IsCalledIn;
 
-        /// <summary>On these laps it was last called, and heard of a better tread.</summary>
+        /// <summary>On these of its laps it was last called, and heard of a better tread.</summary>
         public int CalledOn, AdvisedOn;
         public double NextWearMessage;
     }
@@ -54,17 +54,17 @@ public sealed partial class RadioMessagesManager
         if (!advice.IsDue)
         {
             // Whoever was called in and has no reason to come any more needs another call when he has.
-            if (calls.CalledOn != session.lap) calls.IsCalledIn = false;
+            if (calls.CalledOn != own.Lap) calls.IsCalledIn = false;
             return;
         }
         if (mAsked.Car != car && mTime < mAsked.Until && OwnView(session, mAsked.Car) is { IsGoingToPit: false }) return;
 
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.
-        if (calls.AdvisedOn == session.lap) return;
+        if (calls.AdvisedOn == own.Lap) return;
         var wrong = TyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
         if (wrong is { } news && !mCars[car].Sent[(int)news])
         {
-            calls.AdvisedOn = session.lap;
+            calls.AdvisedOn = own.Lap;
             Expect(car);
             ExecuteMessage(news, car, CallForChange(session.view, advice.Tyres, car));
             return;
@@ -93,7 +93,7 @@ public sealed partial class RadioMessagesManager
         // Tyres that hold for another lap don't have to go, it is the slow field that makes their stop cheap. The call that they need comes later.
         if (own.LapProgress + own.TyreLaps > 2 && session.view.PitLane is var lane && lane.CostFor(own) < lane.UsualCost)
         {
-            if (calls.CalledOn == session.lap) return;
+            if (calls.CalledOn == own.Lap) return;
             words = Localisation.Localise(ChooseWords(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
         }
         else
@@ -102,7 +102,7 @@ public sealed partial class RadioMessagesManager
             calls.IsCalledIn = true;
             words = wrongTyres is { } wrong ? CallForChange(session.view, needed, car) ?? Localisation.Localise(ChooseWords(wrong)) : CallWords(car);
         }
-        (calls.CalledOn, calls.NextWearMessage) = (session.lap, mTime + WearMessageInterval);
+        (calls.CalledOn, calls.NextWearMessage) = (own.Lap, mTime + WearMessageInterval);
         Expect(car);
         Say(Source.TyreWearProblemsLow, car, words);
     }
@@ -157,8 +157,8 @@ public sealed partial class RadioMessagesManager
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => lane.CostFor(own) < lane.UsualCost && race.PitWall.Advise(own).IsDue
                 && mTime + WearMessageInterval > mCars[own.CarOfTeam].Calls.NextWearMessage)
-            .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car }) return;
-        mCars[car].Calls.CalledOn = session.lap;
+            .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car, Lap: var lap }) return;
+        mCars[car].Calls.CalledOn = lap;
         Expect(car);
         ExecuteMessage(flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma, car);
     }
