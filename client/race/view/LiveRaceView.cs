@@ -92,7 +92,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsHidden { get; } = TeamSigns.IsHidden(car);
         public int Position => car.standingsPosition;
         public int Lap => Data.currentLap;
-        public float LapProgress => car.pathController.GetDistanceAlongTrackPath01();
+        /// <summary>The grid lies behind the line, and the way there belongs to no lap.</summary>
+        public float LapProgress => Data.hasCrossedStartLine || Data.currentLap > 0 ? car.pathController.GetDistanceAlongTrackPath01() : 0;
         public SimVector3 Place => car.position;
         public float Speed => car.speed;
         public float GapToLeader => Math.Abs(car.timer.gapToLeader);
