@@ -134,8 +134,8 @@ public class UIPitOptionsWidget : UIElement
     private void UpdateForecast()
     {
         if (mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
-        // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres.
-        var isLastMoment = !own.HasPassedPits && car.LapProgress > own.LastPitCall - LastMoment;
+        // Who still reads what the stop costs when it is too late loses a whole lap on finished tyres. On the last one there is nothing to lose.
+        var isLastMoment = !own.HasPassedPits && new NextStop(race, car).LapsAfter > 0 && car.LapProgress > own.LastPitCall - LastMoment;
         if ((mNextForecast -= Clock.RealDelta) > 0 && isLastMoment == mIsLastMoment) return;
         (mNextForecast, mIsLastMoment) = (.5f, isLastMoment);
         forecastLabel.Text = SayForecast(race, car, own);
