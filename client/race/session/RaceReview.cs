@@ -13,6 +13,13 @@ public sealed class RaceReview(SessionManager session)
         public float Way, WornOut, WornBeforeStop, WornAsTold, TooWet, TooDry, Fuel, HeldBack;
         public int Place, NeedlessStops;
         public bool IsNeedless, IsCalled, HasIgnoredCall;
+
+        /// <summary>The last lap, counted from 1, on which a stop could be asked for: the pit wall wasn't for staying out all the way.</summary>
+        public int ReasonableOn;
+
+        /// <summary>What the pit wall would fit at the next stop, and whether the car drives on what it wanted.</summary>
+        public Tread Told;
+        public bool? IsAsTold;
     }
 
     /// <summary>A reason makes up this share of what was missing, and is worth so many seconds; less is chance.</summary>
@@ -48,8 +55,10 @@ public sealed class RaceReview(SessionManager session)
     private static void Watch(IRaceView race, ICarView car, ref Losses lost, TreadCosts water)
     {
         lost.Place = car.Position;
+        var tread = TyreSet.GetTread(car.Tyres);
         if (car.IsInPitLane)
         {
+            lost.IsAsTold = car.IsPlayers && tread == lost.Told;
             if (lost.IsNeedless) lost.NeedlessStops++;
             // Whoever came as soon as he was called has done nothing wrong.
             lost.WornOut -= lost.WornAsTold;
@@ -57,10 +66,16 @@ public sealed class RaceReview(SessionManager session)
         }
         else if (car.IsPlayers && race.Rules.IsRuleActive(RuleType.Pitting))
         {
+            lost.IsAsTold ??= tread == TyreSet.GetTread(FirstTyres.Recommend(car.CarOfTeam));
+            // At the way in the wall already thinks of the next lap.
             if (car.Orders!.HasPassedPits) lost.HasIgnoredCall = lost.IsCalled;
-            else lost.IsCalled = race.PitWall.Advise(car).IsDue;
-            lost.IsNeedless = car.IsGoingToPit && race.Flag == RaceFlag.Green && car.CarCondition > NeedsRepair
-                && !race.Rules.IsRuleActive(RuleType.Refuelling) && !race.PitWall.Advise(car).IsDue;
+            else
+            {
+                var advice = race.PitWall.Advise(car);
+                (lost.IsCalled, lost.Told) = (advice.IsDue, TyreSet.GetTread(advice.Tyres));
+                if (!advice.CanWait || race.Flag != RaceFlag.Green || car.CarCondition <= NeedsRepair || race.Rules.IsRuleActive(RuleType.Refuelling)) lost.ReasonableOn = car.Lap + 1;
+            }
+            lost.IsNeedless = car.IsGoingToPit && lost.ReasonableOn != car.Lap + 1;
         }
 
         var way = car.Lap + car.LapProgress;
@@ -68,11 +83,11 @@ public sealed class RaceReview(SessionManager session)
         lost.Way = way;
         // At the line the lap and the way round it change one after the other.
         if (laps is <= 0 or > .5f) return;
-        var (design, tread) = (DesignData.instance.carPerformance, TyreSet.GetTread(car.Tyres));
+        var design = DesignData.instance.carPerformance;
         var worn = car.TyreCondition <= 0 ? laps * PitForecast.WornOutLap(car) : 0;
         lost.WornOut += worn;
         if (car.IsPlayers && !lost.HasIgnoredCall) lost.WornAsTold += worn;
-        (water.Best > tread ? ref lost.TooWet : ref lost.TooDry) += laps * water.LossOf(tread);
+        if (lost.IsAsTold != true || lost.HasIgnoredCall) (water.Best > tread ? ref lost.TooWet : ref lost.TooDry) += laps * water.LossOf(tread);
         var engine = laps * (1 - (design.fuel.engineModes.GetEngineModeData(car.EngineMode)?.performance ?? 1)) * design.fuel.maxEngineModeTimeCost;
         (car.IsFuelLocked ? ref lost.Fuel : ref lost.HeldBack) += engine;
         if (car.FuelLaps <= 0) lost.Fuel += laps * design.fuel.outOfFuelTimeCost;
