@@ -43,7 +43,7 @@ public static class TeamNews
         RaceReview.Reason.NeedlessStop => Texts.LostByNeedlessStop,
         RaceReview.Reason.WetTrack => Texts.LostOnWetTrack,
         RaceReview.Reason.DryTrack => Texts.LostOnDryTrack,
-        RaceReview.Reason.Fuel => Texts.LostByFuel,
+        RaceReview.Reason.Fuel => Live.sessionManager.view.IsElectric ? Texts.LostByCharge : Texts.LostByFuel,
         RaceReview.Reason.Caution => Texts.LostByCaution,
         RaceReview.Reason.Car => Texts.LostByCar,
         RaceReview.Reason.Driver => Texts.LostByDriver,

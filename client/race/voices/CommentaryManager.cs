@@ -233,7 +233,8 @@ public sealed class CommentaryManager
         if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
         mReading = ReadsIn;
-        OnNewCommentaryEntry?.Invoke(Localisation.Localise(RaceTexts.Pick(commentaryEntries[source])), source);
+        var isBattery = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.IsElectric;
+        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBattery ? Texts.CommentaryOutOfCharge : RaceTexts.Pick(commentaryEntries[source])), source);
     }
 }
 

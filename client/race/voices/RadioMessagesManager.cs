@@ -40,6 +40,12 @@ public sealed partial class RadioMessagesManager
         [Source.VSCDilemma] = Keys(609, 610, 611), [Source.CalmDown] = [Texts.RadioCalmDown], [Source.NextLap] = [Texts.RadioNextLap],
     };
 
+    /// <summary>What cars say that have a battery in place of a tank.</summary>
+    private static readonly Dictionary<Source, string[]> electricEntries = new()
+    {
+        [Source.LowOnFuel] = [Texts.RadioChargeLow], [Source.HighOnFuel] = [Texts.RadioChargeHigh], [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
+    };
+
     public event NewRadioMessage? OnNewRadioMessage;
 
     /// <summary>What is known of one car, and has been said to it.</summary>
@@ -204,8 +210,9 @@ public sealed partial class RadioMessagesManager
     /// <summary>Both cars often have the same news in the same moment; they should not tell it in the same words.</summary>
     private string ChooseWords(Source source)
     {
-        var words = RaceTexts.Pick(entries[source]);
-        if (mLastWords.TryGetValue(source, out var last) && words == last) words = Array.Find(entries[source], other => other != last) ?? words;
+        var choice = Game.instance.sessionManager.view.IsElectric && electricEntries.TryGetValue(source, out var electric) ? electric : entries[source];
+        var words = RaceTexts.Pick(choice);
+        if (mLastWords.TryGetValue(source, out var last) && words == last) words = Array.Find(choice, other => other != last) ?? words;
         return mLastWords[source] = words;
     }
 }

@@ -179,12 +179,6 @@ public class UISessionDriverWidget : UIElement
             radioMessages[i].OnStart(panels, driver, radioMessages);
             // Words on the result come when the flag has been seen.
             radioMessages[i].hideWhenSeenChequeredFlag = i != (int)RadioMessagesManager.Category.Generic;
-            radioMessages[i].sign = (RadioMessagesManager.Category)i switch
-            {
-                RadioMessagesManager.Category.Fuel => "fuel",
-                RadioMessagesManager.Category.Condition => "spanner",
-                _ => "radio",
-            };
         }
     }
 
@@ -217,6 +211,8 @@ public class UISessionDriverWidget : UIElement
         driverActions.SetVehicle(car);
         pitProgressPanel.Setup(car, mHud.driverPanelManager);
         attackModeWidget.SetActive(false);
+        radioMessages[(int)RadioMessagesManager.Category.Fuel].sign = IsElectric ? "battery" : "fuel";
+        radioMessages[(int)RadioMessagesManager.Category.Condition].sign = "spanner";
         mWidth = 0;
         OnUpdate();
     }
@@ -276,12 +272,13 @@ public class UISessionDriverWidget : UIElement
     /// <summary>In the pit lane time is what counts.</summary>
     private void ShowEnergyOrPitLane(bool inPitLane)
     {
-        var electric = RaceDisplay.Race?.IsElectric == true;
         pitLaneInfo.SetVisibility(inPitLane);
         pitLaneInfo.UpdateWidget();
-        sessionFuelInfo.SetVisibility(!inPitLane && !electric && !IsQualifying);
-        sessionBatteryInfoFE.SetVisibility(!inPitLane && electric && !IsQualifying);
+        sessionFuelInfo.SetVisibility(!inPitLane && !IsElectric && !IsQualifying);
+        sessionBatteryInfoFE.SetVisibility(!inPitLane && IsElectric && !IsQualifying);
     }
+
+    private static bool IsElectric => RaceDisplay.Race is { IsElectric: true };
 
     /// <summary>Nothing has to last then, so there is nothing to order or to spare.</summary>
     private static bool IsQualifying => RaceDisplay.Race is { IsQualifying: true };
@@ -437,7 +434,7 @@ public class UISessionDriverWidget : UIElement
 
     private static string SubjectOf(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch
     {
-        (RadioMessagesManager.Category.Fuel, _) => Texts.Fuel,
+        (RadioMessagesManager.Category.Fuel, _) => IsElectric ? Texts.Battery : Texts.Fuel,
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
         (_, RadioMessagesManager.Source.NextLap) => Texts.Pit,

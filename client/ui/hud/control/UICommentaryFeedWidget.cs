@@ -100,7 +100,7 @@ public class UICommentaryFeedWidget : UIElement
         CommentaryManager.Source.New1stPlaceDriver => "crown",
         CommentaryManager.Source.DriverComesIn or CommentaryManager.Source.DriverLeavesPits or CommentaryManager.Source.DriverExitingPitlane => "pit",
         CommentaryManager.Source.Retirements or CommentaryManager.Source.Crashes => "warning",
-        CommentaryManager.Source.DriverOutOfFuel => "fuel",
+        CommentaryManager.Source.DriverOutOfFuel => RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel",
         CommentaryManager.Source.Overtakes or CommentaryManager.Source.OvertakesSeveralCars => "overtake",
         CommentaryManager.Source.DriverDropsPosition => "down",
         CommentaryManager.Source.BlueFlags => "flag",
