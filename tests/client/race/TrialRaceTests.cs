@@ -89,7 +89,7 @@ public class TrialRaceTests
         Film.GoToTrial(TutorialManager.RACE_1);
         run.At<CircuitOverviewScreen>();
         RaceRun.Game.stateManager.OnContinueButton();
-        run.At<TyreSelectScreen>();
+        run.At<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
         RaceRun.Game.stateManager.OnContinueButton();
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
         Assert.Equal(-1, RaceRun.Game.localSimManager.weatherCurve);
@@ -107,6 +107,14 @@ public class TrialRaceTests
         run.Until(() => !tutorial.isRacePaused, 60);
         run.Frame();
         Assert.InRange(RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
+
+        // The pits are a lesson for later, but not for who has started on tyres for the rain.
+        tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
+        for (var frame = 0; frame < 5; frame++) run.Frame();
+        var wet = RaceRun.View.PlayersCars().First();
+        Assert.Equal((global::TyreSet.Compound.Wet, true), (wet.Tyres, ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable));
+        Assert.InRange(wet.TyreCondition, .5f, 1);
+        tutorial.SetNextTutorial(1);
 
         // Drivers with worn tyres ask for the pits, and wait for an answer too: nothing stands before the button for it.
         var waiting = 0;
