@@ -17,6 +17,7 @@ public static class Housekeeping
         RestoreClosedParts(call);
         CosmeticFunctions.GiveReached(call);
         DilemmaFunctions.AskAgain(call);
+        call.Server.Shop.JoinMemberships(call);
         call.RefreshTags();
         SeasonPassFunctions.Current(call);
         Rescue(call);

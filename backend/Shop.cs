@@ -99,6 +99,8 @@ public sealed class Shop
             throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have that already.");
         if (store == DealsStore) CloseDeal(call, item);
         if (!BringsAll(call, item)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "It holds something that you have already or can't use.");
+        if (item.Days > 0 && !MembershipRules.IsForSale(item.ItemId, RewardFunctions.Membership(call)))
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have a better one.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
             && call.Player.Store.RankEndTime < call.NowMs)
             throw new BackendFailure(BackendErrorCode.ItemNotFound, "That offer is over.");
@@ -109,7 +111,7 @@ public sealed class Shop
         if (price > 0) call.Player.Pay(currency, price);
 
         var reply = new PurchaseReply();
-        if (item.Days > 0) reply.Items.Add(ExtendMembership(call, item));
+        if (item.Days > 0) reply.Items.Add(ExtendMembership(call, item, item.Days));
         else Grant(call, item, reply);
         (reply.MN, reply.PT, reply.EC, reply.TT, reply.IR) = (call.Player.Money, call.Player.Tokens,
             call.Player[CurrencyType.EventCurrency], call.Player[CurrencyType.TournamentTokens], call.Player[CurrencyType.InstantResearchTokens]);
@@ -129,12 +131,24 @@ public sealed class Shop
         };
     }
 
-    private static ItemInstance ExtendMembership(ServerCall call, ShopItem item)
+    /// <summary>Silver and gold were sold side by side once, and the one that ended later hid the other.</summary>
+    public void JoinMemberships(ServerCall call)
     {
-        var running = call.Player.Items.FirstOrDefault(token => token.ItemId == item.ItemId);
-        var from = running?.Expiration > call.Now ? running.Expiration.Value : call.Now;
-        return RewardFunctions.GiveMembership(call, item.ItemId, item.ItemClass, from.AddDays(item.Days));
+        var running = _stores[DefaultStore].FindAll(sold => sold.Days > 0 && call.Player.Owns(sold.ItemId));
+        if (running.Count > 1) ExtendMembership(call, running.MaxBy(PricePerDay)!, 0);
     }
+
+    /// <summary>What is left of a cheaper one counts for as much as it has cost.</summary>
+    private ItemInstance ExtendMembership(ServerCall call, ShopItem item, int days)
+    {
+        var left = TimeSpan.FromDays(days);
+        foreach (var running in _stores[DefaultStore].Where(sold => sold.Days > 0))
+            if (call.Player.Valid(call.Now).Find(token => token.ItemId == running.ItemId) is { Expiration: { } end })
+                left += (end - call.Now) * (PricePerDay(running) / PricePerDay(item));
+        return RewardFunctions.GiveMembership(call, item.ItemId, item.ItemClass, call.Now + left);
+    }
+
+    private static double PricePerDay(ShopItem membership) => membership.Prices.Values.Single() / (double)membership.Days;
 
     /// <summary>
     /// Contents are the player's with the purchase. Asking for them afterwards only tells what they were, so that no answer

@@ -97,10 +97,10 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchDesk.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey
         || GroupFunctions.IsOfGroups(key);
 
-    /// <summary>A new career on the same account. Memberships stay: they were paid for.</summary>
+    /// <summary>A new career on the same account. Memberships that were paid for stay; the one for life was won.</summary>
     public void ResetProgress()
     {
-        foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item)).ToArray())
+        foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
             call.Player.Revoke(item);
         call.Player.Clear(IsOfTheAccount);
         NewAccount.Fill(call);

@@ -105,7 +105,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     private const int PaidDaysKept = 60;
 
     /// <summary>The one that lasts longest counts, as in the game.</summary>
-    private static ItemInstance? Membership(ServerCall call) =>
+    public static ItemInstance? Membership(ServerCall call) =>
         call.Player.Valid(call.Now).Where(MembershipRules.IsMembership).MaxBy(item => MembershipRules.End(item.Expiration));
 
     private static VIPData KindOf(ServerCall call, ItemInstance token) =>
@@ -143,11 +143,15 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         call.Player.Set(CollectedKey, daysLeft);
     }
 
-    /// <summary>Gives a membership, or more of it. Its days are counted from now on, and what today has paid already it pays no second time.</summary>
+    /// <summary>
+    /// Gives a membership, whose end counts in what was left of those before it. Its days are counted from now on, and what today has
+    /// paid already it pays no second time. One for life leaves a paid one to whoever starts afresh.
+    /// </summary>
     public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expires)
     {
-        var hadToday = Membership(call) is { } before && PaidDays(call).Contains(MembershipRules.DaysLeft(before.Expiration, call.Now));
-        if (call.Player.Items.FirstOrDefault(item => item.ItemId == id) is { } running) call.Player.Revoke(running);
+        var hadToday = Membership(call) is { } own && PaidDays(call).Contains(MembershipRules.DaysLeft(own.Expiration, call.Now));
+        foreach (var before in call.Player.Items.Where(item => expires != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
+            call.Player.Revoke(before);
         var token = call.Player.Grant(id, itemClass, call.Now, expires: expires);
         PaidDays(call).Clear();
         call.Player.Remove(CollectedKey);

@@ -72,10 +72,10 @@ public sealed partial class InventoryManager
         CountAvailableUpgrades();
     }
 
-    /// <summary>The one that lasts longest counts.</summary>
+    /// <summary>The one that lasts longest counts. A new one takes in all that ends.</summary>
     private void TakeMembership(ItemInstance token, bool isNew)
     {
-        if (mVIPToken != null && MembershipRules.End(mVIPToken.Expiration) > MembershipRules.End(token.Expiration)) return;
+        if (!isNew && mVIPToken != null && MembershipRules.End(mVIPToken.Expiration) > MembershipRules.End(token.Expiration)) return;
         if (isNew) Game.instance.vipManager.Change(() => mVIPToken = token);
         else mVIPToken = token;
     }

@@ -85,6 +85,35 @@ public class ShopTests
         Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
     }
 
+    [Fact]
+    public void No_membership_costs_another_that_was_paid_for()
+    {
+        using var career = new TestCareer();
+        Rich(career, 5);
+        Buy(career, "viptoken_silver");
+        Buy(career, "viptoken_silver");
+        Assert.Equal([14], DaysLeft());
+        // Two weeks of silver have cost as much as eleven and a half days of gold.
+        Buy(career, "viptoken");
+        Assert.Equal([41], DaysLeft());
+        Refused(() => Buy(career, "viptoken_silver"));
+
+        // As it could be had before.
+        career.Arrange(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expires: call.Now.AddDays(70)));
+        career.Restart();
+        Assert.Equal([99], DaysLeft());
+
+        career.Arrange(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        var tokens = career.Tokens;
+        foreach (var id in new[] { "viptoken", "viptoken_silver" }) Refused(() => Buy(career, id));
+        Assert.Equal(tokens, career.Tokens);
+        // Who starts afresh loses what he was given, not what he has bought.
+        career.Call(server => server.ResetProgress());
+        Assert.Equal([99], DaysLeft());
+
+        int[] DaysLeft() => [.. career.Ask(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.DaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
+    }
+
     /// <summary>Tokens bought, spent on money in whatever way and turned back: less each time, in every series.</summary>
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4), InlineData(5), InlineData(6)]
     public void No_chain_of_purchases_earns(int series)

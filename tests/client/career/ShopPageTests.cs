@@ -134,6 +134,31 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
+    public void Nobody_is_offered_a_membership_that_is_worse_than_his_own()
+    {
+        Run.Account.Arrange(call => call.Player[CurrencyType.Tokens] = 900);
+        Go(UIScreenType.StoreScreen);
+        var page = Dialogs.GetDialog<VIPDialogBox>()!;
+        Assert.Equal((true, true), Sold());
+        foreach (var (id, sold) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
+        {
+            Payout? bought = null;
+            Store.PurchaseItem(Store.GetStoreItem(id)!, payout => bought = payout);
+            Assert.True(Until(() => bought != null));
+            Assert.Equal(sold, Sold());
+        }
+        Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_infinite", ItemClass = "ZC" }]);
+        Assert.Equal((false, false), Sold());
+        Assert.False(page.gold.daysLeft.Node.Active);
+
+        (bool Silver, bool Gold) Sold()
+        {
+            VIPDialogBox.ShowOffers();
+            return (page.silver.purchaseButton.Node.ActiveSelf, page.gold.purchaseButton.Node.ActiveSelf);
+        }
+    }
+
+    [Fact]
     public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
     {
         Assert.False(StoreManager.ShowAllItems());

@@ -101,9 +101,10 @@ public class MembershipColumn : UIElement
         purchaseButton.Setup(new Transaction { title = Texts.Buy, what = item.CVN_ID, tokens = item.tokensPrice, money = item.moneyPrice, transactionType = Transaction.Type.Debit }, buy, false);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
         var open = item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID);
-        purchaseButton.SetActive(open);
-        closed.SetActive(!open);
-        opensAt.Say(Texts.HomeOpensInTier, item.minRank + 1);
+        var sells = open && MembershipRules.IsForSale(item.itemId, member.HasVIPToken() ? member.GetVIPToken() : null);
+        purchaseButton.SetActive(sells);
+        closed.SetActive(!sells);
+        opensAt.Say(!open ? Texts.HomeOpensInTier : member.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne, item.minRank + 1);
     }
 }
 
