@@ -56,17 +56,17 @@ public sealed class Shop
         Add(ShopRules.DailySlot, 1, OfDay(call));
         foreach (var (slot, section, days) in Turns)
         {
-            var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.Place.Series)
-                && (BringsAll(call, item) || bought.GetValueOrDefault(slot)?.ItemID == item.ItemId));
-            if (items.Count > 0) Add(slot, days, items[call.Day / days % items.Count].ItemId);
+            var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.Place.Series));
+            // The date chooses among all of them, so that no purchase changes what comes when.
+            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(turn => items[turn % items.Count]).FirstOrDefault(item => BringsAll(call, item))?.ItemId);
         }
         return deals;
 
-        void Add(string slot, int days, string item) => deals.Add(new()
+        void Add(string slot, int days, string? item)
         {
-            SlotID = slot, StoreID = DealsStore, DaysRemaining = days - call.Day % days,
-            ItemID = bought.TryGetValue(slot, out var had) && had.End > call.Now ? had.ItemID : item,
-        });
+            if (bought.TryGetValue(slot, out var had) && had.End > call.Now) item = had.ItemID;
+            if (item != null) deals.Add(new() { SlotID = slot, StoreID = DealsStore, DaysRemaining = days - call.Day % days, ItemID = item });
+        }
     }
 
     /// <summary>One of seven things. A day whose thing the player has already takes that of the day after.</summary>

@@ -114,6 +114,33 @@ public class ShopTests
         int[] DaysLeft() => [.. career.Ask(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.DaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
     }
 
+    [Fact]
+    public void The_livery_bundle_of_a_week_stays_whatever_else_is_bought_and_the_next_one_follows()
+    {
+        using var career = new TestCareer();
+        Rich(career, 1);
+        career.Arrange(call => call.GiveVehicle(5));
+        var bundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStore}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
+        var had = new HashSet<string>();
+        while (had.Count < bundles.Count)
+        {
+            var offered = Offered()!;
+            foreach (var other in bundles.Where(bundle => bundle.ItemId != offered))
+            {
+                var garage = new List<int>();
+                career.Arrange(call => { garage = [.. call.Garage.liveries]; call.Garage.liveries.AddRange(other.Details.B!.Li!); });
+                Assert.Equal(offered, Offered());
+                career.Arrange(call => call.Garage.liveries = garage);
+            }
+            Buy(career, offered, ShopRules.DealsStore);
+            Assert.True(had.Add(offered));
+            career.Clock.Move(TimeSpan.FromDays(7));
+        }
+        Assert.Null(Offered());
+
+        string? Offered() => career.Call(server => server.Store_GetDailyDeals()).Find(deal => deal.SlotID == "LiveryBundle")?.ItemID;
+    }
+
     /// <summary>Tokens bought, spent on money in whatever way and turned back: less each time, in every series.</summary>
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4), InlineData(5), InlineData(6)]
     public void No_chain_of_purchases_earns(int series)
