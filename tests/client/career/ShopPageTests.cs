@@ -134,6 +134,19 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_question_about_another_purchase_takes_the_place_of_the_first()
+    {
+        Go(UIScreenType.StoreScreen);
+        var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
+        foreach (var (what, price) in new[] { ("A part", 95), ("Petty cash", 12) })
+            question.Show(new() { title = what, tokens = price, transactionType = Transaction.Type.Debit }, () => paid.Add(what));
+        Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"), (question.transactionEntry.title.Text, question.leftAfterwards.tokens.Text));
+        question.OnContinueButton();
+        Assert.True(Until(() => paid.Count > 0));
+        Assert.Equal(["Petty cash"], paid);
+    }
+
+    [Fact]
     public void Nobody_is_offered_a_membership_that_is_worse_than_his_own()
     {
         Run.Account.Arrange(call => call.Player[CurrencyType.Tokens] = 900);

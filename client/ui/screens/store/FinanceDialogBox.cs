@@ -78,20 +78,17 @@ public class UITransactionEntry : UIElement
 /// <summary>Asks once more before something is paid, and counts it down in the wallet.</summary>
 public class FinanceDialogBox : UIDialogBox
 {
-    public UITransactionEntry[] transactionEntries;
-    public Node totalsObject, moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, staffHeader, eventCurrencyHeader;
-    public UITransactionEntry leftAfterwards;
-    public Label moneyTotal, tokensTotal, tournamentTokensTotal, instantResearchTokensTotal, staffTotal, eventCurrencyTotal;
+    public UITransactionEntry transactionEntry, leftAfterwards;
+    public Node moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, staffHeader, eventCurrencyHeader;
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
     /// <summary>Without columns, and what stands before them.</summary>
     private const float UsualWidth = 560, WhatWidth = 210;
 
-    private readonly List<Transaction> mTransactions = [];
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
-    private bool mShowTotals, mIsPaying;
+    private bool mIsPaying;
     private Node mBox = null!;
     private Action? mConfirmAction;
 
@@ -115,17 +112,7 @@ public class FinanceDialogBox : UIDialogBox
         }, 8).Tall(22);
         dialog.Rows(rows =>
         {
-            transactionEntries = rows.Many<UITransactionEntry>(3);
-            rows.Row(totals =>
-            {
-                totals.Words(Texts.Total).Grow();
-                UITransactionEntry.Column(totals, out moneyTotal, TransactionColumns.Money);
-                UITransactionEntry.Column(totals, out tokensTotal);
-                UITransactionEntry.Column(totals, out tournamentTokensTotal);
-                UITransactionEntry.Column(totals, out instantResearchTokensTotal);
-                UITransactionEntry.Column(totals, out eventCurrencyTotal);
-                UITransactionEntry.Column(totals, out staffTotal);
-            }, 8).Tall(44).As(out totalsObject);
+            rows.Add(out transactionEntry);
             rows.Line();
             rows.Add(out leftAfterwards).Tall(44);
             leftAfterwards.title.Say(Texts.LeftAfterwards);
@@ -145,14 +132,14 @@ public class FinanceDialogBox : UIDialogBox
         return head;
     }
 
+    /// <summary>Takes the place of a question that still stands open, below the wallet: one answer pays for one thing.</summary>
     public void Show(Transaction transaction, Action? onConfirm)
     {
-        mTransactions.Add(transaction);
-        (mShowTotals, mIsPaying, mConfirmAction) = (mTransactions.Count > 1, false, onConfirm);
-        AddUp();
-        Ui.Fill(transactionEntries, mTransactions, (entry, each) => entry.Setup(each));
+        (mIsPaying, mConfirmAction) = (false, onConfirm);
+        AddUp(transaction);
+        transactionEntry.Setup(transaction);
         ShowColumns(transaction);
-        ShowTotals();
+        ShowWhatIsLeft();
         Open();
         continueButtonInteractable = backButtonInteractable = true;
         backButtonActive = Game.instance.tutorialManager.currentTutorial == null;
@@ -161,12 +148,12 @@ public class FinanceDialogBox : UIDialogBox
         Input.Focus = continueButton;
     }
 
-    private void AddUp()
+    private void AddUp(Transaction transaction)
     {
-        int Sum(Func<Transaction, int> amount) => mTransactions.Take(transactionEntries.Length).Sum(each => each.transactionType == Transaction.Type.Debit ? -amount(each) : amount(each));
-        (mMoneyTotal, mTokensTotal, mTournamentTokensTotal) = (Sum(each => each.money), Sum(each => each.tokens), Sum(each => each.tournamentTokens));
-        (mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal) = (Sum(each => each.instantResearchTokens), Sum(each => each.staff), Sum(each => each.eventCurrency));
-        for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = Sum(each => each.developmentItems?.ElementAtOrDefault(kind) ?? 0);
+        var sign = transaction.transactionType == Transaction.Type.Debit ? -1 : 1;
+        (mMoneyTotal, mTokensTotal, mTournamentTokensTotal) = (sign * transaction.money, sign * transaction.tokens, sign * transaction.tournamentTokens);
+        (mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal) = (sign * transaction.instantResearchTokens, sign * transaction.staff, sign * transaction.eventCurrency);
+        for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = sign * (transaction.developmentItems?.ElementAtOrDefault(kind) ?? 0);
     }
 
     /// <summary>Materials, tournament and everything else each have columns of their own.</summary>
@@ -174,7 +161,7 @@ public class FinanceDialogBox : UIDialogBox
     {
         var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
 
-        foreach (var entry in transactionEntries.Where(entry => entry.Node.ActiveSelf).Append(leftAfterwards))
+        foreach (var entry in new[] { transactionEntry, leftAfterwards })
         {
             if (materials) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);
             else if (tournament) entry.ShowTournamentTransaction();
@@ -192,29 +179,17 @@ public class FinanceDialogBox : UIDialogBox
             if (mDevItemsTotal[kind] != 0) developmentItemTitles[next++].Text = DevelopmentItem.DevIcon[kind];
         for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
 
-        (Node Head, Label Total)[] columns = [(moneyHeader, moneyTotal), (tokensHeader, tokensTotal), (tournamentTokensHeader, tournamentTokensTotal),
-            (instantResearchTokensHeader, instantResearchTokensTotal), (eventCurrencyHeader, eventCurrencyTotal), (staffHeader, staffTotal)];
-        foreach (var (head, total) in columns) total.Node.Parent!.SetActive(head.ActiveSelf);
-
         // An engine's research takes all nine materials.
-        var wide = columns.Count(column => column.Head.ActiveSelf);
+        var wide = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }.Count(head => head.ActiveSelf);
         mBox.Rect.Width = Math.Max(UsualWidth, WhatWidth + wide * (TransactionColumns.Wide + 8) + next * (TransactionColumns.Narrow + 8));
     }
 
-    private void ShowTotals()
+    private void ShowWhatIsLeft()
     {
         var wallet = Game.instance.financeManager;
         leftAfterwards.SetActive(mMoneyTotal < 0 || mTokensTotal < 0);
         leftAfterwards.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(wallet.money + mMoneyTotal) : "";
         leftAfterwards.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens + mTokensTotal:N0}" : "";
-        totalsObject.SetActive(mShowTotals);
-        if (!mShowTotals) return;
-        TransactionColumns.Write(moneyTotal, mMoneyTotal, UIConstants.CASH_ICON, mMoneyTotal > 0, true);
-        TransactionColumns.Write(tokensTotal, mTokensTotal, UIConstants.TOKEN_ICON, mTokensTotal > 0);
-        TransactionColumns.Write(tournamentTokensTotal, mTournamentTokensTotal, UIConstants.TOURNAMENT_TOKEN_ICON, mTournamentTokensTotal > 0);
-        TransactionColumns.Write(instantResearchTokensTotal, mInstantResearchTokensTotal, UIConstants.INSTANT_RESEARCH_TOKEN_ICON, mInstantResearchTokensTotal > 0);
-        TransactionColumns.Write(staffTotal, mStaffTotal, UIConstants.STAFF_ICON, mStaffTotal > 0);
-        TransactionColumns.Write(eventCurrencyTotal, mEventCurrencyTotal, UIConstants.EVENT_CURRENCY_ICON, mEventCurrencyTotal > 0);
     }
 
     public override void OnContinueButton()
@@ -241,7 +216,6 @@ public class FinanceDialogBox : UIDialogBox
     public override void Hide()
     {
         base.Hide();
-        mTransactions.Clear();
         mConfirmAction = null;
     }
 
