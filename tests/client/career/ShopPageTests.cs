@@ -172,6 +172,24 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_livery_bundle_is_the_players_for_good_and_a_promotion_deal_says_what_it_brings()
+    {
+        Assert.True(Until(() => StoreShelves.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStore)));
+        var bundle = StoreShelves.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStore);
+        Payout? bought = null;
+        Store.PurchaseItem(bundle, payout => bought = payout);
+        Assert.True(Until(() => bought != null));
+        var card = Put<StoreScreenItem>();
+        card.Setup(new StoreScreenBundleItem(bundle));
+        Assert.Equal(Localisation.Localise(Texts.Yours), card.ownedText.Text);
+
+        var deal = new StoreScreenPromotionDeal(Store.GetStoreItem("promotion_3")!);
+        Assert.Equal("2.6M", GameUtility.Money(2600));
+        Assert.Contains("2.6M", deal.Text);
+        Assert.Contains("2.6M", deal.Price!.what);
+    }
+
+    [Fact]
     public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
     {
         Assert.False(StoreManager.ShowAllItems());

@@ -20,6 +20,8 @@ public class StoreScreenBundleItem : StoreOffer
         if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
         // The price may go before the thing does.
         if (item is { isOnSale: true, saleEndTime: { } end } && !(Ends < end)) Ends = end;
+        // What is the player's for good doesn't come back tomorrow.
+        if (Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = null;
         List(bundle);
         Text = Describe(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
