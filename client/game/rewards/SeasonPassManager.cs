@@ -77,6 +77,9 @@ public sealed class SeasonPassManager
 
     public (int Reached, int Progress, int Need) Progress => SeasonPassRules.Progress(mSeasonPassData!.data, playerData!.totalValue);
 
+    /// <summary>The level that races lead to now; the last one, once it is reached.</summary>
+    public int Level => Math.Min(Progress.Reached, mSeasonPassData!.data.levels - 1);
+
     /// <summary>No race leads any further until the next pass.</summary>
     public bool IsComplete => playerData != null && Progress is var (_, done, need) && done >= need;
 

@@ -83,6 +83,16 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Fact]
+    public void A_finished_season_pass_stands_at_the_end_of_its_road()
+    {
+        var pass = Game.instance.seasonPassManager;
+        pass.playerData!.totalValue = 999;
+        Assert.True(pass.IsComplete);
+        Go(UIScreenType.SeasonPassScreen);
+        Assert.Equal(Localisation.With(Texts.Level, pass.mSeasonPassData!.data.levels - 1), ((SeasonPassScreen)Manager.currentScreen!).level.Text);
+    }
+
+    [Fact]
     public void A_members_clock_runs_to_his_next_pay()
     {
         Go(UIScreenType.StoreScreen);

@@ -102,7 +102,7 @@ public class SeasonPassScreen : UIScreen
         _stage.Look = UISeasonPassData.GetBackground(pass.id);
         title.Say(pass.nameID);
         description.Say(pass.descriptionID);
-        level.Say(Texts.Level, reached);
+        level.Say(Texts.Level, Pass.Level);
         StringVariableParser.intValue2 = need;
         value.Say(Pass.IsComplete ? Texts.AllReached : Texts.PassRaces, done);
         progress.Value = need < 1 ? 0 : Math.Clamp(done / (float)need, 0, 1);

@@ -108,10 +108,10 @@ public class UIHomeScreenSeasonPassWidget : UIElement
 
     private void ShowProgress()
     {
-        var (reached, progress, need) = Pass.Progress;
+        var (_, progress, need) = Pass.Progress;
         valueLabel.Text = $"{progress}/{need}";
         valueSlider.Value = need < 1 ? 0 : Math.Clamp(progress / (float)need, 0, 1);
-        nextLevelLabel.Say(Texts.Level, reached);
+        nextLevelLabel.Say(Texts.Level, Pass.Level);
     }
 
     public static void OnButton() => UIManager.instance.ChangeScreen(UIScreenType.SeasonPassScreen);
