@@ -12,10 +12,10 @@ public static class Names
     /// <summary>Letters by their category, but nothing is seen of them.</summary>
     private const string Blanks = "\u034F\u115F\u1160\u17B4\u17B5\u2800\u3164\uFFA0";
 
-    private const int MarksPerLetter = 2, Longest = 16, Tries = 10;
+    private const int MarksPerLetter = 2;
 
     /// <exception cref="BackendFailure">The name is too short, too long or not for others to read.</exception>
-    public static string Check(string? name, int shortest = 3, int longest = Longest)
+    public static string Check(string? name, int shortest = 3, int longest = BoardTeams.LongestName)
     {
         if (name is not { Length: <= 200 } || !IsText(name)) throw Bad("That name holds signs that can't be shown.");
         name = string.Join(' ', name.Normalize().Split(' ', StringSplitOptions.RemoveEmptyEntries));
@@ -36,13 +36,7 @@ public static class Names
         session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name), player).Count == 0;
 
     /// <summary>For a team that nobody has named yet. None when all that it could have are taken.</summary>
-    public static string? ForTeam(ISession session, string player) => Given(player).FirstOrDefault(name => IsFree(session, name, player));
-
-    /// <summary>Whether the team has it from here, and was never named by its player.</summary>
-    public static bool IsGiven(string name, string player) => Given(player).Contains(name);
-
-    private static IEnumerable<string> Given(string player) =>
-        Enumerable.Range((int)(Dice.Hash(player) % 1000), Tries).Select(static number => BoardTeams.Name("founded", number)).Where(static name => name.Length <= Longest);
+    public static string? ForTeam(ISession session, string player) => BoardTeams.Founded(player).FirstOrDefault(name => IsFree(session, name, player));
 
     private static bool IsText(string name) => name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);
 

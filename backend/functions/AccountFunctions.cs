@@ -110,8 +110,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
         var paid = call.Player.Get<PaidName>("$paidName");
-        // The first name is free.
-        if (paid.Name != "" && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
+        if (paid.Name != "" && !BoardTeams.IsFounded(paid.Name, call.Player.Id) && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
         paid.Name = call.Player.Name;
         return new() { PT = call.Player.Tokens };
     }

@@ -27,4 +27,14 @@ public static class BoardTeams
         var name = order[number % order.Length];
         return Beginnings[name / Endings.Length] + Endings[name % Endings.Length];
     }
+
+    public const int LongestName = 16;
+    private const int Tries = 10;
+
+    /// <summary>What a player's team may be called until he names it.</summary>
+    public static IEnumerable<string> Founded(string player) =>
+        Enumerable.Range((int)(Dice.Hash(player) % 1000), Tries).Select(static number => Name("founded", number)).Where(static name => name.Length <= LongestName);
+
+    /// <summary>Whether nobody chose that name yet: the first one of his own is free.</summary>
+    public static bool IsFounded(string name, string player) => Founded(player).Contains(name);
 }

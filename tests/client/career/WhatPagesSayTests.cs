@@ -83,6 +83,30 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Fact]
+    public void The_first_name_of_ones_own_is_free_and_the_next_one_costs_what_its_button_says()
+    {
+        var account = MultiplayerClient.instance.data;
+        var founded = Career.BoardTeams.Founded(account.mPlayfabPlayerID).First();
+        Run.Account.Arrange(call => call.Player.Rename(founded));
+        account.SetPlayerName(founded);
+        Go(UIScreenType.EditProfileScreen);
+        var page = ((EditProfileScreen)Manager.currentScreen!).teamNameDialogBox;
+        page.Show();
+        foreach (var (name, price) in new[] { ("Night Shift", 0), ("Early Shift", 20) })
+        {
+            var tokens = Game.instance.financeManager.tokens;
+            page.nameInputField.Text = name;
+            page.OnNameChanged(name);
+            Assert.Equal(price == 0 ? Localisation.Localise(Texts.Free) : $"{UIConstants.TOKEN_ICON} {price}", page.purchaseButton.currency.Text);
+            page.purchaseButton.OnButton();
+            ConfirmPrice();
+            Assert.True(Until(() => account.mPlayerName == name));
+            Assert.Equal(tokens - price, Game.instance.financeManager.tokens);
+            Seconds(1);
+        }
+    }
+
+    [Fact]
     public void A_finished_season_pass_stands_at_the_end_of_its_road()
     {
         var pass = Game.instance.seasonPassManager;

@@ -39,7 +39,8 @@ public class TeamNameDialogBox : UIElement
     public void OnNameChanged(string name)
     {
         var (check, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name, Current, StringComparison.OrdinalIgnoreCase));
-        purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = Live.titleDataManager.balanceDataTable.nameChangeCost, transactionType = Transaction.Type.Debit }, OnConfirm, true);
+        var price = BoardTeams.IsFounded(Current, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Live.titleDataManager.balanceDataTable.nameChangeCost;
+        purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price, transactionType = Transaction.Type.Debit }, OnConfirm, true);
         purchaseButton.SetInteractable(check == ProfaneUtility.Result.Okay && !same);
         if (check == ProfaneUtility.Result.Okay || same) invalidNameReason.Text = "";
         else Refuse(check == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength);
