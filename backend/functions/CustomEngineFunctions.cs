@@ -69,6 +69,8 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             throw new Refusal("Nothing can be built without a race engineer.");
 
         var node = nodes[tree.Cols[request.column][request.index].ID];
+        if (!CustomEngineRules.CanBeHad(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
+            throw new Refusal("The engine's week ends before that would be done.");
         var staff = call.Bonuses.GetCustomEngineStaffCost(node.Staff);
         if (staff > FactoryFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);

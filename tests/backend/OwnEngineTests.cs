@@ -89,6 +89,18 @@ public class OwnEngineTests
     }
 
     [Fact]
+    public void Research_that_the_week_leaves_no_time_for_is_sold_only_to_who_can_finish_it_at_once()
+    {
+        using var career = OnDay(6);
+        var step = career.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses")[0];
+        career.Clock.Move(Calendar.DayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
+        career.Arrange(call => call.Player[CurrencyType.InstantResearchTokens] = 0);
+        Assert.Contains("week ends", career.Refused(server => server.CustomEngine_ResearchUpgrade(new())));
+        career.Arrange(call => call.Player[CurrencyType.InstantResearchTokens] = 1);
+        Build(career, 0, 0);
+    }
+
+    [Fact]
     public void The_engineer_puts_one_worn_part_right_after_a_race()
     {
         using var career = new TestCareer();

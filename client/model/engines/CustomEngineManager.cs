@@ -81,7 +81,10 @@ public sealed class CustomEngineManager
         || customEngine.Data.Completed.Count < tree.Cols.Take(CustomEngineRules.OpenColumns(tree, Today.GlobalIndex)).Sum(static column => column.Length);
 
     /// <summary>Something can be begun at once.</summary>
-    public bool CanResearch() => customEngine is { Data.Building: null } && HasAvailableUpgrades();
+    public bool CanResearch() => GetCurrentTechTree() is { } tree && tree.Cols.Index().Any(column => column.Item.Index().Any(step => CanResearch(column.Index, step.Index)));
+
+    public bool CanResearch(int column, int index) => GetUpgradeState(column, index) == Project.State.Idle && GetBonus(column, index) is { } bonus
+        && CustomEngineRules.CanBeHad(bonus, ServerTime.GetCurrentServerTime(), Run.financeManager.instantResearchTokens);
 
     /// <summary>Until when this week's engine races.</summary>
     public static DateTime GetWeekEnd() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentClock.TotalDays - 1 - Today.GlobalIndex);

@@ -28,6 +28,12 @@ public static class CustomEngineRules
         return IsReached(engine, column) ? Project.State.Idle : Project.State.LockedPreqrequisites;
     }
 
+    /// <summary>Whether a step that begins now is done before another engine comes.</summary>
+    public static bool EndsInTime(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentClock.Start(TournamentClock.At(now).ID + 1);
+
+    /// <summary>Nobody pays for a step that he can't have any more. Instant research ends it at once.</summary>
+    public static bool CanBeHad(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || EndsInTime(step, now);
+
     /// <summary>Nothing has been done with it yet, and the player has not been told of it.</summary>
     public static bool IsNewEngine(CustomEngineData engine) => engine is { Seen: false, Building: null, Completed.Count: 0 };
 

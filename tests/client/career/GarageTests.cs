@@ -391,6 +391,16 @@ public class GarageTests : InterfaceTest
         }
         Assert.True(engines.customEngine.Data.Perf > start);
 
+        // What would take longer than the week takes instant research.
+        clock.Move(TournamentClock.Start(CustomEngineManager.Today.ID + 1).AddMinutes(-5) - clock.UtcNow);
+        foreach (var (tokens, sold) in new[] { (1, true), (0, false) })
+        {
+            Game.instance.financeManager.SetInstantResearchTokens(tokens);
+            page.upgradeDialog.Show(2, 0);
+            Assert.Equal((sold, true, sold), (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active, engines.CanResearch()));
+        }
+        clock.Move(TournamentClock.Start(CustomEngineManager.Today.ID).AddHours(6) - clock.UtcNow);
+
         // Tomorrow opens a column while the page stands open; next week brings another engine.
         Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.Move(TimeSpan.FromDays(1));

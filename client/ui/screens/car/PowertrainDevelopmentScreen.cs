@@ -51,6 +51,9 @@ public class PowertrainDevelopmentScreen : UIScreen
         base.OnExit();
     }
 
+    /// <summary>Instant research may have been bought meanwhile.</summary>
+    public override void OnFocus() => Refresh();
+
     private static int Id(int column, int index) => column * NodesPerColumn + index;
 
     public void Refresh()
@@ -218,6 +221,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     /// <summary>Nobody researches without a lead engineer; from here one gets to him.</summary>
     public Button contractLockedObject, closeButton;
 
+    private bool _endsInTime;
     private TimeSpan _rushedFrom;
     private Graphic _tile = null!;
     private SKColor _colour;
@@ -300,7 +304,9 @@ public sealed class UICustomEngineUpgrade : UIElement
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, Rush, true);
         rushButton.SetInteractable(true);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
+        _endsInTime = CustomEngineRules.EndsInTime(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));
+        purchaseButton.SetInteractable(Engines.CanResearch(column, index));
     }
 
     public void ShowState(Project.State state)
@@ -311,8 +317,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         inProgressObject.SetActive(runs);
         rushButton.SetActive(runs);
         purchaseButton.SetActive(waits && hired);
-        purchaseButton.SetInteractable(canBegin);
-        lockedReason.SetActive(!runs && !(canBegin && hired));
+        lockedReason.SetActive(!runs && !(canBegin && hired && _endsInTime));
         contractLockedObject.SetActive(waits && !hired);
         lockedReason.Say(state switch
         {
@@ -320,7 +325,7 @@ public sealed class UICustomEngineUpgrade : UIElement
             Project.State.Locked => Texts.OpensOnLaterDay,
             Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
             Project.State.LockedPreqrequisites => Texts.ResearchNeedsEarlier,
-            _ => Texts.NeedsEngineer,
+            _ => hired ? Texts.ResearchEndsTooLate : Texts.NeedsEngineer,
         });
     }
 
