@@ -175,6 +175,35 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
+    public void An_engine_and_a_strategy_are_kept_though_the_game_is_closed_on_their_page()
+    {
+        Come(call =>
+        {
+            call.Place.Series = 6;
+            foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
+        });
+        ReadCardsAnew();
+        EngineSwapScreen.OpenWithCarIndex(0);
+        Assert.True(Until(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
+        var before = Kept(deck => deck.Engines[0].ItemId);
+        Press(((EngineSwapScreen)Manager.currentScreen!).engineWidgets.First(widget => widget.Node.Active && widget.upgradeButton.Interactable).upgradeButton);
+        Assert.NotEqual(before, Team.GetCar(0).engine!.itemId);
+        Assert.True(Until(() => Kept(deck => deck.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
+
+        DriverStrategyOptionsScreen.OpenWithCarIndex(0);
+        Assert.True(Until(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.Rows.Count: > 0 } && !Manager.isChangingScreen));
+        Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.Rows.Values.First(row => row.selectButton.Node.Active).selectButton);
+        Assert.True(Until(() => Kept(deck => deck.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
+
+        string Kept(Func<TeamSerialized, string> what)
+        {
+            var kept = "";
+            Run.Account.Arrange(call => kept = what(call.Deck));
+            return kept;
+        }
+    }
+
+    [Fact]
     public void An_engine_upgrade_whose_page_was_left_is_told_at_home()
     {
         Come(call =>

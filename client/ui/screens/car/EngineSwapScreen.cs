@@ -1,4 +1,4 @@
-/// <summary>Which engine drives which car. The team is told when the page is left.</summary>
+/// <summary>Which engine drives which car.</summary>
 public class EngineSwapScreen : UIScreenLHSToggleableCarStats
 {
     private const float CarHeight = 176;
@@ -8,7 +8,6 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     public List<UIEngineSelectionWidget> engineWidgets;
     public Button doneButton;
     private Template<UIEngineSelectionWidget> mTemplate = null!;
-    private bool mDirtyFlag;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -41,7 +40,6 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
 
     public override void OnEnter()
     {
-        mDirtyFlag = false;
         base.OnEnter();
         Game.instance.customEngineManager.Changed += Setup;
         dontAddToBackStack = true;
@@ -72,7 +70,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         var team = Game.instance.player.team;
         team.GetCar(GetCarIndex()).engine = engine;
         team.RefreshTraits();
-        mDirtyFlag = true;
+        team.SubmitTeamToPlayfab(false);
         Setup();
     }
 
@@ -80,6 +78,5 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     {
         Game.instance.customEngineManager.Changed -= Setup;
         base.OnExit();
-        if (mDirtyFlag) Game.instance.player.team.SubmitTeamToPlayfab(false);
     }
 }

@@ -16,7 +16,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public Button viewEnginesButton;
     public UIDriver driver;
     public UIHomeScreenStrategies collected;
-    private bool mHasInitialisedOptions, mDirtyFlag;
+    private bool mHasInitialisedOptions;
     private string? mStratToBan;
     private int mLastSecond = -1;
     private StrategyScreenOpeningState mOpeningState;
@@ -87,7 +87,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
             : new() { showHomeButton = !calendar, showMoney = !calendar, showTokens = !calendar, showContinueButton = calendar };
         if (IsBanning) Bans.T7VoteStateChanged += OnT7VoteStateChanged;
-        (mStratToBan, mHasInitialisedOptions, mDirtyFlag, mLastSecond) = (null, false, false, -1);
+        (mStratToBan, mHasInitialisedOptions, mLastSecond) = (null, false, -1);
         base.OnEnter();
         continueButtonInteractable = !IsBanning;
         // Once it is chosen, the way back leads to where the question came from.
@@ -99,17 +99,12 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
     }
 
-    /// <summary>The team is told once, however often somebody changed his mind.</summary>
     public override void OnExit()
     {
         base.OnExit();
-        if (IsBanning)
-        {
-            Bans.T7VoteStateChanged -= OnT7VoteStateChanged;
-            mOpeningState = StrategyScreenOpeningState.StrategySelection;
-        }
-        else if (mDirtyFlag) Team.SubmitTeamToPlayfab(false);
-        mDirtyFlag = false;
+        if (!IsBanning) return;
+        Bans.T7VoteStateChanged -= OnT7VoteStateChanged;
+        mOpeningState = StrategyScreenOpeningState.StrategySelection;
     }
 
     public override void OnUpdate()
@@ -158,9 +153,10 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         if (mHasInitialisedOptions) osaList.RefreshItems();
     }
 
+    /// <summary>A choice is kept at once: the game may be closed on this page.</summary>
     public void SetDirtyFlag()
     {
-        mDirtyFlag = true;
+        if (!IsBanning) Team.SubmitTeamToPlayfab(false);
         Setup();
     }
 }
