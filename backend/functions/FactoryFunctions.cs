@@ -78,8 +78,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
             var profiles = Wish.Read<EngineerCreationData[]>(request.EngineerCreationData);
-            var slots = call.Content.Engineers.applicantCount + call.Bonuses.GetEngineerSlotsBonus();
-            headquarters.Applicants = [.. profiles.Take(slots).Select(profile => StaffFunctions.Applicant(call, StaffFunctions.Profile(profile)))];
+            headquarters.Applicants = [.. profiles.Take(call.Content.Engineers.GetApplicantSlots(call.Bonuses)).Select(profile => StaffFunctions.Applicant(call, StaffFunctions.Profile(profile)))];
             headquarters.ApplicantRefreshTime = call.InMinutes(StaffFunctions.ApplicantMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
         return Reply(call, money: false, built: built);

@@ -46,9 +46,14 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         };
     }
 
-    private Engineer? Slot(int slot) => slot >= 0 && slot < call.Headquarters.Applicants.Length
-        ? call.Headquarters.Applicants[slot]
-        : throw new Refusal("There is no such applicant.");
+    private Engineer? Slot(int slot)
+    {
+        var headquarters = call.Headquarters;
+        // A project may have opened a place since these came.
+        if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlots(call.Bonuses))
+            Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlots(call.Bonuses));
+        return slot >= 0 && slot < headquarters.Applicants.Length ? headquarters.Applicants[slot] : throw new Refusal("There is no such applicant.");
+    }
 
     public HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request)
     {

@@ -250,6 +250,21 @@ public class TeamManagementTests
     }
 
     [Fact]
+    public void A_place_for_applicants_can_be_filled_as_soon_as_its_project_is_done()
+    {
+        using var career = new TestCareer(series: 1);
+        career.Call(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = VLTShared.Json.Write(Enumerable.Repeat(new EngineerCreationData(), 3)) }));
+        career.Arrange(call =>
+        {
+            call.Headquarters.CompletedProjects = [20];
+            Housekeeping.RefreshBonuses(call);
+        });
+        career.Call(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));
+        Assert.DoesNotContain(null, career.Data<HeadquartersData>("Headquarters").Applicants);
+        career.Refused(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 4 }));
+    }
+
+    [Fact]
     public void Who_has_spent_everything_can_still_race()
     {
         using var career = new TestCareer();

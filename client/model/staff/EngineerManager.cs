@@ -19,7 +19,7 @@ public sealed class EngineerManager
 
     // ---- Applicants for his post ----
 
-    public int applicantSlots => BalanceData.applicantCount + mBonuses.GetEngineerSlotsBonus();
+    public int applicantSlots => BalanceData.GetApplicantSlots(mBonuses);
     public int applicantCount => mData.Applicants.Count(applicant => applicant != null);
     public Engineer? GetApplicant(int slot) => mData.Applicants.ElementAtOrDefault(slot);
 

@@ -28,6 +28,9 @@ public class EngineerBalanceData
     public List<EngineerBonus> bonuses = [];
 
     public EngineerBonus? GetBonus(int id) => bonuses.Find(b => b.id == id);
+
+    /// <summary>How many may apply for the lead engineer's post at a time.</summary>
+    public int GetApplicantSlots(FrontendBonuses factory) => applicantCount + factory.GetEngineerSlotsBonus();
 }
 
 public class EngineerBonus
