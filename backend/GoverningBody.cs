@@ -90,7 +90,7 @@ public static class GoverningBody
             return new GmaBannedT7Strat
             {
                 PlayerId = row.GetString(0),
-                BannedStratId = record.LastSubmittedT7BanEnd == end ? record.LastSubmittedT7Strat : ""
+                BannedStratId = record.PickFor(end)
             };
         });
 

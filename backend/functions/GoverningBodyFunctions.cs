@@ -20,8 +20,9 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
     {
         if (request.StratId is { } id && call.Content.Strategy(id) == null) throw new Refusal("There is no such strategy.");
         var record = call.Player.Get<GMAPlayerData>("GMAData");
-        record.LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
-        record.LastSubmittedT7Strat = request.StratId ?? "";
+        var end = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
+        if (end != record.LastSubmittedT7BanEnd) (record.EarlierT7BanEnd, record.EarlierT7Strat) = (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat);
+        (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat) = (end, request.StratId ?? "");
     }
 
     public void GMA_MARK_BAN_TYPE_OBSERVED(RequestSetBanTypeObserved request)

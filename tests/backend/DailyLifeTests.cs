@@ -128,6 +128,11 @@ public class DailyLifeTests
         career.Clock.Move(TimeSpan.FromDays(7));
 
         Assert.Contains(Schedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");
+
+        // The pick for the week after doesn't lift it.
+        career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC8" }));
+        var (now, next) = (Schedule(career).T7BanEvents[0], Schedule(career).T7BanEvents[1]);
+        Assert.Equal(["MC7", "MC8"], new[] { now, next }.Select(week => week.BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId).BannedStratId));
     }
 
     [Fact]

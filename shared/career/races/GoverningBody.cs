@@ -34,4 +34,10 @@ public class GMAPlayerData
 {
     public long LastObservedPublicBanEnd, LastObservedT7BanEnd, LastSubmittedT7BanEnd;
     public string LastSubmittedT7Strat = "";
+
+    /// <summary>The pick of the week before, which holds while the next one is made.</summary>
+    public long EarlierT7BanEnd;
+    public string EarlierT7Strat = "";
+
+    public string PickFor(long end) => end == LastSubmittedT7BanEnd ? LastSubmittedT7Strat : end == EarlierT7BanEnd ? EarlierT7Strat : "";
 }
