@@ -82,8 +82,10 @@ public sealed class TutorialScreen : Component
     public void TurnOff()
     {
         if (!Node.ActiveSelf) return;
-        // Steps close by themselves; advice on this page would stand before the next one.
+        // Steps that are done close by themselves; whatever else is on this page would stand before the next one.
         engineerTip?.SetActive(false);
+        foreach (var step in mTutorialSteps)
+            if (!step.IsClosing) step.SetActive(false);
         if (AreChildrenStillActive()) Run(WaitForChildrenBeforeClose());
         else SetActive(false);
     }

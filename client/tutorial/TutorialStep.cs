@@ -63,6 +63,9 @@ public class TutorialStep : Tutorial
     /// <summary>What it is for has come about already.</summary>
     public virtual bool IsPointless => false;
 
+    /// <summary>The player has done his part, and what follows from it is on its way.</summary>
+    public virtual bool IsClosing => false;
+
     public virtual bool CanShow(int inID) => MeetsConditionsToShow();
 
     public bool MeetsConditionsToShow()

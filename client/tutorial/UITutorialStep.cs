@@ -39,6 +39,7 @@ public class UITutorialStep : TutorialStep
     /// <summary>Nobody has to press anything.</summary>
     private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
+    public override bool IsClosing => mIsClosing;
     public bool EndsWithMoment => mRow.Until is TutorialEnd.MomentGone or TutorialEnd.DepartmentLevelled or TutorialEnd.Built;
     public override bool IsPointless => mRow.Until switch
     {
@@ -456,10 +457,11 @@ public class UITutorialStep : TutorialStep
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
     }
 
-    /// <summary>Also when the page under it goes: then it comes up again with the page.</summary>
+    /// <summary>Also when the page under it goes: with the page it comes up again only if it is still due.</summary>
     protected override void OnDeactivate()
     {
         if (!isPaused) OnHidden();
+        Node.SetActive(false);
     }
 }
 

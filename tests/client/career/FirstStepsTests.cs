@@ -128,6 +128,18 @@ public sealed class FirstStepsTests : IDisposable
         }, 1_500);
         Assert.Equal([firstPart, workshop, build], shown);
         Assert.True(DriverContracts.IsFirstSigning);
+
+        // Whoever leaves the lesson with Escape finds the page as usable as any other.
+        foreach (var page in new[] { nameof(CarScreen), nameof(HomeScreen) })
+        {
+            game.World.Frames(30);
+            game.World.TapKey(Key.Escape);
+            Assert.True(game.World.Until(() => StartedGame.Screen == page && !UIManager.instance.isChangingScreen, 300), StartedGame.Screen);
+        }
+        game.World.Frames(120);
+        UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
+        game.World.Frames(120);
+        Assert.False(Game.instance.tutorialManager.tutorialHolder!.AnyFullScreenTutorialActive());
     }
 
     /// <summary>"Somebody wants to drive for you" came when he had driven for the team for a while.</summary>
