@@ -142,27 +142,72 @@ public sealed class FirstStepsTests : IDisposable
         Assert.False(Game.instance.tutorialManager.tutorialHolder!.AnyFullScreenTutorialActive());
     }
 
-    /// <summary>"Somebody wants to drive for you" came when he had driven for the team for a while.</summary>
-    [Fact]
-    public void Whoever_has_signed_a_driver_is_not_taught_to()
+    /// <summary>Whoever thought better of levelling up was urged to pay for a part that is no better.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Only_a_levelled_department_is_taught_to_build(bool levels)
     {
-        const int build = 53, firstSigning = 49;
+        const int toDoList = 48, build = 53;
         using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
         {
             first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
             ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
-                call.Player.Set("CurrentTutorialStep", build);
+                call.Player.Set("CurrentTutorialStep", toDoList);
                 call.Place.Championship = call.Content.Series(0)!.Championships[0];
-                call.Player.Statistics.Add("Races", 3);
-                call.Deck.Drivers[1].ItemId = NewAccount.Drivers[2];
+                call.Player.Statistics.Add("Races", 1);
+                call.Player.Set("DeveloperGifts", new[] { DeveloperGift.Current });
             });
         }
 
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
-        Assert.True(game.World.Until(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (build or firstSigning), 900), StartedGame.Screen);
-        Assert.NotEqual(firstSigning, Game.instance.tutorialManager.currentTutorial?.ID);
-        Assert.False(DriverContracts.IsFirstSigning);
+        UpgradePartDepartmentDialogBox? dialog = null;
+        Assert.True(game.World.Until(() =>
+        {
+            if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
+            return (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpgradePartDepartmentDialogBox>().FirstOrDefault()) != null;
+        }, 1_500), StartedGame.Screen);
+        game.World.Frames(30);
+        if (levels)
+        {
+            game.World.Click(dialog!.purchaseButton.button);
+            Assert.True(game.World.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: PartLevelUpScreen }, 300), StartedGame.Screen);
+            game.World.Frames(90);
+            game.World.TapKey(Key.Escape);
+        }
+        else game.World.TapKey(Key.Escape);
+        game.World.Frames(90);
+        Assert.Equal(levels, Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: build });
+    }
+
+    /// <summary>"Somebody wants to drive for you" came when he had driven for the team for a while.</summary>
+    [Theory]
+    [InlineData(true, 48, 3)]
+    [InlineData(false, 49, 8)]
+    public void Nobody_is_taught_what_he_has_done_and_the_first_driver_says_yes_until_one_has_signed(bool done, int behind, int races)
+    {
+        const int firstPart = -111537291, workshop = 51, department = 52, build = 53, firstSigning = 49;
+        using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
+        {
+            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", behind);
+                call.Place.Championship = call.Content.Series(0)!.Championships[0];
+                call.Player.Statistics.Add("Races", races);
+                if (!done) return;
+                call.Deck.Drivers[1].ItemId = NewAccount.Drivers[2];
+                call.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
+            });
+        }
+
+        using var game = new StartedGame(_profile, new() { FirstSteps = true });
+        Assert.True(game.World.Until(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (firstPart or workshop or department or build or firstSigning)
+            && StartedGame.Screen == nameof(HomeScreen), 900), StartedGame.Screen);
+        game.World.Frames(90);
+        Assert.Null(Game.instance.tutorialManager.currentTutorial);
+        Assert.Equal(!done, DriverContracts.IsFirstSigning);
     }
 
     [Theory]
