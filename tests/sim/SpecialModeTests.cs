@@ -15,11 +15,28 @@ public class SpecialModeTests
     public void Elimination_leaves_a_quarter_of_the_field(int cars, int laps, short[] expected) =>
         Assert.Equal(expected, EliminationModeDirector.GetThresholds(cars, laps));
 
-    [Fact]
-    public void An_elimination_race_of_twenty_cars_ends_with_five()
+    [Theory]
+    [InlineData(1)]
+    [InlineData(49)]
+    public void Each_lap_of_an_elimination_race_takes_its_cars_and_no_others(int seed)
     {
-        using var race = new TestRace(Rules("Elimination"));
-        race.RunToEnd();
+        using var race = new TestRace(Rules("Elimination"), seed: seed);
+        var left = race.Session.raceDirector.eliminationModeDirector.eliminationLapThreshold!;
+        var brokenDown = new HashSet<int>();
+        race.Race.RunToEnd(() =>
+        {
+            var (racing, eliminated, first, last) = (0, 0, 0, int.MaxValue);
+            foreach (var car in race.Cars)
+            {
+                if (car.behaviourManager.isEliminated) eliminated++;
+                else if (car.behaviourManager.isOutOfRace) brokenDown.Add(car.id);
+                else (racing, first, last) = (racing + 1, Math.Max(first, car.timer.lap), Math.Min(last, car.timer.lap));
+            }
+            if (last > 0 && left.ElementAtOrDefault(last - 1) is > 0 and var most) Assert.True(racing <= most, $"{racing} cars go on after lap {last}.");
+            var fewest = left.Take(first).LastOrDefault(count => count > 0, (short)20);
+            Assert.True(eliminated <= 20 - fewest, $"{eliminated} cars are out in lap {first}.");
+        });
+        Assert.All(brokenDown, id => Assert.False(race.Car(id).behaviourManager.isEliminated));
         var standings = race.Session.standings;
         Assert.Equal(20, standings.Count);
         Assert.InRange(standings.Count(car => !car.behaviourManager.isOutOfRace), 4, 5);

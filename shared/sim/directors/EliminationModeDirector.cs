@@ -67,10 +67,13 @@ public class EliminationModeDirector
         var threshold = mEliminationLapThreshold[inLap];
         if (threshold < 0 || threshold != inStandingsPosition + 1) return;
 
-        for (var i = mSession.standings.Count - 1; i >= 0; i--)
+        // The order is up to a second old, and places change on the line.
+        StandingsUpdater.UpdateStandings();
+        mSession.InformVehiclesOfTheirStandings();
+        for (var i = mSession.standings.Count - 1; i >= threshold; i--)
         {
-            var vehicle = mSession.standings[i];
-            if (vehicle.standingsPosition > threshold && !vehicle.behaviourManager.isEliminated) EliminateVehicle(vehicle);
+            // Who has broken down is out already, and not for being slow.
+            if (!mSession.standings[i].behaviourManager.isOutOfRace) EliminateVehicle(mSession.standings[i]);
         }
     }
 

@@ -87,12 +87,7 @@ public class SessionTimer
 
     public void SetGapToBehind(float gap) => mGapToBehind = gap;
 
-    public void Start(RacingVehicle vehicle)
-    {
-        mVehicle = vehicle;
-        if (isRace && session.raceRules.IsRuleActive(RaceRules.RuleType.Elimination))
-            vehicle.pathState.OnPitlaneExit += ValidateEliminations;
-    }
+    public void Start(RacingVehicle vehicle) => mVehicle = vehicle;
 
     public void SimulationUpdate()
     {
@@ -145,7 +140,7 @@ public class SessionTimer
         {
             if (lap >= session.lapCount) session.SetDesiredFlag(SessionManager.Flag.Chequered);
             if (session.raceRules.IsRuleActive(RaceRules.RuleType.Elimination))
-                session.raceDirector.eliminationModeDirector.TryEliminateVehicles(mVehicle.standingsPosition, lap - 1);
+                session.raceDirector.eliminationModeDirector.TryEliminateVehicles(CountCarsInLap(), lap - 1);
         }
         if (session.flag == SessionManager.Flag.Chequered) SetHasSeenChequredFlag();
 
@@ -347,14 +342,13 @@ public class SessionTimer
         currentLap.isFormationLap = isFormationLap;
     }
 
-    /// <summary>In an elimination race a car may come out of the pits behind the line that has already been drawn.</summary>
-    private void ValidateEliminations()
+    /// <summary>This one and all that came over the line before it. Two in one moment still have a place each.</summary>
+    private int CountCarsInLap()
     {
-        var position = mVehicle.standingsPosition;
-        if (position < session.standings.Count + 2 - lap || lap == session.lapCount) return;
-
-        Debug.Log($"{mVehicle.driver.name} was caught in position {position} starting lap {lap} and was therefore eiliminated. Max position for this lap is {21 - lap}. This is due to strandings sync issues");
-        session.raceDirector.eliminationModeDirector.TryEliminateVehicles(position, lap - 2);
+        var count = 0;
+        foreach (var vehicle in mVehicle.race.vehicleManager.vehicles)
+            if (vehicle.timer.lap >= lap) count++;
+        return count;
     }
 
     private float FindSectorTime(int sector)
