@@ -10,7 +10,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     private const int MostInvitations = 20;
 
     /// <summary>One that waits for its answer as long as the friend sits in that room.</summary>
-    public sealed class Invitation { public string Code = "", Sender = ""; }
+    public sealed class Invitation { public string Code = "", Sender = ""; public long Sent; }
 
     public List<FriendData> Friends_GetFriendsData() => [.. MatchDesk.FriendsOf(call.Player)
         .Select(known => PlayerRecord.Find(call.Session, known.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
@@ -36,7 +36,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<Invitation>>(InvitationsKey);
         invitations.RemoveAll(known => known.Sender == call.Player.Id);
-        invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id });
+        invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id, Sent = call.NowMs });
         if (invitations.Count > MostInvitations) invitations.RemoveAt(0);
         friend.Save();
     }
@@ -52,7 +52,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
                 {
                     GroupUniqueCode = invitation.Code, GameVersion = TitleData.ShortVersion(call.Server.ClientVersion), SenderPlayfabID = sender.Id,
                     SenderDisplayName = sender.Name, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
-                    Cosmetics = sender.Looks,
+                    Cosmetics = sender.Looks, Sent = invitation.Sent,
                 });
             else invitations.Remove(invitation);
         return open;

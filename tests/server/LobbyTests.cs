@@ -141,6 +141,17 @@ public sealed class LobbyTests : IDisposable
         Until(() => host.Room.state == GroupState.Lobby && host.Room.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
         guest.Guest.ReturnToRoom();
         Until(() => host.Room.slots[1].status == GroupSlotStatus.Player);
+
+        // A friend may be asked twice into the same room, and his game can tell one time from the other.
+        var invitations = new HashSet<long>();
+        for (var i = 0; i < 2; i++)
+        {
+            Ask(host.Id, call => Invite(call, guest.Id, host.Guest.Room.Code));
+            invitations.Add(Assert.Single(Ask(guest.Id, call => new FriendFunctions(call).PushNotifications_GetGroupInvitations())).Sent);
+            Pass(1);
+        }
+        Assert.Equal(2, invitations.Count);
+
         var first = host.Guest.Match!.matchUuid;
         // A race that was called off before is no sign that this one is.
         _backend.Change(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));

@@ -9,7 +9,7 @@ public sealed class AppPushNotifications
     private const float AsksEvery = 5, LooksEvery = 60;
 
     /// <summary>Each is told once.</summary>
-    private readonly HashSet<(string Sender, string Code)> _told = [];
+    private readonly HashSet<(string Sender, long Sent)> _told = [];
     private float _time = AsksEvery, _sinceLook = LooksEvery;
     private bool _isAsking;
 
@@ -67,7 +67,7 @@ public sealed class AppPushNotifications
 
     private void Receive(PWFInviteData invitation)
     {
-        if (!_told.Add((invitation.SenderPlayfabID, invitation.GroupUniqueCode))) return;
+        if (!_told.Add((invitation.SenderPlayfabID, invitation.Sent))) return;
         Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
         if (World.Current.IsInFront) return;
         StringVariableParser.stringValue1 = invitation.SenderDisplayName is { Length: > 0 } name ? name : Localisation.Localise(Texts.DefaultTeamName);

@@ -21,6 +21,9 @@ public class PWFInviteData
     public string GroupUniqueCode = "", GameVersion = "", SenderPlayfabID = "", SenderDisplayName = "", AvatarURL = "";
     public int VIPStatus;
     public Dictionary<string, string> Cosmetics = [];
+
+    /// <summary>Server time in milliseconds. A friend may be asked into the same room again.</summary>
+    public long Sent;
 }
 
 /// <summary>Which room the player was in, so that his game finds back after a crash.</summary>
