@@ -260,6 +260,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     public void OnClientLobbyReconnectCancelled()
     {
         var events = listener;
+        // Else the next start would look for the room again.
+        MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
         mManager.Reset();
         if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
         events?.OnPlayerLeft(true, null);

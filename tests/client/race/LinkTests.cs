@@ -70,5 +70,14 @@ public class LinkTests
         run.At<RaceWithFriendsLoadingScreen>();
         run.At<LobbyScreen>();
         run.Until(() => run.At<LobbyScreen>().lobbyCode.Text == room, 60);
+
+        // Whoever has lost his room and gives it up isn't led back there by the next start.
+        var lobby = PlayWithFriends.instance.lobbyManager;
+        Assert.Equal(room, RoomKept());
+        lobby.reconnectManager.Reconnect(lobby);
+        UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
+        run.Until(() => RoomKept().Length == 0, 60);
+
+        static string RoomKept() => ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchDesk.RoomOf(call.Player));
     }
 }
