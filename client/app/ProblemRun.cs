@@ -7,6 +7,8 @@ public static class StorageWords
     /// <summary>None for what has nothing to do with it.</summary>
     public static string? Of(int code) => code switch
     {
+        // Players can't make room there, nor start it anew.
+        BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is HttpBackend => Localisation.Localise(Texts.ServiceCantSave),
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
         BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),

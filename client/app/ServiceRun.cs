@@ -219,7 +219,7 @@ public sealed class Foresight(string folder, ServiceCertificate? certificate, Ti
     {
         var room = Disk.RoomAt(folder);
         if (room >= Scarce) _room = 2 * Scarce;
-        else if (room <= _room / 2)
+        else if (room < _room && room <= _room / 2)
         {
             _room = room;
             warn($"The disk with {folder} has {room >> 20} MB left. Free some: once it is full, nothing can be saved.");

@@ -36,6 +36,8 @@ public sealed class AccountTests : IDisposable
         using (var game = Machine("second"))
         {
             Assert.NotEqual(player, UIGame.Current.PlayerId);
+            // The disk there is nobody's here.
+            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageWords.Of(Career.BackendErrorCode.StorageFull));
             Recover(game, "00000-00000-00000-00000");
             Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
             Press(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
