@@ -64,6 +64,20 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.Equal(("Team 40", true), (board.player.teamName.Text, board.player.Node.Active));
     }
 
+    [Fact]
+    public void A_board_that_was_opened_in_an_outage_is_fetched_after_it()
+    {
+        Seconds(60);
+        var (boards, fetched) = (Game.instance.leaderboards, 0);
+        boards.Updated += () => fetched++;
+        Outage.Begin();
+        Go(UIScreenType.LeaderboardScreen);
+        Seconds(1);
+        var before = fetched;
+        Outage.End();
+        Assert.True(Until(() => fetched > before));
+    }
+
     /// <summary>On a short board he comes last; on a long one he stands at its foot alone.</summary>
     [Theory]
     [InlineData(30, 30, 31)]

@@ -20,10 +20,20 @@ public class LeaderboardPanel : UIElement
 
     public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> Rows { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetRows(type);
 
+    private bool mIsCutOff;
+
     protected override void Layout(Ui ui)
     {
         ui.Add(out entries).Fill(0, 0, 0, 64);
         ui.Add(out player).AlongFoot(48, 8);
+    }
+
+    /// <summary>What could not be asked for in an outage is asked for after it.</summary>
+    protected override void OnFrame()
+    {
+        var wasCutOff = mIsCutOff;
+        mIsCutOff = !NoInternetConnectionDialogBox.IsOnline;
+        if (wasCutOff && !mIsCutOff) UIManager.instance.RefreshCurrentPage();
     }
 
     public void Setup(LeaderboardType type)
