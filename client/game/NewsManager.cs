@@ -76,7 +76,6 @@ public sealed class NewsManager
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
-        SetRead(newsItems[0].Item.Timestamp);
         if (!Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Run.popupNotificationQueue.AddNotificationToQueue(Notification.News);
         // Whoever has something to read is not sold anything on top.
         Run.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);

@@ -149,7 +149,10 @@ public sealed class PopupNotificationQueue
                 Show<SponsorsUnlockedDialogBox>(sponsors => sponsors.Show());
                 break;
             case NotificationType.JoinChampionshipInterview: Run.player.playerChampionshipData.ShowJoinChampionshipInterview(); break;
-            case NotificationType.ProjectFinished: Show<HQProjectUnlockedDialogBox>(done => done.Show()); break;
+            case NotificationType.ProjectFinished:
+                Show<HQProjectUnlockedDialogBox>(done => done.Show());
+                Run.headquarters.projects.NoteTold();
+                break;
             case NotificationType.CustomEngineUpgradeFinished: Show<CustomEngineUpgradeFinishedDialogBox>(built => built.Show()); break;
             case NotificationType.OpenAppBundle: Run.upsellManager.TryShowPopup(true); break;
             case NotificationType.RankUpBundle when RankUpBundleDialogBox.IsBundleAvailable(): Show<RankUpBundleDialogBox>(bundle => bundle.Show()); break;
@@ -223,7 +226,7 @@ public sealed class PopupNotificationQueue
         if (untold is not [var type, ..]) return;
         TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () =>
         {
-            untold.Remove(type);
+            Run.partsManager.NoteTold(type);
             PartRevealScreen.Open(type);
         });
     }

@@ -16,9 +16,14 @@ public sealed class ProjectsManager
     /// <summary>A project may end while the game is closed, so the device remembers that one was running.</summary>
     private void TellFinishedProject()
     {
+        var (queue, notice) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);
         if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.HasProject) == 1)) return;
-        if (!IsBuilding() && !(UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen))
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ProjectFinished);
+        if (IsBuilding() || UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen) NoteTold();
+        else if (!queue.IsNotificationInQueue(notice)) queue.AddNotificationToQueue(notice);
+    }
+
+    public void NoteTold()
+    {
         Preferences.SetInt(PreferenceKeys.HasProject, IsBuilding() ? 1 : 0);
         Preferences.Save();
     }

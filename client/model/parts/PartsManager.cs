@@ -96,15 +96,24 @@ public sealed class PartsManager
         for (var i = 0; i < partsData.Building.Count; i++)
         {
             if (partsData.Building[i] is not { } building || GetBuildTimeRemaining(building) > TimeSpan.Zero) continue;
-            var (key, end) = ($"{PreferenceKeys.ToldOfPart}{i}", $"{building.EndTime}");
-            if (Preferences.GetText(key) == end) continue;
-            Preferences.SetText(key, end);
+            if (Preferences.GetText($"{PreferenceKeys.ToldOfPart}{i}") == $"{building.EndTime}") continue;
 
             // Who looks at the department sees it there.
-            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) continue;
-            untoldParts.Add((PartType)i);
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt);
+            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) NoteTold((PartType)i);
+            else if (!untoldParts.Contains((PartType)i))
+            {
+                untoldParts.Add((PartType)i);
+                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt);
+            }
         }
+    }
+
+    /// <summary>The player has heard of the part that a department has finished.</summary>
+    public void NoteTold(PartType part)
+    {
+        untoldParts.Remove(part);
+        Preferences.SetText($"{PreferenceKeys.ToldOfPart}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
+        Preferences.Save();
     }
 
     public void FinishFittingNewPart(int car_index)

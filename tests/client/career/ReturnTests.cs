@@ -10,19 +10,45 @@ public class ReturnTests : InterfaceTest
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
     [Fact]
-    public void A_project_that_ended_while_the_game_was_closed_is_told_once()
+    public void A_project_that_ended_while_the_game_was_closed_is_told_by_each_start_until_the_player_has_heard_it()
     {
         var factory = Game.instance.headquarters;
         factory.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
         Queue.RemoveNotification(Notification.ProjectFinished);
 
         // The next start knows the factory only as it is then.
-        var started = new Headquarters();
-        started.Setup(new() { CompletedProjects = [1] });
-        Assert.True(Queue.IsNotificationInQueue(Notification.ProjectFinished));
-        Queue.RemoveNotification(Notification.ProjectFinished);
-        started.Setup(new() { CompletedProjects = [1] });
-        Assert.False(Queue.IsNotificationInQueue(Notification.ProjectFinished));
+        Assert.True(IsTold());
+        Assert.True(IsTold());
+        factory.Setup(new() { CompletedProjects = [1] });
+        Queue.ShowSpecificNotification(Notification.ProjectFinished);
+        Assert.False(IsTold());
+
+        static bool IsTold()
+        {
+            Queue.RemoveNotification(Notification.ProjectFinished);
+            new Headquarters().Setup(new() { CompletedProjects = [1] });
+            return Queue.IsNotificationInQueue(Notification.ProjectFinished);
+        }
+    }
+
+    [Fact]
+    public void A_new_part_is_told_by_each_start_until_the_player_has_heard_it()
+    {
+        var building = new BuildingPart { EndTime = Calendar.Milliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
+        Assert.Single(Start().untoldParts);
+        var started = Start();
+        Assert.Single(started.untoldParts);
+        started.NoteTold(0);
+        Assert.Empty(Start().untoldParts);
+
+        PartsManager Start()
+        {
+            var parts = new PartsManager();
+            parts.SetPartsData(new() { Building = [building] });
+            parts.Update();
+            parts.Update();
+            return parts;
+        }
     }
 
     [Fact]

@@ -41,6 +41,7 @@ public class NewsDialogBox : UIDialogBox
         mNewsItems = fromHome ? news.allNewsItems : news.newsItems;
         mCurrentNewsIndex = 0;
         if (mNewsItems.Count == 0) return false;
+        if (!fromHome) news.SetRead(mNewsItems[0].Item.Timestamp);
         nextBtn.Clicked.Wire(() => Turn(1));
         prevBtn.Clicked.Wire(() => Turn(-1));
         openURLButton.Clicked.Wire(OnOpenURL);
