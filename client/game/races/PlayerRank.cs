@@ -46,8 +46,10 @@ public sealed class PlayerRank
 
     public List<RankData>? endGameRankData => Game.instance.titleDataManager.endGameRankData;
 
-    public void ParsePlayerStatistics(IEnumerable<Statistic> result)
+    public void ParsePlayerStatistics(List<Statistic> result)
     {
+        // What has begun anew, as the week's races do, is left out.
+        foreach (var name in mStatistics.Keys.Except(result.Select(statistic => statistic.StatisticName)).ToArray()) mStatistics.Remove(name);
         foreach (var statistic in result) this[statistic.StatisticName] = statistic.Value;
         mPlayerStatisticsReady = true;
     }

@@ -217,5 +217,13 @@ public class LocalRaceTests
         Assert.Equal("1/5", home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+
+        // Next week they are counted anew.
+        run.Rest(TimeSpan.FromDays(7));
+        UIManager.instance.ChangeScreen(UIScreenType.LeaderboardScreen);
+        run.At<LeaderboardScreen>();
+        UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        home = run.At<HomeScreen>();
+        run.Until(() => home.Node.Below<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5", 600);
     }
 }

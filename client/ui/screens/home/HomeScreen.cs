@@ -88,8 +88,8 @@ public partial class HomeScreen : UIScreen
         SetupButtons();
         ShowCar();
         playerDetails.SetupPlayer();
-        cosmeticNotifcation.Setup();
-        championshipWidget.Refresh();
+        ShowCounts();
+        CareerCounts.Refresh(ShowCounts);
         offers.Setup();
         ShowTiles();
         ShowHeadline();
@@ -104,6 +104,12 @@ public partial class HomeScreen : UIScreen
         Live.popupNotificationQueue.ComeHome(AskInPassing);
         if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
         return true;
+    }
+
+    private void ShowCounts()
+    {
+        cosmeticNotifcation.Setup();
+        championshipWidget.Refresh();
     }
 
     /// <summary>What was bought, collected or answered over the page counts on its tiles.</summary>

@@ -9,14 +9,7 @@ public class UIHomeScreenCosmeticNotification : UIElement
         ui.Badge(out notification).Fill();
     }
 
-    /// <summary>Whenever home is entered.</summary>
     public void Setup()
-    {
-        Show();
-        CareerCounts.Refresh(Show);
-    }
-
-    private void Show()
     {
         notification.Count = CareerCounts.GetAchievementsToLevelUp();
         notification.SetActive(notification.Count > 0);
