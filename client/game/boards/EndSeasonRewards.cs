@@ -7,8 +7,9 @@ public sealed class EndSeasonRewards
     private bool mIsRunning;
     private int? _askedWeek;
 
-    /// <summary>A week of the boards has ended since the results were asked for.</summary>
-    public bool isOutOfDate => _askedWeek != null && _askedWeek != ThisWeek;
+    /// <summary>A week of the boards has ended since the results were asked for, or has been counted.</summary>
+    public bool isOutOfDate => _askedWeek != null && (_askedWeek != ThisWeek
+        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.BoardCounted(ThisWeek - 1).AddSeconds(5));
 
     private static int ThisWeek => Calendar.BoardWeek(ServerTime.GetCurrentServerTime());
 

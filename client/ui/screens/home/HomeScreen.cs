@@ -100,6 +100,7 @@ public partial class HomeScreen : UIScreen
         Live.newsManager.HeadlineChanged += ShowHeadline;
         Live.player.team.RefreshTraits();
         HeadquartersUpgrade.CheckRefreshTimers(null);
+        if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
         if (Live.tutorialManager.TryResumeTutorial()) return false;
         Live.popupNotificationQueue.ComeHome(AskInPassing);
         if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
