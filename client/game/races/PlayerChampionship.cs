@@ -107,7 +107,12 @@ public sealed class PlayerChampionship
         {
             AnnounceUnlocks(place.Series);
             Run.gmaManager.CalculateCombinedBannedStrats();
-            if (currentSeries is { EndGame: true }) EndGameDialogBox.Announce();
+            if (currentSeries is { EndGame: true })
+            {
+                EndGameDialogBox.Announce();
+                // Its circuits may have changed since the start.
+                Run.titleDataManager.TryUpdateT7Data(true);
+            }
         }
         if (mJoinChampionshipInterview != null) Queue(NotificationType.JoinChampionshipInterview);
         Run.titleDataManager.CalculateT7NextRefreshTime();
