@@ -27,10 +27,10 @@ public sealed partial class InventoryManager
 
     private DateTime mMoodsSeen;
 
-    /// <summary>A driver's mood runs out by itself, and his skills change with it.</summary>
+    /// <summary>A driver's mood runs out by itself, and his skills change with it, though not in the middle of a race.</summary>
     public void Update()
     {
-        if (!isReady || Services.Current.Clock.UtcNow < mMoodsSeen.AddMinutes(1)) return;
+        if (!isReady || Game.instance.stateManager.currentState?.IsFrontend() != true || Services.Current.Clock.UtcNow < mMoodsSeen.AddMinutes(1)) return;
         mMoodsSeen = Services.Current.Clock.UtcNow;
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();

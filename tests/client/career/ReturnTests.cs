@@ -52,6 +52,22 @@ public class ReturnTests : InterfaceTest
     }
 
     [Fact]
+    public void A_mood_that_runs_out_takes_what_it_gave_with_it()
+    {
+        var driver = Game.instance.player.team.driver1!;
+        driver.UpdateTemporaryTraits([]);
+        Game.instance.player.team.RefreshTraits();
+        var (usual, clock) = (Skills(), Services.Current.Clock);
+        driver.UpdateTemporaryTraits([new() { ID = 25, ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 }]);
+        Game.instance.player.team.RefreshTraits();
+        Assert.NotEqual(usual, Skills());
+        clock.Move(TimeSpan.FromMinutes(6));
+        Assert.True(Until(() => Skills() == usual));
+
+        int Skills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetStat((DriverBalanceData.DriverStats)stat));
+    }
+
+    [Fact]
     public void A_promotion_into_the_second_series_brings_its_bans()
     {
         var (bans, place) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData);
