@@ -58,7 +58,7 @@ public class ReturnTests : InterfaceTest
         driver.UpdateTemporaryTraits([]);
         Game.instance.player.team.RefreshTraits();
         var (usual, clock) = (Skills(), Services.Current.Clock);
-        driver.UpdateTemporaryTraits([new() { ID = 25, ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 }]);
+        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 }]);
         Game.instance.player.team.RefreshTraits();
         Assert.NotEqual(usual, Skills());
         clock.Move(TimeSpan.FromMinutes(6));
