@@ -113,10 +113,11 @@ public sealed class AppNotifications
     private sealed record StoredNotification(long Time, string Text);
     private sealed record StoredRaceNotificationTime(long NotifyTime);
 
-    public static void StoreTournamentNotificationTime(DateTime time)
+    /// <summary>The team enters that race by itself, also after a start. None takes it back.</summary>
+    public static void StoreTournamentNotificationTime(DateTime? time)
     {
-        Preferences.SetText(STORED_RACE_NOTIFY_TIME, JsonSerializer.Serialize(new StoredRaceNotificationTime(time.Ticks)));
-        Preferences.Save();
+        if (time is { } set) Preferences.SetText(STORED_RACE_NOTIFY_TIME, JsonSerializer.Serialize(new StoredRaceNotificationTime(set.Ticks)));
+        else Preferences.Delete(STORED_RACE_NOTIFY_TIME);
     }
 
     public static void RetrieveStoredRaceNotifyTime()
@@ -124,8 +125,7 @@ public sealed class AppNotifications
         if (!Preferences.Has(STORED_RACE_NOTIFY_TIME)) return;
         if (ReadStored<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } stored && stored.NotifyTime < DateTime.MaxValue.Ticks)
             Run.raceQueueManager?.SetTournamentNotifyTime(new(stored.NotifyTime, DateTimeKind.Utc));
-        Preferences.Delete(STORED_RACE_NOTIFY_TIME);
-        Preferences.Save();
+        else StoreTournamentNotificationTime(null);
     }
 
     /// <summary>Whoever has followed a link of the news is told how it goes on.</summary>
@@ -304,7 +304,6 @@ public sealed class AppNotifications
         var queue = Run.raceQueueManager;
         if (queue.isNotifyTimeUpcoming || queue.isNotifyTimeOccuring)
         {
-            StoreTournamentNotificationTime(queue.GetTournamentNotifyTime());
             if (queue.isNotifyTimeUpcoming) ScheduleNotification(queue.GetTournamentNotifyTime(), Texts.NotifyRaceSoon, RACE_START_SOON);
             return;
         }

@@ -349,7 +349,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void SetTournamentNotifyTime(DateTime time)
     {
         mNotifyRaceTime = time;
-        SetTournamentNotifyState(time == DateTime.MinValue || isNotifyTimeOld ? TournamentNotifyState.NotSet : TournamentNotifyState.Set);
+        var isSet = time != DateTime.MinValue && !isNotifyTimeOld;
+        AppNotifications.StoreTournamentNotificationTime(isSet ? time : null);
+        SetTournamentNotifyState(isSet ? TournamentNotifyState.Set : TournamentNotifyState.NotSet);
     }
 
     public void SetTournamentNotifyState(TournamentNotifyState state)

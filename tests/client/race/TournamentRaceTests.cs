@@ -20,7 +20,7 @@ public class TournamentRaceTests
         });
         run.Restart();
         var clock = Services.Current.Clock;
-        clock.Move(TournamentClock.RaceDay(TournamentClock.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
+        run.Rest(TournamentClock.RaceDay(TournamentClock.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
         run.Until(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
     }
 
@@ -29,12 +29,15 @@ public class TournamentRaceTests
     {
         using var run = new RaceRun();
         GoToFirstDay(run);
+        Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
+        // A start doesn't make the team forget it.
+        run.Restart();
         var (queue, clock) = (Game.raceQueueManager, Services.Current.Clock);
-        queue.SetTournamentNotifyTime(clock.UtcNow.AddMinutes(1));
+        Assert.True(queue.isNotifySet);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.At<CreateLobbyScreen>().createLobbyButton.Click();
         run.At<LobbyScreen>();
-        clock.Move(TimeSpan.FromMinutes(1));
+        clock.Move(queue.GetTournamentNotifyTime() - clock.UtcNow);
         run.Until(() => queue.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
         for (var frame = 0; frame < 30; frame++) run.Frame();
         Assert.False(queue.isInQueue);
@@ -68,5 +71,11 @@ public class TournamentRaceTests
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
         run.Until(() => Game.tournamentManager.DayIndex == 1);
         Assert.Equal((0, "Day 2 of 5"), (Game.tournamentManager.RacesCompletedToday, hub.dayText.Text));
+
+        // When the last day is over, the way leads on to the shop, and from there home.
+        Services.Current.Clock.Move(TimeSpan.FromDays(4));
+        run.At<MastersStoreScreen>().OnUpdate();
+        UIManager.instance.OnBackButton();
+        run.At<HomeScreen>();
     }
 }
