@@ -71,6 +71,7 @@ public class MastersEventScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        if (HasEnded()) return;
         OwnMatchServer.Open();
         RefreshScreen();
         intro.Offer();
@@ -88,14 +89,18 @@ public class MastersEventScreen : UIScreen
         Tournament.refreshOnDailyTick -= RefreshScreen;
     }
 
+    /// <summary>The last day is over: what comes next is the shop and the next tournament, and from there no way leads back here.</summary>
+    private bool HasEnded()
+    {
+        if (Tournament.TournamentActive) return false;
+        dontAddToBackStack = true;
+        if (UIManager.instance.currentScreen == this) UIManager.instance.ChangeScreen(UIScreenType.MastersStoreScreen);
+        return true;
+    }
+
     public void RefreshScreen()
     {
-        // The last day is over: what comes next is the shop and the next tournament.
-        if (!Tournament.TournamentActive)
-        {
-            if (UIManager.instance.currentScreen == this) UIManager.instance.ChangeScreen(UIScreenType.MastersStoreScreen);
-            return;
-        }
+        if (HasEnded()) return;
         var (today, results) = (Tournament.GetCircuit(Tournament.DayIndex)!, Tournament.GetResults(Tournament.DayIndex));
         dayText.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         trackName.Say(today.Name);
