@@ -66,12 +66,19 @@ public sealed class NewsManager
         PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => OnNewsFetchedHomescreenError());
     }
 
-    private void OnNewsFetched(List<TitleNewsItem> news)
+    /// <summary>What was news at the start is none once its day or week is over.</summary>
+    public void RefreshHeadline() => PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => ChooseHeadline(reply.News), _ => { });
+
+    private void ChooseHeadline(List<TitleNewsItem> news)
     {
-        if (news.Count == 0) return;
         // The week's event has a line of its own.
         Headline = news.Select(item => IsNewItemValid(item, out var valid, true) ? valid : null).FirstOrDefault(item => item is { Page: not (UIScreenType.EventsScreen, _) });
         HeadlineChanged?.Invoke();
+    }
+
+    private void OnNewsFetched(List<TitleNewsItem> news)
+    {
+        ChooseHeadline(news);
         mLastReadNewsTimestamp = TimeOf(Preferences.GetText(READ_NEWS_PREF)) ?? DateTime.MinValue;
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);

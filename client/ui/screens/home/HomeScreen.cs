@@ -93,11 +93,13 @@ public partial class HomeScreen : UIScreen
         offers.Setup();
         ShowTiles();
         ShowHeadline();
+        Live.newsManager.RefreshHeadline();
         boardPlaces.OnEnter();
         TellOfNewCar();
         Live.raceQueueManager.OnMastersTournamentAutoJoined += RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated += RefreshButtons;
         Live.newsManager.HeadlineChanged += ShowHeadline;
+        Live.tournamentManager.refreshOnDailyTick += Live.newsManager.RefreshHeadline;
         Live.player.team.RefreshTraits();
         HeadquartersUpgrade.CheckRefreshTimers(null);
         if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
@@ -151,6 +153,7 @@ public partial class HomeScreen : UIScreen
         Live.raceQueueManager.OnMastersTournamentAutoJoined -= RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated -= RefreshButtons;
         Live.newsManager.HeadlineChanged -= ShowHeadline;
+        Live.tournamentManager.refreshOnDailyTick -= Live.newsManager.RefreshHeadline;
     }
 
     public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;
