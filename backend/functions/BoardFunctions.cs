@@ -10,12 +10,8 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 
     private League Own => call.Player.Get<League>("$league");
 
-    /// <summary>The oldest week that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
-    private int Ended()
-    {
-        var (collected, running) = (call.Player.GetNumber("$seasonCollected", -1), Calendar.BoardWeek(call.Now));
-        return call.Player.Statistics.Versions(Boards[(int)Own.Tier]).Where(week => week > collected && week < running).DefaultIfEmpty(-1).First();
-    }
+    private List<int> Paid => PaidBoards.Of(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
+    private int Ended() => PaidBoards.Next(call, Boards[(int)Own.Tier], Paid);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
@@ -43,7 +39,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         if (week < 0 || call.Now < Calendar.BoardCounted(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var prizes = SeasonPrizes.Of(call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
-        call.Player.Set("$seasonCollected", week);
+        Paid.Add(week);
 
         // The best league leads no further up, the first one no further down.
         league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },

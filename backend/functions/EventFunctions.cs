@@ -104,7 +104,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     {
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
         var won = new EventCosmeticRewards();
-        if (played.collectedLeaderboardVersion >= played.lastPlayedLeaderboardVersion
+        if (played.collectedLeaderboardVersion == played.lastPlayedLeaderboardVersion
             || Running(call.Server) != null && Held(call.Server).Number == played.lastPlayedLeaderboardVersion) return won;
         played.collectedLeaderboardVersion = played.lastPlayedLeaderboardVersion;
         if (Find(call.Content, played.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return won;

@@ -47,7 +47,8 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
         var met = call.Player.Get<List<MetInTournament>>(FieldKey);
         // Those of a tournament whose prizes are paid decide nothing any more.
-        met.RemoveAll(entry => entry.Tournament < day.ID - 1 && entry.Tournament <= Record(call).LastCollectedTournamentID);
+        var paid = Paid(call);
+        met.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
         foreach (var team in results)
             if (ComputerTeams.TournamentTeamOf(team.ID) is >= 0 and var number)
                 met.Add(new() { Tournament = day.ID, Day = day.DayIndex, Team = number, Points = table.PointsFor(team.D1Pos) + table.PointsFor(team.D2Pos) });
@@ -111,12 +112,8 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- prizes ----
 
-    /// <summary>The oldest tournament that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
-    private int Ended()
-    {
-        var (collected, running) = (Record(call).LastCollectedTournamentID, TournamentClock.At(call.Now).ID);
-        return call.Player.Statistics.Versions(Board).Where(id => id > collected && id < running).DefaultIfEmpty(-1).First();
-    }
+    private static List<int> Paid(ServerCall call) => PaidBoards.Of(call, Board, Record(call).LastCollectedTournamentID);
+    private int Ended() => PaidBoards.Next(call, Board, Paid(call));
 
     public EndTournamentResults Tournament_GetResults()
     {
@@ -159,6 +156,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         }
         Record(call).LastCollectedTournamentID = tournament;
         // The best placement counts from 0, so it only says something while none was won.
+        Paid(call).Add(tournament);
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
             call.Player.Statistics.Set("TournamentsBestPlacement", position);

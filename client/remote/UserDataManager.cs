@@ -152,7 +152,7 @@ public sealed partial class UserDataManager : RemoteCache
         if (store && storeData != null) storeData.RankEndTime = time;
     }
 
-    public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion < mEventData.lastPlayedLeaderboardVersion;
+    public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion != mEventData.lastPlayedLeaderboardVersion;
     public void SetEventRewardCollected() => mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
     public void SetEventPlayed(int id, int version) =>
         (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion, mEventData.lastPlayedDay) = (id, version, Today);

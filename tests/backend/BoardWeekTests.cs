@@ -29,7 +29,33 @@ public class BoardWeekTests
         Assert.Equal((EndSeasonRewardsStatus.Available, 3), (Results(career).RewardsToCollect, Results(career).PlayerLeaguePosition));
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Null(Collect(career).CurrenciesDelta);
-        career.Arrange(call => Assert.Equal(500, call.Player.Statistics["PrizeMoneySilver"]));
+        career.Arrange(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
+    }
+
+    /// <summary>Older careers only know the highest week that was paid.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_clock_that_once_ran_ahead_costs_no_prize(bool isOlder)
+    {
+        using var career = new TestCareer();
+        var now = career.Clock.UtcNow;
+        career.Clock.Move(TimeSpan.FromDays(14));
+        career.Arrange(call => Win(call, 24000));
+        career.Clock.Move(TimeSpan.FromDays(8));
+        if (isOlder) career.Arrange(call => call.Player.Set("$seasonCollected", call.Player.Statistics.Versions("PrizeMoney").Max()));
+        else Assert.NotNull(Collect(career).CurrenciesDelta);
+
+        career.Clock.Hold(now);
+        Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
+        career.Arrange(call =>
+        {
+            call.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
+            Win(call, 24000);
+        });
+        career.Clock.Move(TimeSpan.FromDays(8));
+        Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
+        Assert.Null(Collect(career).CurrenciesDelta);
     }
 
     [Fact]
