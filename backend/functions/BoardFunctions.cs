@@ -41,12 +41,16 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         var prizes = SeasonPrizes.Of(call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
         Paid.Add(week);
 
+        var left = Boards[(int)league.Tier];
         // The best league leads no further up, the first one no further down.
         league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
             (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
-        // What has been won since counts in the new league.
+        // What has been won since counts in the new league, and only there.
         foreach (var since in call.Player.Statistics.Versions("PrizeMoney").Where(version => version > week).ToArray())
+        {
+            call.Player.Statistics.Set(left, 0, since);
             call.Player.Statistics.Set(Boards[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", since), since);
+        }
         var won = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
         call.Win(won, prizes.Money, prizes.Tokens,
         [
