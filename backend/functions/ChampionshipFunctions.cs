@@ -80,20 +80,12 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
 /// <summary>The top series, where rank points decide which championship a team races in.</summary>
 public static class EndGame
 {
-    private const int First = 64, DemotionSlack = 100;
+    private const int First = 64;
 
-    /// <summary>The championship for the present points. Falling needs a clear margin, so that nobody swings to and fro.</summary>
+    /// <summary>The championship for the present points.</summary>
     public static int ChampionshipFor(ServerCall call)
     {
-        var points = call.Player.GetNumber("RankPoints");
-        var group = GroupOf(call, points);
-        var current = call.Place.Championship - First;
-        if (current is >= 0 and < 6 && group < current
-            && points > call.Content.Balance.RankData.First(rank => (int)rank.Group == current).Threshold - DemotionSlack)
-            group = current;
-        return First + group;
+        var ranks = call.Content.Balance.RankData;
+        return First + (int)ranks[Math.Max(0, RankRules.RankAt(ranks, call.Player.GetNumber("RankPoints")))].Group;
     }
-
-    private static int GroupOf(ServerCall call, int points) =>
-        (int)(call.Content.Balance.RankData.LastOrDefault(rank => rank.Threshold < points)?.Group ?? 0);
 }

@@ -33,7 +33,7 @@ public class TopTierTests
         });
 
         Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWith(590, 1, 2));
-        Assert.Equal((64, 0), RaceWith(450, 19, 20));
+        Assert.Equal((64, 0), RaceWith(600, 19, 20));
         Assert.Equal((65, 0), RaceWith(590, 1, 2));
 
         // Championship afterwards, and what came on top of the race's prizes.

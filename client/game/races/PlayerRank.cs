@@ -72,7 +72,7 @@ public sealed class PlayerRank
     {
         if (endGameRankData is not { } ranks) return;
         if (endGameRankPoints < 1) currentEndGameRankIndex = 0;
-        else if (ranks.FindLastIndex(rank => rank.Threshold < endGameRankPoints) is >= 0 and var index) currentEndGameRankIndex = index;
+        else if (RankRules.RankAt(ranks, endGameRankPoints) is >= 0 and var index) currentEndGameRankIndex = index;
     }
 
     public RankData? GetEndGameRank(int index) => endGameRankData?.ElementAtOrDefault(index);
@@ -80,7 +80,7 @@ public sealed class PlayerRank
     public RankData? GetNextEndGameRank() => GetEndGameRank(currentEndGameRankIndex + 1);
 
     /// <summary>A threshold has to be passed, so whoever stands on it still lacks a point. None below the top tier and at its highest rank.</summary>
-    public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? Math.Max(1, next.Threshold - endGameRankPoints) : null;
+    public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? next.Threshold + 1 - endGameRankPoints : null;
 
     /// <summary>How far the player has come from his rank to the next one, 0 to 1.</summary>
     public float ProgressToNextRank => GetCurrentEndGameRank() is { } own && GetNextEndGameRank() is { } next

@@ -3,7 +3,10 @@ namespace Career;
 /// <summary>The ranks of the top tier, each with a championship of its own.</summary>
 public static class RankRules
 {
+    /// <returns>The highest rank whose threshold the points exceed; -1 when they exceed none.</returns>
+    public static int RankAt(List<RankData> ranks, int points) => ranks.FindLastIndex(rank => rank.Threshold < points);
+
     /// <summary>What the rise out of a rank pays. Whoever falls and rises again has had it.</summary>
     public static int Bonus(PlayerChampionshipData place, ChampionshipData from, ChampionshipData to) =>
-        to.ID > from.ID && !place.ChampionshipPoints.ContainsKey(to.IDString) ? from.PromotionBonus : 0;
+        to.ID > place.Championship && !place.ChampionshipPoints.ContainsKey(to.IDString) ? from.PromotionBonus : 0;
 }

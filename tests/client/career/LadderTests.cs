@@ -103,6 +103,13 @@ public class LadderTests
         var way = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
         Assert.StartsWith("1,000 / 1,020", way.pointsLabel.VisibleText);
         Assert.Equal(200 / 220f, way.pointsSlider.Value, 2);
+        // With 1,020 points the next rank isn't reached yet.
+        Assert.Equal(21, Game.instance.playerRank.PointsToNextRank);
+
+        // The page promises no rise that was paid already.
+        UI.dialogBoxManager.HideAll(true);
+        UI.ChangeScreen(UIScreenType.RankOverviewScreen);
+        Assert.Equal([true, true, false, false, false, false], run.At<RankOverviewScreen>().Node.Below<UIRankPay>().Select(metal => metal.promotionBonus.Text == "Yours"));
 
         // The races of a new rank open one after the other, and nobody waits for the one that is new.
         Place.SetEndgameChampionship(66);

@@ -68,7 +68,7 @@ public class RankOverviewScreen : UIScreen
         ShowStanding(rank);
         // Each metal is a championship of its own; whoever rises into it has completed the one before.
         var ladder = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(Metals + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
-        for (var metal = 0; metal < Metals; metal++) _pay[metal].Setup(ladder[metal + 1]!, ladder[metal]!.PromotionBonus);
+        for (var metal = 0; metal < Metals; metal++) _pay[metal].Setup(ladder[metal + 1]!, RankRules.Bonus(Game.instance.player.playerChampionshipData.data!, ladder[metal]!, ladder[metal + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
         Run(MoveScroll());
     }
@@ -117,9 +117,9 @@ public class UIRankOverviewWidget : UIElement
         badge.Shines = current;
         rankName.Text = Ranks.Name(rank);
         threshold.Say(Texts.RankPoints, rank.Threshold);
-        slider.Value = next <= rank.Threshold ? points >= rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
+        slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
-        Node.Pale(points >= rank.Threshold || current ? 1 : .5f);
+        Node.Pale(points > rank.Threshold || current ? 1 : .5f);
         _ground.Color = _ground.Color.Alpha(1);
     }
 }
@@ -150,6 +150,8 @@ public class UIRankPay : UIElement
         }
     }
 
+    /// <param name="promotion">It is paid once only.</param>
     public void Setup(ChampionshipData championship, int promotion) =>
-        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipLooks.FirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee), GameUtility.Money(promotion));
+        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipLooks.FirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
+            promotion > 0 ? GameUtility.Money(promotion) : Localisation.Localise(Texts.Yours));
 }
