@@ -205,7 +205,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
         var rules = content.Ruleset(tournament?.ruleset ?? held?.ruleset ?? (wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
 
-        var bots = tournament != null ? TournamentFunctions.Field(players[0], championship, Places - players.Length, luck) : [.. ComputerTeams.Ids(championship.ID)];
+        var bots = tournament != null ? TournamentFunctions.Field(players, championship, Places - players.Length, luck) : [.. ComputerTeams.Ids(championship.ID)];
         luck.Shuffle(bots);
         string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
         luck.Shuffle(ids);

@@ -14,6 +14,8 @@ public static class TournamentTeams
     public const int Count = 120;
     private const int RacesPerDay = 2;
 
+    public static string Name(int team) => BoardTeams.Name(ComputerTeams.TournamentGroup, team);
+
     /// <summary>Every fourth team races last thing in the day, so that there is always somebody to race.</summary>
     private const int Late = 4;
 

@@ -93,11 +93,13 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     public static List<MetInTournament> Met(PlayerRecord player) => player.Get<List<MetInTournament>>(FieldKey);
 
     /// <summary>The computer teams that stand about where the player stands, in the cars of the paddock: the better their place, the better the car.</summary>
-    public static string[] Field(ServerCall call, ChampionshipData championship, int count, Dice luck)
+    public static string[] Field(ServerCall[] players, ChampionshipData championship, int count, Dice luck)
     {
+        var call = players[0];
         var today = TournamentClock.At(call.Now);
         var (met, own) = (Met(call.Player), call.Player.Statistics.Get(Board, today.ID));
-        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.IsFree(team, today.ID, call.Now, met)).ToArray();
+        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.IsFree(team, today.ID, call.Now, met)
+            && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
         luck.Shuffle(teams);
         int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, call.Now, met) - own)).Take(count).Order()];
         var cars = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(rival => ComputerTeams.StrengthRank(championship.ID, rival));
@@ -154,9 +156,9 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
                 },
             });
         }
+        Paid(call).Add(tournament);
         Record(call).LastCollectedTournamentID = tournament;
         // The best placement counts from 0, so it only says something while none was won.
-        Paid(call).Add(tournament);
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
             call.Player.Statistics.Set("TournamentsBestPlacement", position);

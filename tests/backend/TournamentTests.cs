@@ -95,6 +95,18 @@ public class TournamentTests
     }
 
     [Fact]
+    public void Nobody_races_his_namesake()
+    {
+        using var career = Begin(out _);
+        career.Arrange(call =>
+        {
+            call.Player.Rename(TournamentTeams.Name(60));
+            for (ulong seed = 1; seed < 100; seed++)
+                Assert.DoesNotContain(call.Player.Name, TournamentFunctions.Field([call], call.Content.Championship(call.Place.Championship)!, 9, new Dice(seed)).Select(ComputerTeams.NameOf));
+        });
+    }
+
+    [Fact]
     public void A_third_race_of_the_day_is_refused_even_before_the_second_is_settled()
     {
         using var career = Begin(out _);
