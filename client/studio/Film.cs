@@ -349,10 +349,13 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         return false;
     }
 
+    /// <summary>In frames. The way into a race is closed for the last two seconds before a start.</summary>
+    private const int MayBeClosed = 90;
+
     private string? Press(string what)
     {
         Node? target = null;
-        if (!world.Until(() => (target = Find(what)) is { Active: true } && !IsClosed(target), 60))
+        if (!world.Until(() => (target = Find(what)) is { Active: true } && !IsClosed(target), MayBeClosed))
             return target is { Active: true } ? Closed : $"not there; there is {Seen()}";
         world.ClickAt(target!);
         world.Frames(14);
@@ -364,7 +367,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         Node? target = null;
         bool Reacts(Node? node) => node != null && world.CanClick(node) && !IsClosed(node);
         // The same words may stand on a page and on what covers it.
-        if (!world.Until(() => Reacts(target = Find(what)), 60) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
+        if (!world.Until(() => Reacts(target = Find(what)), MayBeClosed) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
         if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : $"not there; there is {Seen()}";
         if (!Reacts(target)) return IsClosed(target) ? Closed : "something stands in front of it; \"press\" clicks there all the same";
         world.Click(target);

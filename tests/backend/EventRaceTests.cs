@@ -35,8 +35,12 @@ public class EventRaceTests
         using var career = new TestCareer(series: 1);
         GoTo(career, held => held.isEventCurrencyPayment);
         var (number, end) = (EventClock.NumberOf(Now(career)), Calendar.FromMilliseconds(Now(career).data.startDateUTCMS).AddDays(6));
-        career.Clock.Hold(end.AddMinutes(-1));
-        Assert.Contains("last race", career.Refused(server => server.Championship_PayForRace(Entry)));
+        // Nor does anybody enter a race of tomorrow, or one that is about to start.
+        foreach (var late in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
+        {
+            career.Clock.Hold(late);
+            Assert.Contains("last race", career.Refused(server => server.Championship_PayForRace(Entry)));
+        }
         career.Clock.Hold(end.AddMinutes(-3));
         var plan = Enter(career);
         career.Clock.Hold(end.AddMinutes(2));

@@ -123,8 +123,11 @@ public sealed class EventManager
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;
 
-    /// <summary>Nobody waits for a start that lies behind the end.</summary>
-    public bool HasRaceLeft() => mEventData is { } held && GetEventChampionshipData() is { } championship && EventClock.HasRaceLeft(held, championship.waitTime, ServerTime.GetCurrentServerTime());
+    /// <summary>Nobody waits for a start that lies behind the day's turn.</summary>
+    public bool HasRaceLeft() => mEventData is { } held && GetEventChampionshipData() is { } championship
+        && EventClock.HasRaceLeft(held, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, ServerTime.GetCurrentServerTime());
+
+    public bool GoesOnTomorrow => mEventData is { } held && EventClock.GoesOn(held, ServerTime.GetCurrentServerTime());
 
     /// <summary>The minimum while there is nothing to wait for.</summary>
     public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running } ? mStartTime : DateTime.MinValue;

@@ -114,18 +114,28 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public TimeSpan GetTimeToOpenRace() => GetCalendarCountdownSeconds()
         + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Run.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
-    /// <summary>Nobody gets into a race in its last seconds. For all but those who wait for it the start after it is the next one then, and its entry is open.</summary>
-    private static TimeSpan EntriesCloseBefore => TimeSpan.FromSeconds(Run.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds);
+    /// <summary>
+    /// In how many seconds a race of that kind can be entered: 0 when one can be now, none when no more is held today. Nobody gets into a
+    /// race in the last seconds before its start.
+    /// </summary>
+    public int? GetTimeToEntry(GameModes mode)
+    {
+        var (left, day) = (GetTimeTo(mode), Run.tournamentManager.TimeTillNextTick);
+        switch (mode)
+        {
+            case GameModes.Championship when startsUntilOpenRace > 0 || Run.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
+            case GameModes.Event when !Run.eventManager.HasRaceLeft(): return Run.eventManager.GoesOnTomorrow ? Whole(day) : null;
+            case GameModes.Tournament when !Run.tournamentManager.RaceAvailable || left >= day: return null;
+        }
+        return left.TotalSeconds > Run.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
 
-    private bool IsOver(GameModes mode, DateTime start) => (waitsFor == mode ? Now : Now + EntriesCloseBefore) >= start;
+        static int Whole(TimeSpan time) => (int)Math.Ceiling(Math.Max(0, time.TotalSeconds));
+    }
 
-    /// <summary>Slots are counted from the server's midnight.</summary>
     private static DateTime NextSlot(int seconds, out int slot)
     {
-        var server = ServerTime.GetCurrentServerTime() + EntriesCloseBefore;
-        seconds = Math.Max(1, seconds);
-        slot = (int)((server - server.Date).TotalSeconds / seconds);
-        return ServerTime.GetCorrectedLocalTimeOffset(server.Date.AddSeconds((double)seconds * (slot + 1)));
+        (var start, slot) = Calendar.NextSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
+        return ServerTime.GetCorrectedLocalTimeOffset(start);
     }
 
     private void UpdateChampionshipData()
@@ -180,11 +190,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
         }
-        if (IsOver(GameModes.Championship, mNextChampionshipTime)) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
-        if (IsOver(GameModes.Exhibition, mNextExhibitionTime)) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
+        if (Now >= mNextChampionshipTime) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+        if (Now >= mNextExhibitionTime) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
         if (!mHasEventData) mHasEventData = HasEventRaces;
-        else if (IsOver(GameModes.Event, mNextEventRaceTime)) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
-        if (IsOver(GameModes.Tournament, mNextMastersTournamentTime))
+        else if (Now >= mNextEventRaceTime) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+        if (Now >= mNextMastersTournamentTime)
             Pass(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
 
         if (!isNotifyActive) return;
@@ -194,7 +204,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private void Pass(GameModes mode, Action update, Action? listeners, string note)
     {
-        if (isInQueue && Mode == mode) GoToRace();
+        if (waitsFor == mode) GoToRace();
         update();
         Debug.Log($"{note} - next race {nextRaceIndex}");
         listeners?.Invoke();

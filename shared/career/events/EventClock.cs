@@ -47,9 +47,14 @@ public static class EventClock
 
     private static int DayOfWeekFromMonday(DayOfWeek day) => ((int)day + 6) % Week;
 
-    /// <summary>Whoever enters now starts at the next slot, which must not lie behind the event's end.</summary>
-    public static bool HasRaceLeft(EventData held, int slotSeconds, DateTime now) => held.state == EventData.State.Running
-        && (held.data.GetEndDateUTCMS() < 0 || Calendar.Milliseconds(Calendar.NextSlot(now, Math.Max(1, slotSeconds)).Start) < held.data.GetEndDateUTCMS());
+    /// <summary>Whoever enters now starts at the next slot. Behind the day's turn another race would be held than he has seen, or none.</summary>
+    /// <param name="closes">So many seconds before a start nobody gets into it any more.</param>
+    public static bool HasRaceLeft(EventData held, int slotSeconds, int closes, DateTime now) => held.state == EventData.State.Running
+        && Calendar.NextSlot(now.AddSeconds(closes), Math.Max(1, slotSeconds)).Start < Calendar.GetNextDailyTickTime(now);
+
+    /// <summary>Whether it is held tomorrow, too.</summary>
+    public static bool GoesOn(EventData held, DateTime now) => held.state == EventData.State.Running
+        && (held.data.GetEndDateUTCMS() < 0 || held.data.GetEndDateUTCMS() > Calendar.Milliseconds(Calendar.GetNextDailyTickTime(now)));
 
     /// <summary>Tells each time that an event is held from all others; later ones have higher numbers.</summary>
     public static int NumberOf(EventData held) =>

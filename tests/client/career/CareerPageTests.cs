@@ -54,15 +54,40 @@ public class CareerPageTests : InterfaceTest
             Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)!.Name);
     }
 
-    [Fact]
-    public void Nobody_comes_to_the_calendar_too_late_for_the_next_race()
+    /// <summary>Nobody gets in at the last moment, and every way in says so until the start is over.</summary>
+    [Theory]
+    [InlineData(GameModes.Championship, UIScreenType.HomeScreen, "Race")]
+    [InlineData(GameModes.Championship, UIScreenType.CalendarScreen, "Enter Race")]
+    [InlineData(GameModes.Exhibition, UIScreenType.ExhibitionRaceScreen, "Enter Race")]
+    public void Entries_are_closed_for_the_last_seconds_before_a_start(GameModes mode, UIScreenType page, string open)
     {
         var queue = Game.instance.raceQueueManager;
-        Go(UIScreenType.CalendarScreen);
-        Services.Current.Clock.Move(queue.GetCalendarCountdownSeconds() - TimeSpan.FromSeconds(1));
-        Seconds(.2f);
-        var next = ((CalendarScreen)Manager.currentScreen!).races[0];
-        Assert.Equal((true, true), (next.enterRaceButton!.button.Interactable, queue.GetCalendarCountdownSeconds() > TimeSpan.FromSeconds(10)));
+        Go(page);
+        foreach (var (left, says) in new[] { (4, open), (1.8, "Entries open in 2 s"), (.8, "Entries open in 1 s"), (-.2, open) })
+        {
+            Services.Current.Clock.Move(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeTo(mode) - TimeSpan.FromSeconds(left));
+            Seconds(.1f);
+            var way = Manager.currentScreen switch
+            {
+                HomeScreen home => home.CareerRaceButton, CalendarScreen calendar => calendar.races[0].enterRaceButton!.button, var other => ((ExhibitionRaceScreen)other!).raceButton.button,
+            };
+            Assert.Contains(way.Node.Below<Label>(alsoInactive: false), label => label.VisibleText == says);
+            Assert.Equal(says == open, way.Interactable);
+        }
+    }
+
+    [Fact]
+    public void Races_start_on_time_though_the_clock_is_set_back()
+    {
+        var queue = Game.instance.raceQueueManager;
+        Open<HomeScreen>();
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
+        queue.AddToQueue();
+        Services.Current.Clock.Move(TimeSpan.FromDays(-2));
+        Seconds(.1f);
+        Assert.InRange(queue.GetTimeToRace().TotalMinutes, 0, 5);
+        Services.Current.Clock.Move(queue.GetTimeToRace() - TimeSpan.FromSeconds(4));
+        Assert.True(Until(() => Dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.IsActive() == true));
     }
 
     [Fact]

@@ -174,15 +174,7 @@ public class MastersEventScreen : UIScreen
         if (UIHomeScreenRaceButton.IsTeamReady()) Enter(RefreshScreen);
     }
 
-    /// <summary>Today has a race left for the player, and a start to come.</summary>
-    public static bool IsOpenForEntries => Tournament.RaceAvailable && !Queue.isInQueue && Queue.GetMastersTournamentCountdownSeconds() < Tournament.TimeTillNextTick;
-
-    /// <summary>A button that can't be pressed says why.</summary>
-    public static void ShowEntry(Button button)
-    {
-        button.Interactable = IsOpenForEntries;
-        button.Node.FirstBelow<Label>()!.Say(Queue.isInQueue ? Texts.InAnotherRace : button.Interactable ? Texts.EnterRace : Texts.EntriesClosed);
-    }
+    public static void ShowEntry(Button button) => button.Interactable = RaceClock.SayEntry(button.Node.FirstBelow<Label>()!, GameModes.Tournament, Texts.EnterRace);
 
     /// <param name="entered">Runs when the player waits for the next start.</param>
     public static void Enter(Action entered)

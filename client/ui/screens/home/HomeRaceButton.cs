@@ -272,6 +272,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         raceCountdown!.Text = RaceClock.Text(left);
+        if (!mIsInQueue) raceButton.Interactable = RaceClock.SayEntry(raceButton.Node.FirstBelow<Label>()!, GameModes.Championship, Texts.Race);
         // What else can be entered from home follows from it.
         if (mIsInQueue != Queue.isInQueue) RefreshAll();
     }

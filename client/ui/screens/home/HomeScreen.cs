@@ -219,11 +219,11 @@ public partial class HomeScreen : UIScreen
     /// <summary>Everything is read anew each time; nothing here remembers how things stood.</summary>
     public void SetupButtons()
     {
-        careerRace.Refresh();
         var rules = HomeEntries.Now();
         GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], rules.Newcomer);
         GameUtility.SetActive(RewardsButton, !Live.tutorialManager.tutorialFirstCoreLoop && Live.dailyLoginManager.hasRewards);
         GameUtility.SetInteractable(CareerRaceButton, rules.CareerOpen);
+        careerRace.Refresh();
         GameUtility.SetInteractable(RaceWithFriendsButton, rules.FriendsOpen);
         GameUtility.SetInteractable(AllEventsButton, rules.AllEventsOpen);
         GameUtility.SetInteractable(TournamentRaceButton, rules.TournamentOpen);

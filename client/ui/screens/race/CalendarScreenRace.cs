@@ -130,7 +130,7 @@ public class CalendarScreenRace : UIElement
         else if (enterRaceTimer != null)
         {
             enterRaceTimer.Text = RaceClock.Text(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace());
-            enterRaceButton?.SetOpenForEntries(true);
+            enterRaceButton?.ShowEntry((GameModes)mMode);
         }
     }
 
@@ -168,6 +168,20 @@ public static class RaceClock
     {
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
         return left.TotalHours < 1 ? $"{left.Minutes:00}:{left.Seconds:00}" : $"{(int)left.TotalHours}:{left.Minutes:00}:{left.Seconds:00}";
+    }
+
+    /// <summary>A way into a race that nobody can take now says why, and for how long.</summary>
+    /// <param name="open">What it says else.</param>
+    /// <returns>Whether a race can be entered now.</returns>
+    public static bool SayEntry(Label title, GameModes mode, string open)
+    {
+        var queue = Game.instance.raceQueueManager;
+        var wait = queue.GetTimeToEntry(mode);
+        if (queue.isInQueue) title.Say(Texts.InAnotherRace);
+        else if (wait == 0) title.Say(open);
+        else if (wait is { } seconds) title.Say(Texts.EntriesOpenIn, seconds);
+        else title.Say(Texts.EntriesClosed);
+        return wait == 0 && !queue.isInQueue;
     }
 }
 

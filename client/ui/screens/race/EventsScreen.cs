@@ -234,7 +234,7 @@ public class EventsScreen : UIScreen
         mLastSecond = (int)left.TotalSeconds;
         GameUtility.SetOptionalText(raceTimers, RaceClock.Text(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
-        raceButton.SetOpenForEntries(Event.HasRaceLeft());
+        raceButton.ShowEntry(GameModes.Event);
     }
 
     private void OnCancelRaceButton()

@@ -159,7 +159,7 @@ public class ExhibitionRaceScreen : UIScreen
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         enterRaceTimer.Text = RaceClock.Text(left);
-        raceButton.SetOpenForEntries(true);
+        raceButton.ShowEntry(GameModes.Exhibition);
     }
 
     public void OnCancelRaceButton()

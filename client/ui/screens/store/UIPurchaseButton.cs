@@ -107,13 +107,7 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    /// <summary>Of a race: a button that nobody can press says why.</summary>
-    public void SetOpenForEntries(bool on)
-    {
-        var elsewhere = Game.raceQueueManager.isInQueue;
-        SetInteractable(on && !elsewhere);
-        title.Say(elsewhere ? Texts.InAnotherRace : on ? Texts.EnterRace : Texts.EntriesClosed);
-    }
+    public void ShowEntry(GameModes mode) => SetInteractable(RaceClock.SayEntry(title, mode, Texts.EnterRace));
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mCanAffordAction = null;
