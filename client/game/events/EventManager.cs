@@ -45,7 +45,8 @@ public sealed class EventManager
     /// <summary>Once a day, unless somebody wants to know it now.</summary>
     public void TryUpdateData(bool force)
     {
-        if (!Game.IsActive() || mUpdating || !force && mNextRefreshTime != DateTime.MinValue && Now < mNextRefreshTime) return;
+        // A clock that was set back would have it wait for days.
+        if (!Game.IsActive() || mUpdating || !force && Now < mNextRefreshTime && mNextRefreshTime <= Now.AddDays(1)) return;
         mUpdating = true;
         PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
         {

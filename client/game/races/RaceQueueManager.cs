@@ -13,9 +13,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public event Action? OnNextRaceUpdated, OnNextExhibitionUpdated, OnNextEventRaceUpdated, OnNextMastersTournamentUpdated, OnMastersTournamentAutoJoined;
     public event Action<TournamentNotifyState>? OnMastersTournamentNotifyStateChanged;
 
-    private bool mIsShowingCountdownDialog, mHasEventData = true;
+    private bool mIsShowingCountdownDialog, mHasEventData = true, mIsClockSetBack;
     private DateTime mNextChampionshipTime, mNextExhibitionTime, mNextEventRaceTime, mNextMastersTournamentTime;
-    private DateTime mShowCountdownTime, mRaceTime, mNotifyRaceTime;
+    private DateTime mShowCountdownTime, mRaceTime, mNotifyRaceTime, mLastUpdate;
     private Action? mOnRaceFeePaidAction, mOnRoomLeft;
 
     private static Game Run => Game.instance;
@@ -182,6 +182,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Update()
     {
         if (!Run.stateManager.IsInState(EGameState.Frontend)) return;
+        // Else the next starts would come when the clock is again as far as it was.
+        mIsClockSetBack = mLastUpdate - Now > TimeSpan.FromSeconds(1);
+        mLastUpdate = Now;
         if (isInQueue && !mIsShowingCountdownDialog && Now >= mShowCountdownTime)
         {
             mIsShowingCountdownDialog = true;
@@ -190,11 +193,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
         }
-        if (Now >= mNextChampionshipTime) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
-        if (Now >= mNextExhibitionTime) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
+        if (IsOver(mNextChampionshipTime)) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+        if (IsOver(mNextExhibitionTime)) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
         if (!mHasEventData) mHasEventData = HasEventRaces;
-        else if (Now >= mNextEventRaceTime) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
-        if (Now >= mNextMastersTournamentTime)
+        else if (IsOver(mNextEventRaceTime)) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+        if (IsOver(mNextMastersTournamentTime))
             Pass(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
 
         if (!isNotifyActive) return;
@@ -202,10 +205,13 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         else if (isNotifySet && mNotifyRaceTime < Now) SetTournamentNotifyState(TournamentNotifyState.Notifying);
     }
 
+    private bool IsOver(DateTime start) => mIsClockSetBack || Now >= start;
+
     private void Pass(GameModes mode, Action update, Action? listeners, string note)
     {
-        if (waitsFor == mode) GoToRace();
+        if (waitsFor == mode && !mIsClockSetBack) GoToRace();
         update();
+        if (waitsFor == mode) WaitForStart();
         Debug.Log($"{note} - next race {nextRaceIndex}");
         listeners?.Invoke();
     }
@@ -225,6 +231,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         isInQueue = true;
         Bars?.frontendTopBar.ShowRaceCountdown();
+        WaitForStart();
+        SetTournamentNotifyTime(DateTime.MinValue);
+    }
+
+    private void WaitForStart()
+    {
         DateTime? slot = Mode switch
         {
             GameModes.Championship => mNextChampionshipTime,
@@ -233,8 +245,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             GameModes.Tournament => mNextMastersTournamentTime,
             _ => null,
         };
-        if (slot is { } time) (mRaceTime, mShowCountdownTime) = (time, time - ShowsCountdownBefore);
-        SetTournamentNotifyTime(DateTime.MinValue);
+        if (slot is { } time) (mRaceTime, mShowCountdownTime, mIsShowingCountdownDialog) = (time, time - ShowsCountdownBefore, false);
     }
 
     public void RemoveFromQueue(bool isQuitting)

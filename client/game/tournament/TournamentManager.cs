@@ -85,6 +85,12 @@ public sealed class TournamentManager
     /// <summary>A machine that slept through the turn asks at once.</summary>
     public void Update()
     {
+        if (mDailyTick != DateTime.MaxValue && mDailyTick > Now.AddDays(1))
+        {
+            // The clock was set back: it is another day.
+            (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
+            FetchTournamentData();
+        }
         if (Now < mDailyTick) return;
         if (!mLocalTick)
         {
