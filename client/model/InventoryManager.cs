@@ -30,7 +30,7 @@ public sealed partial class InventoryManager
     /// <summary>A driver's mood runs out by itself, and his skills change with it, though not in the middle of a race.</summary>
     public void Update()
     {
-        if (!isReady || Game.instance.stateManager.currentState?.IsFrontend() != true || Services.Current.Clock.UtcNow < mMoodsSeen.AddMinutes(1)) return;
+        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || Services.Current.Clock.UtcNow < mMoodsSeen.AddMinutes(1)) return;
         mMoodsSeen = Services.Current.Clock.UtcNow;
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();

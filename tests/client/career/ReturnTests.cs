@@ -56,15 +56,16 @@ public class ReturnTests : InterfaceTest
     {
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
-        Game.instance.player.team.RefreshTraits();
+        driver.RefreshTraits();
         var (usual, clock) = (Skills(), Services.Current.Clock);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 }]);
-        Game.instance.player.team.RefreshTraits();
+        driver.RefreshTraits();
         Assert.NotEqual(usual, Skills());
         clock.Move(TimeSpan.FromMinutes(6));
-        Assert.True(Until(() => Skills() == usual));
+        Game.instance.inventoryManager.Update();
+        Assert.Equal(usual, Skills());
 
-        int Skills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetStat((DriverBalanceData.DriverStats)stat));
+        int Skills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetOwnStat((DriverBalanceData.DriverStats)stat));
     }
 
     [Fact]
