@@ -73,7 +73,9 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
             call.Content.Championship(ChampionshipData.TutorialChampionship)!.RaceEntryFee);
         (place.Series, place.Championship, place.HasJoinedSeries, place.ChampInterview) =
             (0, PlayerChampionshipData.NoChampionship, false, PlayerChampionshipData.NoChampionship);
-        return Reply();
+        var reply = Reply();
+        reply.MN = call.Player.Money;
+        return reply;
     }
 }
 

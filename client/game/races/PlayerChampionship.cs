@@ -138,15 +138,11 @@ public sealed class PlayerChampionship
     }), priority: PlayFabUtils.Priority.High);
 
     /// <summary>The entry fee of the trial is due when it ends.</summary>
-    public void LeaveTutorialChampionship(Action? callback)
+    public void LeaveTutorialChampionship(Action? callback) => BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result =>
     {
-        if (currentChampionship is { } trial && trial.IsTutorialChampionship())
-        {
-            Run.financeManager.ModifyCurrency(-Math.Min(Run.financeManager.money, trial.RaceEntryFee), CurrencyType.Money);
-            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, trial.RaceEntryFee);
-        }
-        BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result => OnPlayerChampionshipCallback(result, callback));
-    }
+        if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.RaceEntryFee);
+        OnPlayerChampionshipCallback(result, callback);
+    });
 
     public void ShowJoinChampionshipInterview()
     {

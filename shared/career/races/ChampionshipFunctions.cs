@@ -19,5 +19,5 @@ public class PlayfabPlayerChampionshipResult
     public int? RankPoints;
     public DilemmaToRun? Interview;
     public CustomEngine? CustomEngine;
-    public int? IR;
+    public int? IR, MN;
 }
