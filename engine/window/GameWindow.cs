@@ -33,6 +33,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private float _waiting, _beat = 1f / MostFrames;
     private int _steps;
     private volatile bool _asked;
+    private bool _isDown;
     private (int X, int Y) _pointer = (-1, -1);
 
     /// <summary>Where the window stands and how large it is, also while it fills the screen.</summary>
@@ -80,6 +81,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(960, 540);
         Raylib.SetTargetFPS(MostFrames);
+        ButtonEvents.Watch();
         var window = new GameWindow(world);
         if (!hidden) world.Sound.OpenDevice();
         return window;
@@ -154,12 +156,12 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     public void Step(float? seconds = null)
     {
         if (_asked || Raylib.WindowShouldClose()) _world.Quit();
-        if (Raylib.IsKeyPressed(KeyboardKey.F11)) Raylib.ToggleBorderlessWindowed();
+        // First of all: whatever asks the window for its place hears of clicks that the library doesn't know yet.
+        ReadInput();
         NotePlace();
         // Whoever takes fixed steps lets frames pass without a picture: that is no sleep.
         if (seconds == null) NoticeSleep();
         Watch();
-        ReadInput();
 
         var now = Stopwatch.GetTimestamp();
         var real = (float)Stopwatch.GetElapsedTime(_lastStep, now).TotalSeconds;
@@ -291,16 +293,29 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private void ReadInput()
     {
         var ratio = _world.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
+        foreach (var (isDown, x, y) in ButtonEvents.Take())
+        {
+            _world.MovePointer(x * ratio, y * ratio);
+            Turn(isDown);
+        }
         var pointer = (Raylib.GetMouseX(), Raylib.GetMouseY());
         if (pointer != _pointer)
         {
             _pointer = pointer;
             _world.MovePointer(pointer.Item1 * ratio, pointer.Item2 * ratio);
         }
-        if (Raylib.IsMouseButtonPressed(MouseButton.Left)) _world.PressPointer();
-        if (Raylib.IsMouseButtonReleased(MouseButton.Left)) _world.ReleasePointer();
+        Turn(Raylib.IsMouseButtonDown(MouseButton.Left));
         var wheel = Raylib.GetMouseWheelMove();
         if (wheel != 0) _world.ScrollWheel(wheel);
+        for (var key = (KeyboardKey)Raylib.GetKeyPressed(); key != KeyboardKey.Null; key = (KeyboardKey)Raylib.GetKeyPressed())
+        {
+            if (key == KeyboardKey.F11) Raylib.ToggleBorderlessWindowed();
+            // Up again within the picture: its state tells nothing.
+            var own = Array.Find(Keys, known => known.Raylib == key).Own;
+            if (own == Key.None || Raylib.IsKeyDown(key) || Raylib.IsKeyReleased(key)) continue;
+            _world.PressKey(own);
+            _world.ReleaseKey(own);
+        }
         foreach (var (key, own) in Keys)
         {
             if (Raylib.IsKeyPressed(key) || Raylib.IsKeyPressedRepeat(key)) _world.PressKey(own);
@@ -309,6 +324,14 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         for (var typed = Raylib.GetCharPressed(); typed != 0; typed = Raylib.GetCharPressed())
             _world.Type(char.ConvertFromUtf32(typed));
         ReadGamepad();
+    }
+
+    private void Turn(bool isDown)
+    {
+        if (isDown == _isDown) return;
+        _isDown = isDown;
+        if (isDown) _world.PressPointer();
+        else _world.ReleasePointer();
     }
 
     /// <summary>Its east button goes back, as Escape does.</summary>

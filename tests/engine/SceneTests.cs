@@ -83,6 +83,45 @@ public class SceneTests
         Assert.True(Math.Abs(road.Red - road.Blue) < 30 && road.Red is > 40 and < 150, $"road {road}");
     }
 
+    /// <summary>Touchpads and remote desktops press and let go within one picture.</summary>
+    [Fact]
+    public void A_window_misses_no_click_however_short()
+    {
+        Assert.SkipWhen(string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")) || !File.Exists("/usr/bin/xdotool"), "There is no display, or no xdotool to click in it.");
+        using var world = new World(new() { Width = 960, Height = 540 });
+        using var window = GameWindow.Open(world, "Test");
+        var button = new Node("Button", new Node("Screen", null).Add<Canvas>().Node).Add<Button>();
+        var (clicks, dragged) = (0, 0f);
+        button.Node.Rect.TopLeft(0, 0, 300, 200);
+        button.Clicked.Add(() => clicks++);
+        for (var i = 0; i < 3; i++) window.Step(1 / 30f);
+        var corner = window.Left!;
+        int After(string does)
+        {
+            clicks = 0;
+            using (var hand = System.Diagnostics.Process.Start("xdotool", does)) hand.WaitForExit();
+            for (var i = 0; i < 4; i++)
+            {
+                window.Step(1 / 30f);
+                dragged += Input.Drag.X;
+            }
+            return clicks;
+        }
+        string At(int x, int y) => $"{corner.X + x} {corner.Y + y}";
+
+        Assert.Equal(1, After($"mousemove {At(100, 100)} click 1"));
+        Assert.Equal(1, After("click 1"));
+        Assert.Equal(2, After("click --repeat 2 --delay 1 1"));
+        Assert.Equal(0, After("mousedown 1"));
+        Assert.Equal(1, After("mouseup 1"));
+        Assert.Equal(0, After($"mousemove {At(500, 400)} click 1"));
+        Assert.Equal(0, After($"mousedown 1 mousemove {At(560, 400)} mouseup 1"));
+        Assert.Equal(60, dragged);
+        Assert.Equal(1, After($"mousemove {At(100, 100)} click 1 mousemove {At(600, 400)}"));
+        Input.Focus = button;
+        Assert.Equal(1, After("key Return"));
+    }
+
     /// <summary>Displays of 60 and of 30 pictures a second: on the slow one no frame is ever short.</summary>
     [Theory]
     [InlineData(1 / 60f, 0.035f)]

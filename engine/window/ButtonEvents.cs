@@ -1,0 +1,51 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>
+/// The left button as X11 reports it. The window library tells once a picture whether it is down, and so misses whoever presses and lets
+/// go in between: touchpads and remote desktops do.
+/// </summary>
+internal static unsafe class ButtonEvents
+{
+    private const int Press = 4, Release = 5, Left = 1;
+
+    // As the library's XButtonEvent has them on 64 bits.
+    private const int AtX = 64, AtY = 68, AtButton = 84;
+
+    public readonly record struct Change(bool IsDown, int X, int Y);
+
+    private static readonly List<Change> Noted = [];
+    private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _read;
+
+    /// <summary>Reads along on the window that this thread draws in. Elsewhere than on X11 nothing is ever noted.</summary>
+    public static void Watch()
+    {
+        Noted.Clear();
+        if (!OperatingSystem.IsLinux() || !Environment.Is64BitProcess
+            || !NativeLibrary.TryLoad("libGLX.so.0", out var glx) || !NativeLibrary.TryGetExport(glx, "glXGetCurrentDisplay", out var current)
+            || !NativeLibrary.TryLoad("libX11.so.6", out var x11) || !NativeLibrary.TryGetExport(x11, "XESetWireToEvent", out var set)) return;
+        var display = ((delegate* unmanaged[Cdecl]<nint>)current)();
+        if (display == 0) return;
+        foreach (var kind in new[] { Press, Release })
+            _read = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(display, kind, &Read);
+    }
+
+    /// <summary>What has happened since the last time, in its order.</summary>
+    public static Change[] Take()
+    {
+        if (Noted.Count == 0) return [];
+        Change[] changes = [.. Noted];
+        Noted.Clear();
+        return changes;
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int Read(nint display, byte* happened, byte* wire)
+    {
+        var isKept = _read(display, happened, wire);
+        if (*(int*)(happened + AtButton) == Left) Noted.Add(new(*(int*)happened == Press, *(int*)(happened + AtX), *(int*)(happened + AtY)));
+        return isKept;
+    }
+}
