@@ -36,12 +36,14 @@ public static class Housekeeping
     private static void HealClock(ServerCall call)
     {
         var headquarters = call.Headquarters;
-        headquarters.UpgradeTime = Sooner(headquarters.UpgradeTime, 24 * 60);
+        headquarters.UpgradeTime = Sooner(headquarters.UpgradeTime, call.Content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeTime);
         headquarters.ApplicantRefreshTime = Sooner(headquarters.ApplicantRefreshTime, StaffFunctions.ApplicantMinutes);
-        if (headquarters.ProjectInProgress is { } project) project.EndTime = Sooner(project.EndTime, 24 * 60);
+        if (headquarters.ProjectInProgress is { } running && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
+            running.EndTime = Sooner(running.EndTime, project.buildTimeMins);
         foreach (var building in call.Parts.Building)
-            if (building != null) building.EndTime = Sooner(building.EndTime, 24 * 60);
-        call.Sponsor.endTime = Sooner(call.Sponsor.endTime, 24 * 60);
+            if (building != null) building.EndTime = Sooner(building.EndTime, call.Content.Parts.GetPartBalanceData(building.Part.partType, building.Level)?.BuildTime ?? 0);
+        // How long he runs hangs on the series in which he was signed.
+        call.Sponsor.endTime = Sooner(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
         if (call.Player.Has("HourlyReward"))
         {
             var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
@@ -53,8 +55,7 @@ public static class Housekeeping
             if (deal.End > call.Now.AddDays(LongestDeal)) store.DealEndTimes.Remove(slot);
         foreach (var mood in call.Deck.Drivers.Select(seat => call.Player.Driver(seat.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
             mood.ET = Math.Min(mood.ET, call.InMinutes(MoodMinutes(call, mood.ID)) / 1000);
-        if (call.Player.OwnEngine?.Data.Building is { } engine)
-            engine.EndTime = Sooner(engine.EndTime, 24 * 60);
+        if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = Sooner(step.EndTime, CustomEngineFunctions.MinutesOf(call, engine, step));
 
         long Sooner(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
     }

@@ -19,6 +19,14 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             .ToDictionary(node => node.ID));
     }
 
+    /// <summary>How long a step takes of the engine that it belongs to: another cycle may have begun.</summary>
+    public static double MinutesOf(ServerCall call, CustomEngineData engine, CustomEngineUpgradeBuilding step)
+    {
+        var tree = Array.Find(call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree"), tree => tree.ID == engine.EngineID);
+        var id = tree?.Cols.ElementAtOrDefault(step.Col)?.ElementAtOrDefault(step.Idx)?.ID;
+        return Array.Find(call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses"), node => node.ID == id)?.Time ?? 0;
+    }
+
     /// <summary>The engine of this cycle; a new cycle begins with a fresh one that keeps name and colours.</summary>
     public static CustomEngine Current(ServerCall call)
     {

@@ -23,6 +23,40 @@ public class StorageTests
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
     }
 
+    /// <summary>A part of seven minutes took a day.</summary>
+    [Fact]
+    public void Work_takes_no_longer_than_when_it_began_after_the_clock_was_set_back()
+    {
+        using var career = new TestCareer(series: 6);
+        career.Arrange(call =>
+        {
+            call.Player[CurrencyType.Money] = 1_000_000_000;
+            call.Player[CurrencyType.InstantResearchTokens] = 1;
+            Array.Fill(call.Materials.DevItems, 9_999);
+            (call.Headquarters.HQLevel, call.Headquarters.StaffLevel, call.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
+        });
+        career.Arrange(call => SponsorFunctions.Open(call.Sponsor, 0));
+        career.Call(server => server.Parts_BuildPart(new()));
+        career.Call(server => server.HQ_UpgradeHQLevel());
+        career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
+        career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
+        career.Call(server => server.Sponsor_GetOptions());
+        career.Call(server => server.Sponsor_SelectOption(new()));
+        var before = Waits();
+        Assert.All(before, wait => Assert.InRange(wait, 1, 24 * 60 * 60_000));
+        career.Clock.Move(TimeSpan.FromDays(-1));
+        career.Restart();
+        Assert.Equal(before, Waits());
+
+        long[] Waits()
+        {
+            long[] ends = [];
+            career.Arrange(call => ends = [.. new[] { call.Parts.Building[0]!.EndTime, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress!.EndTime, call.Player.OwnEngine!.Data.Building!.EndTime, call.Sponsor.endTime }
+                .Select(end => end - call.NowMs)]);
+            return ends;
+        }
+    }
+
     [Fact]
     public void A_machine_that_thinks_it_is_1970_can_play()
     {
