@@ -35,7 +35,6 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
     public void ForgetSession()
     {
         _waiting.Clear();
-        if (_ticket != null) server.Logout(_ticket);
         _ticket = null;
     }
 

@@ -215,14 +215,4 @@ public sealed partial class GameServer
     /// <summary>Who asked for something a short while ago is still there.</summary>
     public static int CountOnline(ISession session, DateTime now) =>
         session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), Calendar.Milliseconds(now - 2 * SessionNoted))[0];
-
-    public void Logout(string ticket)
-    {
-        Storage.Transaction(session =>
-        {
-            session.Execute("DELETE FROM sessions WHERE hash = $1", SessionHash(ticket));
-            return true;
-        });
-        _holders.TryRemove(ticket, out _);
-    }
 }

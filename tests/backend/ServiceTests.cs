@@ -51,8 +51,6 @@ public class ServiceTests
         career.Restart();
         Assert.NotNull(career.Server.Handle(new GetInventoryRequest(), ref ticket).Reply);
         Assert.Equal(0, career.Query("SELECT count(*) FROM sessions WHERE hash = $1", ticket!));
-        career.Server.Logout(ticket!);
-        Assert.Equal(BackendErrorCode.NotLoggedIn, career.Server.Handle(new GetInventoryRequest(), ref ticket).Error!.Code);
     }
 
     [Fact]

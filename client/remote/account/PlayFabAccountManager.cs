@@ -104,9 +104,9 @@ public sealed partial class PlayFabAccountManager
         Preferences.Save();
 
         // What the storage says is for the player: disk full, or damaged with a copy kept.
-        var text = StorageWords.Of(error.Code) ?? Localisation.Localise(Texts.LoginFailed);
+        var text = StorageWords.Of(error.Code);
         UIManager.instance.TryShowDialogWhenReady(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
-            .Show(text, false, ReturnToLogin, ""), null, 60);
+            .Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, ""), null, 60);
     }
 
     public void ReturnToLogin()
