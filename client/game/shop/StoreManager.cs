@@ -65,6 +65,8 @@ public sealed class StoreManager
         // Deals that have ended are no longer among them.
         foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
         foreach (var entry in reply.Store) Add(entry, reply.StoreId);
+        // Whichever answer came last.
+        foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStore)];
         Changed?.Invoke();
         done?.Invoke();
     }, error =>
