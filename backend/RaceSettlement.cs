@@ -16,6 +16,9 @@ public sealed class RaceOutcome
     /// <summary>It may be over by the time that the race is settled.</summary>
     public int Event, EventNumber;
 
+    /// <summary>Who raced in place of the player's own drivers.</summary>
+    public TeamSerialized? Lent;
+
     /// <summary>On which the race ended; unknown of what waits since before games noted it.</summary>
     public int? Day;
 
@@ -79,7 +82,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             return SettleForNothing();
         }
 
-        var drivers = SettleDrivers();
+        var drivers = race.Lent == null ? SettleDrivers() : [];
         PayPrizes();
         if (race.Mode == GameModes.Championship)
         {
@@ -139,7 +142,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             _ => null,
         };
         var money = (prizes?.PayFor(race.D1Pos) ?? 0) + (prizes?.PayFor(race.D2Pos) ?? 0);
-        var team = Teams.OfPlayer(call, _player);
+        var team = Teams.OfPlayer(call, _player, race.Lent);
         var (traits, sponsor) = (team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY"), race.ReachedTarget ? _content.Series(race.Series)!.SponsorBonus : 0);
         money += traits + sponsor;
 
@@ -316,7 +319,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     /// <summary>Everything that is counted in races moves on by one.</summary>
     private PostRaceTicksResult Tick()
     {
-        var ticks = CountContracts(call);
+        var ticks = CountContracts(call, race.Lent != null);
         if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
             Housekeeping.RefreshBonuses(call);
 
@@ -348,10 +351,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     };
 
     /// <summary>What also moves on when a race is given up.</summary>
-    public static PostRaceTicksResult CountContracts(ServerCall call)
+    /// <param name="isLent">The player's drivers sat it out.</param>
+    public static PostRaceTicksResult CountContracts(ServerCall call, bool isLent)
     {
         var ticks = new PostRaceTicksResult();
-        foreach (var entry in call.Deck.Drivers)
+        foreach (var entry in isLent ? [] : call.Deck.Drivers)
         {
             if (call.Player.Driver(entry.ItemId) is not { } driver) continue;
             driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);

@@ -1,4 +1,5 @@
 using Career;
+using VLTShared;
 
 namespace Backend;
 
@@ -8,7 +9,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     public const string Board = "EventPoints", PlayedKey = "EventData";
 
     /// <summary>The lent team under its own names: the game reads them at the start of a race.</summary>
-    private const string TeamKey = "EventTeam", LiveryKey = "EventLiveryID";
+    private const string TeamKey = "EventTeam";
+    public const string LiveryKey = "EventLiveryID";
 
     private static EventData Now(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
 
@@ -39,6 +41,11 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
             ? Array.Find(call.Content.Events.EventsTeamsData, team => team.teamID == held.teamIds[request.teamIndex]) : null;
         if (team == null) throw new Refusal("The event has no such team.");
         call.Player.Set(LiveryKey, team.liveryID);
+        return Lend(call, team);
+    }
+
+    private static TeamSerialized Lend(ServerCall call, EventSelectTeamData team)
+    {
         var lent = new TeamSerialized
         {
             Drivers = [new() { ItemId = team.driversCar1[0] }, new() { ItemId = team.driversCar2[0] }],
@@ -48,12 +55,21 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         return lent;
     }
 
-    /// <summary>Whoever races with his own team is lent none, not even that of the last event.</summary>
+    /// <summary>
+    /// Whoever races with his own team is lent none, not even that of the last event. But the choice holds until the next event that lends
+    /// some, and the engines are those that he has now.
+    /// </summary>
     public static void CheckTeam(ServerCall call, EventChampionshipData held)
     {
         if (!held.hasTeamSelect) call.Player.Remove(TeamKey);
-        else if (!call.Player.Has(TeamKey) || !held.teamIds.Contains(call.Player.GetNumber(LiveryKey))) throw new Refusal("Choose a team first.");
+        else if (held.teamIds.Contains(call.Player.GetNumber(LiveryKey)) && ChosenTeam(call) is { } team) Lend(call, team);
+        else throw new Refusal("Choose a team first.");
     }
+
+    private static EventSelectTeamData? ChosenTeam(ServerCall call) => Array.Find(call.Content.Events.EventsTeamsData, team => team.liveryID == call.Player.GetNumber(LiveryKey));
+
+    /// <summary>Whether the player races with a team that an event lends: his own drivers and their strategies stay at home.</summary>
+    public static bool LendsTeam(ServerCall call, GameModes mode) => mode == GameModes.Event && Running(call.Server)?.hasTeamSelect == true;
 
     /// <returns>None when the player races with his own.</returns>
     public static TeamSerialized? LentTeam(PlayerRecord player) => player.Has(TeamKey) ? player.Get<TeamSerialized>(TeamKey) : null;

@@ -10,6 +10,9 @@ public sealed class RaceTicket
     public GameModes Mode;
     public ulong Seed;
     public long Started;
+
+    /// <summary>The team that an event lent for this race; none when the player races with his own.</summary>
+    public TeamSerialized? Lent;
 }
 
 /// <summary>Paying for a race and getting ready for it.</summary>
@@ -26,7 +29,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
         if (!HasDrivers(call, mode)) throw new Refusal("A driver has no contract.");
-        result.UsingBannedStrats = TeamFunctions.HasBannedStrategy(call);
+        result.UsingBannedStrats = !EventFunctions.LendsTeam(call, mode) && TeamFunctions.HasBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
         if (SecondsLeft() is > 0 and var left)
@@ -84,7 +87,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     }
 
     /// <summary>Whether both drivers race for the team. Some events lend theirs.</summary>
-    public static bool HasDrivers(ServerCall call, GameModes mode) => mode == GameModes.Event && EventFunctions.Running(call.Server)?.hasTeamSelect == true
+    public static bool HasDrivers(ServerCall call, GameModes mode) => EventFunctions.LendsTeam(call, mode)
         || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>

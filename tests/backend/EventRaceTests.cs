@@ -141,10 +141,12 @@ public class EventRaceTests
             Assert.Equal((EventData.State.Running, 0), (Now(career).state, Now(career).daysUntilStart));
             if (week == 0) Assert.Contains("team", career.Refused(server => server.Championship_PayForRace(Entry)));
 
-            var lent = career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
+            // The choice holds, though he raced with his own team meanwhile.
+            if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
+            else career.Arrange(call => EventFunctions.CheckTeam(call, new()));
             var plan = Enter(career);
+            career.Arrange(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.LentTeam(call.Player)!.Drivers[0].ItemId));
             Assert.Equal(EventFunctions.Find(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
-            Assert.Equal(content.EventsTeamsData[1].driversCar1[0], lent.Drivers[0].ItemId);
             // Nobody of this series comes near the star in the lent car.
             Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.Powers, plan.Powers.MaxBy(cars => cars.Sum())));
             Finish(career, plan);
@@ -156,6 +158,36 @@ public class EventRaceTests
             Assert.Equal(tokens + content.LeaderboardRewards[0].brackets.First(bracket => bracket.bracketType == won.Bracket).tokens, won.Currencies!.PT);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
         }
+    }
+
+    [Fact]
+    public void Where_teams_are_lent_the_own_drivers_stay_at_home_and_so_do_their_contracts_their_traits_and_a_banned_strategy()
+    {
+        using var career = new TestCareer(series: 1);
+        GoTo(career, held => held.hasTeamSelect);
+        career.Call(server => server.Event_SelectTeam(new() { teamIndex = 2 }));
+        var (experience, races) = (0, 0);
+        career.Arrange(call =>
+        {
+            call.Deck.Strategies[0].ItemId = GoverningBody.Banned(call, call.Place.Series).First();
+            (experience, races) = Drivers(call);
+        });
+        var plan = Enter(career);
+        var prizes = career.Server.Content.Payment("Exhibition0")!;
+        Store(career, plan, 1, 2);
+        var result = career.Call(server => server.PostRace_ProcessResults());
+        Assert.Empty(result.DriverResults);
+        Assert.Empty(result.TicksResult.driverContracts);
+        // One of those who raced brings sponsors along.
+        Assert.Equal(prizes.PayFor(1) + prizes.PayFor(2) + 120, result.RewardsResult.RewardsDelta.MN);
+
+        career.Clock.Move(TimeSpan.FromMinutes(3));
+        Enter(career);
+        career.Clock.Move(TimeSpan.FromMinutes(3));
+        Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
+        career.Arrange(call => Assert.Equal((experience, races), Drivers(call)));
+
+        static (int, int) Drivers(ServerCall call) => (call.Deck.Drivers.Sum(seat => call.Driver(seat.ItemId).State.XP), call.Deck.Drivers.Sum(seat => call.Driver(seat.ItemId).State.ContractRaceCount!.Value));
     }
 
     [Fact]
