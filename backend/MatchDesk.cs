@@ -18,7 +18,7 @@ public sealed class PlayerMatch
 /// <summary>Serves the match servers: draws their races, keeps the players' fees and takes the results.</summary>
 public sealed partial class MatchDesk(GameServer server, string? contentFolder) : IMatchBackend
 {
-    public const string MatchKey = "$match", LostKey = "$lostRace";
+    public const string MatchKey = "$match", LostKey = "$lostRace", TeamsKey = "$teams";
     private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
     private const int Places = 10;
 
@@ -171,7 +171,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         // Whoever took his fee back at the last moment stays at home, and the others race.
         if (wish.Lobby == null) calls = Array.FindAll(calls, call => RaceEntryFunctions.MayRace(call, wish.Mode));
         if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
-        var plan = Draw(id, wish, calls);
+        var plan = Draw(id, wish, calls, out var teams);
         var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);
         foreach (var call in calls)
         {
@@ -180,6 +180,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             if (wish.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.Held(server), EventFunctions.LentTeam(call.Player));
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
+            call.Player.Set(TeamsKey, teams);
             LeadBack(call, wish.Mode, host?.Address);
             if (wish.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
             call.Player.Remove(RaceEntryFunctions.TicketKey);
@@ -189,7 +190,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return plan;
     });
 
-    private MatchPlan Draw(string id, MatchWish wish, ServerCall[] players)
+    /// <param name="shown">The teams as every player sees them.</param>
+    private MatchPlan Draw(string id, MatchWish wish, ServerCall[] players, out List<OpponentData> shown)
     {
         var content = server.Content;
         var seed = server.Luck().NextBits() | 1;
@@ -209,8 +211,21 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         luck.Shuffle(bots);
         string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
         luck.Shuffle(ids);
-        var teams = Array.ConvertAll(ids, id => Array.Find(players, player => player.Player.Id == id) is { } own
-            ? Teams.OfPlayer(own, own.Player, held == null ? null : EventFunctions.LentTeam(own.Player)) : Teams.Of(players[0], id));
+        var hired = players.SelectMany(player => player.Deck.Drivers).Select(driver => driver.ItemId);
+        // Where teams are lent, each computer team drives another one that no player has chosen.
+        var lent = new Queue<EventSelectTeamData>(held?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LiveryKey) == team.liveryID)));
+        var introduced = shown = [];
+        var teams = Array.ConvertAll(ids, id =>
+        {
+            var own = Array.Find(players, player => player.Player.Id == id);
+            var deck = own == null || held == null ? null : EventFunctions.LentTeam(own.Player);
+            var team = own == null ? Teams.Of(players[0], id, hired) : Teams.OfPlayer(own, own.Player, deck);
+            var seats = own == null && lent.TryDequeue(out var free) ? free : null;
+            if (seats != null) ComputerTeams.Seat(team, content.Driver(seats.driversCar1[0])!, content.Driver(seats.driversCar2[0])!);
+            introduced.Add(Teams.Introduce(content, id, team, series, own?.Player, deck, held));
+            if (seats != null) introduced[^1].ProfileInfo.LiveryID = seats.liveryID;
+            return team;
+        });
         var plan = new MatchPlan
         {
             Id = id, Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,
@@ -301,6 +316,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     private static void End(ServerCall call)
     {
         call.Player.Remove(MatchKey);
+        call.Player.Remove(TeamsKey);
         call.Player.Remove(InRaceKey);
     }
 

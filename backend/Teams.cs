@@ -31,7 +31,8 @@ public static class Teams
         }
     }
 
-    public static RaceTeam Of(ServerCall call, string id)
+    /// <param name="hired">Drivers who sit in the cars of other players, too: nobody drives for two teams.</param>
+    public static RaceTeam Of(ServerCall call, string id, params IEnumerable<string> hired)
     {
         if (id == call.Player.Id) return OfPlayer(call, call.Player);
         if (ComputerTeams.TryParse(id, out var championship, out var rival)
@@ -40,9 +41,39 @@ public static class Teams
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
             return new ComputerTeams(call.Content).Build(data, series, rival, call.Week,
                 ComputerTeams.TournamentTeamOf(id) is >= 0 and var team ? TournamentTeams.Milder(team) : Milder(call, championship),
-                [.. call.Deck.Drivers.Select(driver => driver.ItemId)]);
+                [.. call.Deck.Drivers.Select(driver => driver.ItemId), .. hired]);
         }
         return OfPlayer(call, call.Find(id));
+    }
+
+    /// <summary>A team as everybody in its race sees it.</summary>
+    /// <param name="player">None for a computer team.</param>
+    /// <param name="lent">What the player races with when it isn't his own.</param>
+    /// <param name="held">The event that they race in.</param>
+    public static OpponentData Introduce(CareerContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? lent = null, EventChampionshipData? held = null)
+    {
+        var shown = new OpponentData
+        {
+            PlayFabId = id,
+            TeamData = new()
+            {
+                Team = lent ?? player?.Deck ?? ComputerTeams.Deck(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
+                QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, series.ID), Q2 = team.GetQualifyingPower(1, series.ID) },
+            },
+            UserData = new() { PlayFabId = id, DisplayName = player?.Name ?? ComputerTeams.NameOf(id)! },
+            ProfileInfo = new() { PlayFabId = id },
+        };
+        if (player == null)
+        {
+            if (ComputerTeams.TryParse(id, out var championship, out var rival) && content.Championship(championship) is { } data)
+                shown.ProfileInfo.LiveryID = new ComputerTeams(content).Livery(series, data, rival, held);
+            return shown;
+        }
+        (shown.UserData.AvatarUrl, shown.UserData.VIPStatus) = (player.AvatarUrl, player.Membership);
+        shown.ProfileInfo.LiveryID = player.GetNumber(lent == null ? "LiveryID" : EventFunctions.LiveryKey, LiveryPropertiesEntry.DefaultLivery);
+        shown.ProfileInfo.ProfileSelectionData = player.Looks;
+        (shown.Reported, shown.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
+        return shown;
     }
 
     /// <summary>How many cars in a hundred start with something wrong, and how much of their condition is left to them.</summary>

@@ -107,43 +107,12 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         return [.. cars.Select(car => car.Result)];
     }
 
+    /// <summary>In a match everybody is told the same, whatever has become of the teams since it was drawn.</summary>
     public List<OpponentData> RaceSetup_FetchAllOpponentData(RequestFetchOpponentDecks request)
     {
         CheckTeams(request.PlayFabIds.Count);
-        return [.. request.PlayFabIds.Select(id =>
-        {
-            var team = Teams.Of(call, id);
-            var opponent = new OpponentData
-            {
-                PlayFabId = id,
-                TeamData = new()
-                {
-                    QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series),
-                        Q2 = team.GetQualifyingPower(1, call.Place.Series) },
-                    Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
-                },
-            };
-            if (ComputerTeams.NameOf(id) is { } name)
-            {
-                opponent.TeamData.Team = ComputerTeams.Deck(team);
-                opponent.UserData = new() { PlayFabId = id, DisplayName = name };
-                opponent.ProfileInfo = new() { PlayFabId = id, LiveryID = LiveryPropertiesEntry.DefaultLivery };
-                return opponent;
-            }
-            var player = call.Find(id);
-            opponent.TeamData.Team = (request.isEvent ? EventFunctions.LentTeam(player) : null) ?? player.Deck;
-            opponent.UserData = new()
-            {
-                PlayFabId = id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl,
-                VIPStatus = player.Membership,
-            };
-            opponent.ProfileInfo = new()
-            {
-                PlayFabId = id, LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery),
-                ProfileSelectionData = player.Looks,
-            };
-            (opponent.Reported, opponent.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
-            return opponent;
-        })];
+        var settled = call.Player.Get<List<OpponentData>>(MatchDesk.TeamsKey);
+        return request.PlayFabIds.ConvertAll(id => settled.Find(team => team.PlayFabId == id)
+            ?? Teams.Introduce(call.Content, id, Teams.Of(call, id), call.Series, ComputerTeams.TryParse(id, out _, out _) ? null : call.Find(id)));
     }
 }

@@ -17,7 +17,6 @@ public sealed class CarRenderManager
     private VehicleAndLiveryDataAsset? mBalanceAndLiveryData;
     private LiveryDatabase mLiveryDatabase = new();
     private LiveryPropertiesEntry? mCachedLivery;
-    public LiveryPropertiesEntry? mCachedEventLivery;
     private bool mIsLoaded, mIsEnable, mIsWaitingToShow;
     private int mVehicleCount;
 
@@ -144,8 +143,7 @@ public sealed class CarRenderManager
     public LiveryPropertiesEntry? GetFirstLivery() => liveryData?[0];
     public List<LiveryPropertiesEntry>? GetLiveryListForVehicle(int inVehicleID) => liveryData?.FindAll(livery => livery.VehicleID == inVehicleID);
     public LiveryPropertiesEntry? GetPlayerLiveryData() => mCachedLivery ?? GetDefaultLivery();
-    public LiveryPropertiesEntry? GetEventLivery() => mCachedEventLivery;
-    public void SetEventLivery(LiveryPropertiesEntry? inLivery) => mCachedEventLivery = inLivery;
+    public LiveryPropertiesEntry? GetEventLivery() => GetLivery(Game.instance.userDataManager.eventLiveryId);
 
     public LiveryPropertiesEntry? GetPlayerLiveryWithTextures()
     {

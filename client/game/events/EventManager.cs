@@ -21,15 +21,15 @@ public sealed class EventManager
     private Action<bool>? mSyncLeaderboardsAction;
     private int mLeaderboardPlayerCount;
     private double mLastLeaderboardUpdateTime = -1;
-    private int mSelectedRaceIndex, mSelectedTeamID = -1;
+    private int mSelectedRaceIndex;
     private bool mUpdating, mSyncingLeaderboards;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
     public int selectedRaceIndex { get => mSelectedRaceIndex; set => mSelectedRaceIndex = value; }
 
-    /// <summary>Below 0 while none is chosen.</summary>
-    public int selectedTeamID { get => mSelectedTeamID; set => mSelectedTeamID = value; }
+    /// <summary>The choice holds until the next event that lends teams. Below 0 while none is chosen.</summary>
+    public int selectedTeamID => Game.instance.userDataManager.eventLiveryId is var chosen && GetEventChampionshipData()?.teamIds.Contains(chosen) == true ? chosen : -1;
 
     public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
     public BoardEntry? leaderboardPlayer => mPlayerLeaderboard;
@@ -52,8 +52,6 @@ public sealed class EventManager
         {
             if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) Take(Json.Read<EventData>(text));
             (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
-            // Whoever chose before the game was closed has that team still.
-            if (mSelectedTeamID < 0 && GetEventChampionshipData()?.teamIds.Contains(Game.instance.userDataManager.eventLiveryId) == true) mSelectedTeamID = Game.instance.userDataManager.eventLiveryId;
             TellOfReward();
         }, error =>
         {
@@ -116,8 +114,7 @@ public sealed class EventManager
     public void SelectTeam(EventSelectTeamData team, Action done) =>
         BackendCalls.Send(server => server.Event_SelectTeam(new() { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }), _ =>
         {
-            (mSelectedTeamID, Game.instance.userDataManager.eventLiveryId) = (team.teamID, team.liveryID);
-            CarRenderManager.instance.SetEventLivery(CarRenderManager.instance.GetLivery(team.liveryID));
+            Game.instance.userDataManager.eventLiveryId = team.liveryID;
             done();
         }, waits: true);
 
@@ -152,8 +149,6 @@ public sealed class EventManager
 
     public EventLocalDataEntry? GetEventLocalData(int eventID) => Array.Find(mLocalData.EventsLocalData, entry => entry.eventID == eventID);
     public EventLocalTeamDataEntry? GetEventLocalTeamData(int teamID) => Array.Find(mLocalData.EventsLocalTeamData, entry => entry.teamID == teamID);
-    /// <summary>Those that are lent, and those that race against them.</summary>
-    public EventSelectTeamData[] AllTeams => mLocalData.EventsTeamsData;
     public EventSelectTeamData? GetEventTeamData(int teamID) => Array.Find(mLocalData.EventsTeamsData, team => team.teamID == teamID);
 
     public List<EventSelectTeamData> GetEventTeams() => mEventData == null ? [] : GetEventTeams(mEventData.data.id);

@@ -88,13 +88,6 @@ public static class LadderExtensions
         public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass inClass) => series.GetStrategiesUnlockedAtClass(inClass)?.Count ?? 0;
         public List<DriverBalanceData> GetAllDriversUnlocked() => OpenIn(series.ID, Ladder.DriversUnlockedByClass);
         public List<StrategyBalanceData> GetAllStrategiesUnlocked() => OpenIn(series.ID, Ladder.StrategiesUnlockedByClass);
-
-        /// <summary>The series' liveries that fit a championship's cars.</summary>
-        public List<int> GetChampionshipLiveries(ChampionshipData championship) => [.. series.Liveries.Where(livery =>
-            CarRenderManager.instance.GetLiveryProperties(livery) is { } entry && ChampionshipLooks.Filter(championship)?.HasVehicleID(entry.VehicleID) != false)];
-
-        public List<int> GetChampionshipLiveriesForBotsExcludingFormulaE(ChampionshipData championship) =>
-            [.. series.GetChampionshipLiveries(championship).Where(livery => !SeriesData.IsElectric(CarRenderManager.instance.GetLiveryProperties(livery)!.VehicleID))];
     }
 
     extension(ChampionshipData championship)

@@ -34,7 +34,8 @@ public sealed class OpponentTeam : Team
         facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
         DrawProfile(random);
         var known = Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName));
-        DrawLivery(random, known);
+        var place = Game.instance.player.playerChampionshipData;
+        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.career).Livery(place.currentSeries!, place.currentChampionship!, known));
         simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[known]);
         AddSimulationData(simulationTeam);
         WearTeamColours();
@@ -88,12 +89,6 @@ public sealed class OpponentTeam : Team
             (profileSelectionData["logo"], profileSelectionData["logobackground"]) = (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
             (profileSelectionData["banner"], profileSelectionData["motto"]) = (PWF_BOT_BANNER_ID, PWF_BOT_MOTTO_ID);
         }
-        int? known = ComputerTeams.TryParse(record.playerPlayfabID, out _, out var rival) ? rival : null;
-        if (EventTeams.HasTeamSelect) SetupLiveryFromItemId(EventTeams.ForPlace(record.playerTeamIndex));
-        else DrawLivery(random, known);
-
-        // The paddock's own teams are known by their colours: on the board, at their garages and on their cars.
-        if (mLiveryDataTeam is { } livery && known is { } team) mLiveryDataTeam = livery.For(livery.VehicleID, TeamColours.instance.teamColours[team]);
     }
 
     private static int StableHash(string text) => unchecked((int)Dice.Hash(text));
@@ -113,30 +108,6 @@ public sealed class OpponentTeam : Team
             };
 
         string Pick(string[]? choices) => choices is { Length: > 0 } ? choices[random.Next(choices.Length)] : "0";
-    }
-
-    /// <summary>
-    /// One that fits the championship's cars. Electric ones race among themselves, and in events. All computer teams drive one kind of
-    /// car, the player's where the series has it, so that a grid looks like one race.
-    /// </summary>
-    /// <param name="known">A team of the paddock keeps its car from race to race.</param>
-    private void DrawLivery(Random random, int? known)
-    {
-        var place = Game.instance.player.playerChampionshipData;
-        if (place.currentSeries is not { } series || place.currentChampionship is not { } championship) return;
-        var liveries = MultiplayerClient.instance.data.mGameMode == GameModes.Event
-            ? series.GetChampionshipLiveries(championship) : series.GetChampionshipLiveriesForBotsExcludingFormulaE(championship);
-        // Fields of a series don't drive the cars of every event.
-        if (EventTeams.Cars is { } cars && !liveries.Exists(livery => Fits(CarRenderManager.instance.GetLivery(livery))))
-            liveries = [.. (CarRenderManager.instance.liveryData ?? []).Where(Fits).Select(livery => livery.ID)];
-        if (liveries.Count == 0) return;
-        var own = Game.instance.player.team.GetLiveryData()?.VehicleID;
-        var kind = liveries.Exists(livery => KindOf(livery) == own) ? own : KindOf(liveries[0]);
-        liveries = liveries.FindAll(livery => KindOf(livery) == kind);
-        SetupLiveryFromItemId(liveries[known % liveries.Count ?? random.Next(liveries.Count)]);
-
-        static int? KindOf(int livery) => CarRenderManager.instance.GetLivery(livery)?.VehicleID;
-        bool Fits(LiveryPropertiesEntry? livery) => livery != null && cars.HasVehicleID(livery.VehicleID);
     }
 
     public void SetupLiveryFromItemId(int liveryID) =>
@@ -172,19 +143,21 @@ public sealed class OpponentTeam : Team
 
     public void SetupProfileInfo(UserProfileInfo? info)
     {
-        if (isBot || info == null) return;
-        profileSelectionData = info.ProfileSelectionData;
+        if (info == null) return;
         SetupLiveryFromItemId(info.LiveryID);
+        // The paddock's own teams are known by their colours: on the board, at their garages and on their cars.
+        if (isBot) WearTeamColours();
+        else
+        {
+            profileSelectionData = info.ProfileSelectionData;
+            LiveryPropertiesEntry? lent = null;
+            mLiveryDataTeam = EventTeams.InCarOfEvent(mLiveryDataTeam, ref lent);
+        }
     }
 
     public void SetupTeamFromPlayfab(TeamSerialized deck)
     {
         if (isBot) UseSpecCards(deck);
-        if (EventTeams.Of(mLiveryDataTeam?.ID ?? -1) is { } preset)
-        {
-            deck.Drivers[0] = new() { ItemId = preset.driversCar1[0], Upgrades = [0, 0, 0, 0, 0, 0] };
-            deck.Drivers[1] = new() { ItemId = preset.driversCar2[0], Upgrades = [0, 0, 0, 0, 0, 0] };
-        }
         for (var i = 0; i < CAR_COUNT; i++)
         {
             GetCar(i).SetDriver(new(deck.Drivers[i]));

@@ -31,25 +31,14 @@ public sealed class PlayerTeam : Team
             SetupTutorialTeam(true);
             return;
         }
-        var (driverA, driverB) = (deck.Drivers[0].ItemId, deck.Drivers[1].ItemId);
-        if (isEvent) ParseTeamForTeamSelect(deck, GetLiveryData()?.ID ?? -1, out driverA, out driverB);
-
         var inventory = Game.instance.inventoryManager;
-        GetCar(0).SetDriver(inventory.GetDriverOrDefaultCard(driverA));
-        GetCar(1).SetDriver(inventory.GetDriverOrDefaultCard(driverB));
         for (var i = 0; i < CAR_COUNT; i++)
         {
+            GetCar(i).SetDriver(inventory.GetDriverOrDefaultCard(deck.Drivers[i].ItemId));
             GetCar(i).SetStrategy(inventory.GetStrategyOrDefaultCard(deck.Strategies[i].ItemId));
             GetCar(i).engine = inventory.GetEngineOrDefaultCard(deck.Engines[i].ItemId);
         }
         RefreshTraits();
-    }
-
-    /// <summary>Some events lend every player the drivers of the team that he picked.</summary>
-    public static void ParseTeamForTeamSelect(TeamSerialized deck, int teamID, out string driverA, out string driverB)
-    {
-        (driverA, driverB) = (deck.Drivers[0].ItemId, deck.Drivers[1].ItemId);
-        if (EventTeams.Of(teamID) is { } preset) (driverA, driverB) = (preset.driversCar1[0], preset.driversCar2[0]);
     }
 
     /// <param name="useFirstRaceDrivers">The drivers of the very first race, who belong to nobody yet.</param>
@@ -148,16 +137,7 @@ public sealed class PlayerTeam : Team
     public override string GetPlayfabID() => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
     public override LiveryPropertiesEntry? GetLiveryData() => MultiplayerClient.instance.data.mGameMode == GameModes.Event && EventTeams.HasTeamSelect
-        ? CarRenderManager.instance.GetEventLivery() : InCarOfEvent(CarRenderManager.instance.GetPlayerLiveryData());
-
-    /// <summary>Where only some kinds of cars race, whoever drives another one is lent one in his own colours.</summary>
-    private LiveryPropertiesEntry? InCarOfEvent(LiveryPropertiesEntry? own)
-    {
-        if (own == null || EventTeams.Cars is not { vehiclesIDs: [.., var newest] } cars || cars.HasVehicleID(own.VehicleID)) return own;
-        if (mLentCar?.ID == own.ID && mLentCar.VehicleID == newest) return mLentCar;
-        var paint = CarRenderManager.instance.GetPaint(own);
-        return mLentCar = own.For(newest, TeamColor.Of(paint.Primary, paint.Secondary, paint.Tertiary));
-    }
+        ? CarRenderManager.instance.GetEventLivery() : EventTeams.InCarOfEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mLentCar);
 
     public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
 
@@ -206,13 +186,14 @@ public static class EventTeams
     public static bool HasTeamSelect => Event?.hasTeamSelect == true;
     public static VehicleFilter? Cars => Event is { } data ? CarRenderManager.instance.GetVehicleFilterByName(data.carType) : null;
     public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
-    public static EventSelectTeamData? Of(int teamID) => HasTeamSelect ? Game.instance.eventManager.GetEventTeamData(teamID) : null;
 
-    /// <summary>What a computer team races with: each has another one, and none has the player's.</summary>
-    public static int ForPlace(int teamIndex)
+    /// <summary>Where only some kinds of cars race, whoever drives another one is lent one in his own colours.</summary>
+    /// <param name="lent">The last one that was.</param>
+    public static LiveryPropertiesEntry? InCarOfEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? lent)
     {
-        var (teams, events) = (Game.instance.eventManager.AllTeams, Game.instance.eventManager);
-        var own = Math.Max(0, Array.FindIndex(teams, team => team.teamID == events.selectedTeamID));
-        return teams[(own + teamIndex - TeamManager.PLAYER_TEAM_INDEX + TeamManager.TEAM_COUNT) % teams.Length].teamID;
+        if (own == null || Cars is not { vehiclesIDs: [.., var newest] } cars || cars.HasVehicleID(own.VehicleID)) return own;
+        if (lent?.ID == own.ID && lent.VehicleID == newest) return lent;
+        var paint = CarRenderManager.instance.GetPaint(own);
+        return lent = own.For(newest, TeamColor.Of(paint.Primary, paint.Secondary, paint.Tertiary));
     }
 }

@@ -7,9 +7,13 @@ public sealed partial class UserDataManager
     {
         var renderer = CarRenderManager.instance;
         playerLiveryId = GetDataOrDefault(PLAYER_LIVERY_ID, -1);
-        if (playerLiveryId != -1 && renderer.GetLivery(playerLiveryId) is { } livery) renderer.SetPlayerLiveryLocal(livery);
+        if (playerLiveryId != -1)
+        {
+            // At the first login the catalogue may still be on its way; the studio looks there when it opens.
+            Preferences.SetInt(CarRenderManager.PLAYER_LIVERY_PREF, playerLiveryId);
+            renderer.SetPlayerLiveryLocal(renderer.GetLivery(playerLiveryId));
+        }
         eventLiveryId = GetDataOrDefault(PLAYER_EVENT_LIVERY_ID, -1);
-        if (eventLiveryId != -1 && renderer.GetLivery(eventLiveryId) is { } forEvents) renderer.mCachedEventLivery = forEvents;
         vehicleOwnership = GetDataOrDefault(PLAYER_VEHICLE_OWNERSHIP, new VehicleOwnership());
         liverySelections = GetDataOrDefault(PLAYER_LIVERY_SELECTIONS, new LiverySelections());
     }

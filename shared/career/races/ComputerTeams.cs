@@ -107,6 +107,33 @@ public sealed class ComputerTeams(CareerContent content)
         }
     }
 
+    /// <summary>What a team drives: one of each kind of car that races there in turn, and the same from race to race.</summary>
+    /// <param name="held">The event that is raced in.</param>
+    public int Livery(SeriesData series, ChampionshipData championship, int rival, EventChampionshipData? held = null)
+    {
+        var all = content.Vehicles.liveryData;
+        var field = all.FindAll(livery => series.Liveries.Contains(livery.ID) && IsLet(championship.CarType, livery) && (held != null || !SeriesData.IsElectric(livery.VehicleID)));
+        // Fields of a series don't drive the cars of every event.
+        if (held != null && !field.Exists(livery => IsLet(held.carType, livery))) field = all.FindAll(livery => IsLet(held.carType, livery));
+        if (field.Count == 0) return LiveryPropertiesEntry.DefaultLivery;
+        var kinds = field.ToLookup(livery => livery.VehicleID).ToArray();
+        LiveryPropertiesEntry[] ofKind = [.. kinds[rival % kinds.Length]];
+        return ofKind[rival % ofKind.Length].ID;
+
+        bool IsLet(string type, LiveryPropertiesEntry livery) => content.Vehicles.championshipFilters.Find(filter => filter.name == type)?.HasVehicleID(livery.VehicleID) != false;
+    }
+
+    /// <summary>Puts other drivers into a team's cars. They race as its own would have.</summary>
+    public static void Seat(RaceTeam team, params ReadOnlySpan<DriverBalanceData> drivers)
+    {
+        for (var i = 0; i < drivers.Length; i++)
+        {
+            var (car, driver) = (team.Cars[i], drivers[i]);
+            for (var stat = 0; stat < car.StatDeltas.Length; stat++) car.StatDeltas[stat] += car.Driver.Stats[stat] - driver.Stats[stat];
+            (car.Driver, car.DriverTraits) = (driver, [driver.TraitIds[0]]);
+        }
+    }
+
     /// <summary>The deck that shows the same numbers again on another player's screen.</summary>
     public static TeamSerialized Deck(RaceTeam team) => new()
     {

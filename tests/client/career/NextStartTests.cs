@@ -88,7 +88,7 @@ public class NextStartTests
             ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
             ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
             ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
-            ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.AllTeams[1], () => { })),
+            ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
             ("an entry", () =>
             {
                 Game.player.playerChampionshipData.raceIndex = 1;

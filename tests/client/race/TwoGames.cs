@@ -6,7 +6,8 @@ namespace Tests;
 /// Two whole games in one process that play with each other, each on a thread of its own. Their frames go in step, so
 /// nobody's time runs ahead.
 /// </summary>
-public sealed class TwoGames : IDisposable
+/// <param name="ahead">How far their clock runs ahead of the machine's.</param>
+public sealed class TwoGames(TimeSpan ahead = default) : IDisposable
 {
     private const int MostFrames = 40_000;
 
@@ -57,7 +58,7 @@ public sealed class TwoGames : IDisposable
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, Neighbour = neighbour });
+                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, Neighbour = neighbour, ClockAhead = ahead });
                     var player = new Player(this, run);
                     Log.Received += line =>
                     {

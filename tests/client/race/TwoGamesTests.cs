@@ -1,3 +1,5 @@
+using Backend;
+using Career;
 using MatchServer;
 using VLTShared;
 
@@ -8,16 +10,17 @@ public class TwoGamesTests
     private static global::Game Game => global::Game.instance;
 
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void Two_games_and_their_server_agree_on_all_twenty_places(bool isBad)
+    [InlineData(GameModes.Exhibition)]
+    [InlineData(GameModes.Exhibition, true)]
+    [InlineData(GameModes.Event)]
+    public void Two_games_and_their_server_agree_on_all_twenty_places_and_on_who_took_them(GameModes mode, bool isBad = false)
     {
         BadLine? line = null;
         Match? match = null;
-        var tables = new List<int[]>();
+        var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
         var atHome = 0;
-        using (var games = new TwoGames())
+        using (var games = new TwoGames(mode == GameModes.Event ? UntilTeamsAreLent() : default))
             games.Play(() => Services.Current.ArrangeMatches = options =>
             {
                 if (isBad) line = new(options.Address);
@@ -34,9 +37,14 @@ public class TwoGamesTests
                 Interlocked.Increment(ref atHome);
                 player.Until(() => Volatile.Read(ref atHome) == 2);
 
-                var paid = false;
-                MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
-                Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
+                var (paid, ready) = (false, mode != GameModes.Event && hub == null);
+                if (mode == GameModes.Event)
+                    Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[hub != null ? 1 : 2], () => ready = true);
+                // Somebody whom a computer team would have hired; the other game must miss him there, too.
+                else if (hub != null) HireRival(() => ready = true);
+                player.Until(() => ready);
+                MultiplayerClient.instance.data.SetGameMode(mode);
+                Game.raceQueueManager.PayForRace(mode, () => paid = true);
                 player.Until(() => paid);
                 Game.player.playerChampionshipData.GoRacing();
                 Game.raceQueueManager.GoToRace();
@@ -45,7 +53,7 @@ public class TwoGamesTests
                 player.Screen("RacePodiumScreen");
                 lock (tables)
                 {
-                    tables.Add([.. Game.sessionManager.standings.Select(car => car.id)]);
+                    tables.Add(([.. Game.sessionManager.standings.Select(car => car.id)], [.. Game.sessionManager.eventResultsManager.driverResults.Select(Crew)]));
                     warnings.AddRange(player.Warnings);
                 }
             });
@@ -54,10 +62,39 @@ public class TwoGamesTests
         Assert.Equal(2, match!.Plan.Teams.Count(team => !team.isBot));
         var places = match.Results!.Results.SelectMany((team, i) => new[] { (Place: team.D1Pos, Car: 2 * i), (Place: team.D2Pos, Car: 2 * i + 1) });
         int[] truth = [.. places.OrderBy(car => car.Place).Select(car => car.Car)];
-        Assert.Equal(truth, tables[0]);
-        Assert.Equal(truth, tables[1]);
+        Assert.Equal(truth, tables[0].Cars);
+        Assert.Equal(truth, tables[1].Cars);
+        Assert.Equal(tables[0].Crews, tables[1].Crews);
+        // Both teams began with the same two drivers, and one has changed one of them.
+        Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(crew => crew.Split(',')[0]).Distinct().Count());
         if (isBad) Assert.True(line!.Lost > 50);
         // A busy machine is nobody's fault.
         else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game stood still"));
+    }
+
+    private static string Crew(RaceResultDriverEntry car) => $"{car.driverCard!.name}, {car.driver.lastName}, {car.teamFrontend.teamName}, "
+        + $"{car.teamFrontend.GetLiveryData()!.ID} on {car.teamFrontend.GetLiveryData()!.VehicleID}";
+
+    private static void HireRival(Action done)
+    {
+        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        {
+            var rival = ComputerTeams.Ids(call.Place.Championship).SelectMany(id => Teams.Of(call, id).Cars).First(car => call.Player.Driver(car.Driver.ID) != null).Driver.ID;
+            call.Player.Driver(rival)!.State.ContractRaceCount = 8;
+            call.Deck.Drivers[0].ItemId = rival;
+        });
+        Game.userDataManager.RefreshPlayerDeck(false, _ =>
+        {
+            Game.player.team.driver1!.SetContractRaceCount(8);
+            done();
+        });
+    }
+
+    private static TimeSpan UntilTeamsAreLent()
+    {
+        var (events, now) = (new CareerContent().Events, new GameClock().UtcNow);
+        var noon = Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddDays(2.5);
+        while (!Array.Exists(events.EventsChampionshipData, held => held.hasTeamSelect && held.id == EventClock.Turn(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
+        return noon - now;
     }
 }

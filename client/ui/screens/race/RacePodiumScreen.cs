@@ -102,7 +102,6 @@ public class RacePodiumScreen : UIScreen
         Results.ClearResults();
         Results.SetResults(session.standings);
         if (PostRace.HasStakes) PostRaceRewards.TryAndProcessRaceResults();
-        ParseResultsForEvent();
         SetupCards();
 
         Clock.Scale = 1;
@@ -134,19 +133,6 @@ public class RacePodiumScreen : UIScreen
         if (mode is GameModes.Championship or GameModes.Tournament && App.IsActive())
             App.instance.notifications.SetLastRacePlacement(game.sessionManager.GetPositionOfHighestPlacedPlayerDriver() - 1);
         game.upsellManager.OnPostRace();
-    }
-
-    /// <summary>In events with teams to choose from, everybody else races with the drivers of his team.</summary>
-    private static void ParseResultsForEvent()
-    {
-        var results = Results.driverResults;
-        for (var i = 0; i < Math.Min(Places, results.Count); i++)
-        {
-            var (result, team) = (results[i], results[i].teamFrontend);
-            if (team.isPlayersTeam || EventTeams.Of(team.GetLiveryData()?.ID ?? -1) is not { } preset) continue;
-            var drivers = result.driverCard?.itemId == team.driver1?.itemId ? preset.driversCar1 : preset.driversCar2;
-            if (drivers is [var id, ..]) result.driverCard = Game.instance.inventoryManager.GetDriverCard(id) ?? new DriverInventoryItem(id);
-        }
     }
 
     public void SetupCards() => Ui.Fill(driverCards, Results.driverResults, (card, result) => card.Setup(result));
