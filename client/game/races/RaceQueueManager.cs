@@ -250,12 +250,17 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     public void RemoveFromQueue(bool isQuitting)
     {
+        // A lent team is given back, too.
+        if (isInQueue) MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
         if (UI is not { } ui || isQuitting) return;
         Bars?.frontendTopBar.HideRaceCountdown();
         if (ui.dialogBoxManager is not { isReady: true } dialogs) return;
         dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
-        if (Mode == GameModes.Tournament || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) GetRaceRefund();
+        // Of a race that was free nothing comes back.
+        var wasFree = paidFee?.WasFree() == true;
+        if (wasFree && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
+        if (wasFree && refundReason == Texts.RaceFeeReturned || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) GetRaceRefund();
         else notice.Show(null, "", GetRaceRefund, Texts.Ok, refundReason, Texts.RaceCancelledTitle);
         refundReason = Texts.RaceFeeReturned;
     }

@@ -28,10 +28,7 @@ public class NextStartTests
             // The round's last sponsor has paid.
             (call.Sponsor.state, call.Sponsor.tier) = (SponsorState.Locked, 1);
         });
-        // A Wednesday at noon: no day turns meanwhile, and the week's event lends its teams.
-        var noon = Calendar.WeekStart(Calendar.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(2.5);
-        while (!Array.Exists(Server.Content.Events.EventsChampionshipData, held => held.hasTeamSelect && held.id == Server.TitleData.Event(noon).data.id)) noon = noon.AddDays(7);
-        run.Rest(noon - Services.Current.Clock.UtcNow);
+        run.Rest(RaceRun.UntilEvent(held => held.hasTeamSelect));
         run.Restart();
         var (found, before) = (new List<string>(), new List<string>());
 

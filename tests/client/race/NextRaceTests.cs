@@ -184,6 +184,46 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void Own_and_lent_cars_are_known_after_a_start_and_the_lent_one_goes_back_with_the_place_in_the_queue()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        run.Rest(RaceRun.UntilEvent(held => held.hasTeamSelect));
+        run.Restart();
+        var (events, queue, lent) = (Game.eventManager, Game.raceQueueManager, 0);
+        events.SelectTeam(events.GetEventTeams()[2], () => lent = events.GetEventTeams()[2].liveryID);
+        run.Until(() => lent > 0);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
+        // As on another machine.
+        Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
+        Engine.Preferences.Save();
+        run.Restart();
+        Assert.Equal(149, Livery());
+        Enter();
+        Assert.Equal(lent, Livery());
+        Game.raceQueueManager.RemoveFromQueue(false);
+        Assert.Equal(149, Livery());
+        run.Notice().OnContinueButton();
+        run.Until(() => Game.raceQueueManager.paidFee == null);
+
+        // Of a race that was free nothing comes back.
+        run.Rest(RaceRun.UntilEvent(held => held.isEventCurrencyPayment));
+        run.Restart();
+        Enter();
+        Game.raceQueueManager.RemoveFromQueue(false);
+        for (var frame = 0; frame < 60; frame++) run.Frame();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
+
+        static int? Livery() => Game.player.team.GetLiveryData()?.ID;
+
+        void Enter()
+        {
+            UIManager.instance.dialogBoxManager.HideAll(true);
+            Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.Enter(GameModes.Event));
+            run.Until(() => Game.raceQueueManager.isInQueue);
+        }
+    }
+
+    [Fact]
     public void Orders_and_points_are_those_of_the_race_in_hand()
     {
         using var run = new RaceRun(isSeasoned: true);

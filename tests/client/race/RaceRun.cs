@@ -50,6 +50,15 @@ public sealed class RaceRun : IDisposable
         Services.Current.Clock.Move(pause);
     }
 
+    /// <summary>From now to the next event of a kind: to a Wednesday at noon, so that no day turns meanwhile.</summary>
+    public static TimeSpan UntilEvent(Predicate<Career.EventChampionshipData> kind)
+    {
+        var (events, now) = (new Career.CareerContent().Events, Services.Exist ? Services.Current.Clock.UtcNow : new VLTShared.GameClock().UtcNow);
+        var noon = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(now) + 1).AddDays(2.5);
+        while (!Array.Exists(events.EventsChampionshipData, held => kind(held) && held.id == Career.EventClock.Turn(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
+        return noon - now;
+    }
+
     private void Start()
     {
         _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _ahead, FirstSteps = _firstSteps, IsSeasoned = _isSeasoned });

@@ -20,7 +20,7 @@ public class TwoGamesTests
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
         var atHome = 0;
-        using (var games = new TwoGames(mode == GameModes.Event ? UntilTeamsAreLent() : default))
+        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(held => held.hasTeamSelect) : default))
             games.Play(() => Services.Current.ArrangeMatches = options =>
             {
                 if (isBad) line = new(options.Address);
@@ -88,13 +88,5 @@ public class TwoGamesTests
             Game.player.team.driver1!.SetContractRaceCount(8);
             done();
         });
-    }
-
-    private static TimeSpan UntilTeamsAreLent()
-    {
-        var (events, now) = (new CareerContent().Events, new GameClock().UtcNow);
-        var noon = Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddDays(2.5);
-        while (!Array.Exists(events.EventsChampionshipData, held => held.hasTeamSelect && held.id == EventClock.Turn(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
-        return noon - now;
     }
 }
