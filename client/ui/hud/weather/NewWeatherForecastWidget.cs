@@ -166,15 +166,17 @@ public class NewWeatherForecastWidget : UIElement
         var next = Enumerable.Range(race.Lap, WeatherGraph.LapsAhead).Where(lap => lap < race.LapCount)
             .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.Suits(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
-        var changes = next != tread;
+        // Who never stops has one set for everything.
+        var changes = next != tread && offer is not [_];
         mChange.SetActive(changes);
 
         // On a dry track any of the race's three will do, and each has its time.
         for (var i = 0; i < tyres.Length; i++)
         {
-            tyres[i].SetActive(i == 0 || (changes ? i == 1 : tread == Tread.Slick));
+            tyres[i].SetActive(i == 0 || offer is not [_] && (changes ? i == 1 : tread == Tread.Slick));
             tyres[i].SetTyre((changes && i == 1 ? next : tread) switch
             {
+                _ when offer is [var only] => only,
                 Tread.LightTread => Compound.Intermediate,
                 Tread.HeavyTread => Compound.Wet,
                 _ when changes => offer?[0] ?? Compound.Soft,

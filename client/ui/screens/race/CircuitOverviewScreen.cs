@@ -83,7 +83,7 @@ public class CircuitOverviewScreen : UIScreen
         eventNameText.Say(circuit.Name);
         layoutText.Say(Texts.LapCount, details.lapCount);
         tip.Say(circuit.Tip);
-        tyres.Setup(circuit, Game.instance.sessionManager.raceRules.tyreCompoundsAvailable);
+        tyres.Setup();
         outline.Outline = CircuitLooks.OutlineOf(circuit);
         if (bonusObjective.ActiveSelf) bonusObjectiveLabel.Text = GameUtility.FormatForPositionOrAbove(Game.instance.sessionManager.target.position);
     }

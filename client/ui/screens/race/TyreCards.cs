@@ -296,12 +296,5 @@ public class UIFrontendCircuitTyreOptions : UIElement
         }).Fill();
     }
 
-    /// <summary>Of two the circuit's second one is left out.</summary>
-    public void Setup(Career.CircuitEntry circuit, int compounds)
-    {
-        firstOption.Setup((Compound)circuit.T1);
-        secondOption.Setup((Compound)circuit.T2);
-        thirdOption.Setup((Compound)circuit.T3);
-        secondOption.SetActive(compounds > 2);
-    }
+    public void Setup() => Ui.Fill([firstOption, secondOption, thirdOption], [.. TyreSet.OfTheDay], (option, compound) => option.Setup(compound));
 }
