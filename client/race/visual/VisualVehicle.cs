@@ -79,7 +79,7 @@ public sealed class VisualVehicle : Component
         var isOwn = Racing?.driver.IsPlayersDriver() == true;
         var paint = Racing == null
             ? new CarPaint("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY")
-            : manager.GetPaint(GetLivery(), Racing.id % 2 + 1 + (isOwn ? 0 : Racing.id / 2 * 9 % 88), isOwn ? CarRenderManager.SignedSponsor : TrackSigns.Sponsor(Racing.id / 2 * 3 + 1));
+            : manager.GetPaint(GetLivery(), Racing.id % 2 + 1 + (isOwn ? 0 : (Racing.id / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsor : TrackSigns.Sponsor(Racing.id / 2 * 3 + 1));
         mFigure.Wear(mLiveries.Get(paint, mFigure.Body, sheet), paint.Finish);
     }
 
