@@ -127,7 +127,7 @@ public static class Ladder
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
         ExCost = Middle(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
-        Liveries = Vehicles.FieldLiveries,
+        Liveries = Vehicles.SeriesLiveries(s),
         Banners = Cosmetics.OfSeries(s, CosmeticType.banner),
         Logos = Cosmetics.OfSeries(s, CosmeticType.logo),
         LogoBackgrounds = Cosmetics.OfSeries(s, CosmeticType.logobackground),

@@ -168,11 +168,9 @@ public static class Vehicles
         })];
     }
 
-    /// <summary>
-    /// The liveries that fields of a series wear: one of each design, in turn for the two cars that a career begins with. Fields drive
-    /// one kind, the player's if it is here.
-    /// </summary>
-    public static readonly int[] FieldLiveries = [41, 149, 86, 167, 187, 150, 42, 159, 185, 191];
+    /// <summary>The liveries that fields of a series wear: of three kinds of cars at first, and more join on the way up.</summary>
+    public static int[] SeriesLiveries(int series) =>
+        [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
 
     /// <summary>The design files, by bundle. Colours are linear only when painted; here they are as seen.</summary>
     public static Dictionary<string, object> Databases()

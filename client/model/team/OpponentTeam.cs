@@ -110,8 +110,12 @@ public sealed class OpponentTeam : Team
         string Pick(string[]? choices) => choices is { Length: > 0 } ? choices[random.Next(choices.Length)] : "0";
     }
 
-    public void SetupLiveryFromItemId(int liveryID) =>
+    public void SetupLiveryFromItemId(int liveryID)
+    {
         mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
+        // Other cores begin with its shape, so that the race's first frame doesn't wait for one kind after the other.
+        CarRenderManager.instance.IsShaped(mLiveryDataTeam);
+    }
 
     /// <summary>A team that only exists in the scripted first race.</summary>
     public void SetupForScript(string name, int livery)
