@@ -200,11 +200,11 @@ public sealed class PopupNotificationQueue
         // A race among friends has won nothing that a page could show, and what was settled before this start has long been counted.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.Unread?.RewardsResult) is { } result)
             Show<GenericConfirmationDialogBox>(notice => notice.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
-                $"{info}\n{Say(0, result.D1P)}\n{Say(1, result.D2P)}{Won(result.RewardsDelta)}", Texts.RaceResultsTitle));
+                $"{info}\n{Say(result, 0, result.D1P)}\n{Say(result, 1, result.D2P)}{Won(result.RewardsDelta)}", Texts.RaceResultsTitle));
 
-        static string Say(int car, int place)
+        static string Say(RewardsResult race, int car, int place)
         {
-            var driver = Run.player.team.GetCar(car).driver;
+            var driver = Run.eventManager.WhoRaced(race, car, out _);
             var learnt = PostRaceRewards.Unread?.DriverResults.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
             return $"{driver?.name} {GameUtility.OrdinalString(place)}{(learnt > 0 ? $", {Localisation.With(Texts.XpGained, learnt)}" : "")}";
         }

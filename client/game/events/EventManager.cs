@@ -118,6 +118,14 @@ public sealed class EventManager
             done();
         }, waits: true);
 
+    /// <summary>After a start the own drivers sit in the cars again, whoever was lent for the race.</summary>
+    public DriverInventoryItem? WhoRaced(RewardsResult race, int car, out bool isLent)
+    {
+        var lent = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? GetEventTeamData(Game.instance.userDataManager.eventLiveryId) : null;
+        isLent = lent != null;
+        return lent == null ? Game.instance.player.team.GetCar(car).driver : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? lent.driversCar1 : lent.driversCar2)[0]);
+    }
+
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;
 

@@ -58,13 +58,11 @@ public class UIRaceRewardsStandings : UIElement
         GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
         mSky.Celebrates = rewards.Pos < PostRace.WorthCelebrating;
-        // After a start the own drivers sit in the cars again, whoever was lent for the race.
-        var lent = game.eventManager.GetEventChampionshipData(rewards.EventID) is { hasTeamSelect: true } ? game.eventManager.GetEventTeamData(game.userDataManager.eventLiveryId) : null;
         for (var i = 0; i < 2; i++)
         {
-            ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, lent == null ? game.player.team.GetCar(i).driver : game.inventoryManager.GetDriverOrDefaultCard((i == 0 ? lent.driversCar1 : lent.driversCar2)[0]));
+            ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.eventManager.WhoRaced(rewards, i, out var isLent));
             // Others' drivers learn nothing here.
-            if (lent != null) GameUtility.SetActive([XPObjects[i], MaxObjects[i], vipObjects[i]], false);
+            if (isLent) GameUtility.SetActive([XPObjects[i], MaxObjects[i], vipObjects[i]], false);
         }
 
         mTeamPoints = (GameModes)rewards.GM == GameModes.Championship ? rewards.Pts : 0;
