@@ -44,7 +44,7 @@ public static class TeamNews
         RaceReview.Reason.WetTrack => Texts.LostOnWetTrack,
         RaceReview.Reason.DryTrack => Texts.LostOnDryTrack,
         RaceReview.Reason.Fuel => Live.sessionManager.view.IsElectric ? Texts.LostByCharge : Texts.LostByFuel,
-        RaceReview.Reason.Caution => Texts.LostByCaution,
+        RaceReview.Reason.Caution => Live.sessionManager.view.IsElectric ? Texts.LostByCautionElectric : Texts.LostByCaution,
         RaceReview.Reason.Car => Texts.LostByCar,
         RaceReview.Reason.Driver => Texts.LostByDriver,
         RaceReview.Reason.Grid => Texts.LostOnGrid,
