@@ -40,10 +40,11 @@ public sealed partial class RadioMessagesManager
         [Source.VSCDilemma] = Keys(609, 610, 611), [Source.CalmDown] = [Texts.RadioCalmDown], [Source.NextLap] = [Texts.RadioNextLap],
     };
 
-    /// <summary>What cars say that have a battery in place of a tank.</summary>
+    /// <summary>What cars say that have a battery in place of a tank, and no crew to repair them.</summary>
     private static readonly Dictionary<Source, string[]> electricEntries = new()
     {
         [Source.LowOnFuel] = [Texts.RadioChargeLow], [Source.HighOnFuel] = [Texts.RadioChargeHigh], [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
+        [Source.CarConditionLow] = [Texts.RadioCarWorn1],
     };
 
     public event NewRadioMessage? OnNewRadioMessage;
