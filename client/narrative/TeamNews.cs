@@ -30,12 +30,12 @@ public static class TeamNews
         }
         StringVariableParser.subject = why.Driver;
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (why.Seconds, why.Stop);
-        Live.tweetManager.SendTweet(new(CriteriaData.GetCriteriaData(nameof(CriteriaEnum.Criteria.Engineer)), "", WordsFor(why.Reason)),
+        Live.tweetManager.SendTweet(new(CriteriaData.GetCriteriaData(nameof(CriteriaEnum.Criteria.Engineer)), "", WordsFor(why.Reason, why.IsElectric)),
             Engineer ?? Live.player.team.GetOtherCar(why.Driver.teamDriverID).driver, then);
         StringVariableParser.subject = null;
     }
 
-    private static string WordsFor(RaceReview.Reason reason) => reason switch
+    private static string WordsFor(RaceReview.Reason reason, bool isElectric) => reason switch
     {
         RaceReview.Reason.NoStop => Texts.LostWithoutStop,
         RaceReview.Reason.LateStop => Texts.LostByLateStop,
@@ -43,8 +43,8 @@ public static class TeamNews
         RaceReview.Reason.NeedlessStop => Texts.LostByNeedlessStop,
         RaceReview.Reason.WetTrack => Texts.LostOnWetTrack,
         RaceReview.Reason.DryTrack => Texts.LostOnDryTrack,
-        RaceReview.Reason.Fuel => Live.sessionManager.view.IsElectric ? Texts.LostByCharge : Texts.LostByFuel,
-        RaceReview.Reason.Caution => Live.sessionManager.view.IsElectric ? Texts.LostByCautionElectric : Texts.LostByCaution,
+        RaceReview.Reason.Fuel => isElectric ? Texts.LostByCharge : Texts.LostByFuel,
+        RaceReview.Reason.Caution => isElectric ? Texts.LostByCautionElectric : Texts.LostByCaution,
         RaceReview.Reason.Car => Texts.LostByCar,
         RaceReview.Reason.Driver => Texts.LostByDriver,
         RaceReview.Reason.Grid => Texts.LostOnGrid,

@@ -5,7 +5,7 @@ public sealed class RaceReview(SessionManager session)
 
     /// <param name="Seconds">What it has cost; 0 for a car that broke down.</param>
     /// <param name="Stop">What a stop would have cost.</param>
-    public readonly record struct Finding(Reason Reason, Driver Driver, int Seconds, int Stop);
+    public readonly record struct Finding(Reason Reason, Driver Driver, int Seconds, int Stop, bool IsElectric = false);
 
     /// <summary>In seconds, by what can be seen of a car.</summary>
     private struct Losses
@@ -123,7 +123,7 @@ public sealed class RaceReview(SessionManager session)
             var gap = car.GapToLeader - places[target - 1].GapToLeader;
             var (reason, seconds) = Explain(race, car, places.GetRange(0, target)).MaxBy(cause => cause.Seconds);
             if (seconds < WorthTelling || seconds < gap * Clear || gap - seconds > missing) continue;
-            (best, missing) = (new(reason, VehicleOf(car).driver, (int)MathF.Round(seconds), (int)MathF.Round(StopCost(race, car))), gap - seconds);
+            (best, missing) = (new(reason, VehicleOf(car).driver, (int)MathF.Round(seconds), (int)MathF.Round(StopCost(race, car)), race.IsElectric), gap - seconds);
         }
         return best;
 

@@ -44,16 +44,17 @@ public class PostTests : InterfaceTest
         Localisation.SetCurrentLanguage(language, load: true);
         var (driver, read) = (new Driver(), 0);
         driver.SetName(Game.instance.player.team.driver1!);
-        foreach (var reason in Enum.GetValues<RaceReview.Reason>())
+        var reasons = Enum.GetValues<RaceReview.Reason>();
+        foreach (var (reason, isElectric) in reasons.Select(reason => (reason, false)).Concat([(RaceReview.Reason.Fuel, true), (RaceReview.Reason.Caution, true)]))
         {
-            TeamNews.AboutLostRace(new(reason, driver, 104, 28), () => read++);
+            TeamNews.AboutLostRace(new(reason, driver, 104, 28, isElectric), () => read++);
             Run.World.Frames(2);
             Assert.Contains(driver.lastName, Dialog.tweetText.Text);
             Assert.DoesNotContain("{", Dialog.tweetText.Text);
             Assert.False(Dialog.tweetText.Truncated, Dialog.tweetText.Text);
             Dialog.OnBackButton();
         }
-        Assert.Equal(Enum.GetValues<RaceReview.Reason>().Length, read);
+        Assert.Equal(reasons.Length + 2, read);
     }
 
     [Fact]
