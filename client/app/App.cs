@@ -116,6 +116,7 @@ public sealed class App : Component
         if (mProcessPlayfabQueue) PlayFabUtils.ProcessQueuedCloudScriptRequests();
         adverts.OnUpdate();
         pushNotifications.Update();
+        ServerTime.Watch();
         TallyhornManager.Update();
         playfabAccountManager.Update();
         mScreenLight.Keep(Services.Current.HasWindow && World.Current.IsInFront);

@@ -5,10 +5,28 @@ public static partial class ServerTime
     /// <summary>Whether the backend has told its time since the last question.</summary>
     public static bool isReady => Services.Current.ServerTimeIsKnown;
 
-    /// <summary>Measures once per start by how much the backend's clock is ahead.</summary>
-    public static void GetServerTime()
+    /// <summary>Where the clock stands beside the time that the game has run. That changes when somebody sets it.</summary>
+    private static DateTime Set => Now - Services.Current.Clock.Ran;
+
+    /// <summary>Measures by how much the backend's clock is ahead.</summary>
+    public static void GetServerTime() => Ask(() => { }, null);
+
+    /// <summary>Asks anew when the machine's clock has been set.</summary>
+    public static void Watch()
     {
-        Services.Current.ServerTimeIsKnown = false;
+        if (!isReady || (Set - Services.Current.ServerTimeAskedAt).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
+        var before = GetServerTimeOffset();
+        Ask(() =>
+        {
+            // What a page counts down to was reckoned by the clock before.
+            if ((GetServerTimeOffset() - before).Duration() > TimeSpan.FromSeconds(1) && Game.IsActiveAndComplete()
+                && Game.instance.stateManager.IsInState(EGameState.Frontend) && !UIManager.instance.isChangingScreen) UIManager.instance.RefreshCurrentPage();
+        }, static _ => (Services.Current.ServerTimeIsKnown, Services.Current.ServerTimeAskedAt) = (true, default));
+    }
+
+    private static void Ask(Action done, Action<BackendError>? failed)
+    {
+        (Services.Current.ServerTimeIsKnown, Services.Current.ServerTimeAskedAt) = (false, Set);
         var asked = Now;
         PlayFabUtils.Ask(new GetServerTimeRequest(), reply =>
         {
@@ -16,11 +34,13 @@ public static partial class ServerTime
             // Much may pass before the answer, when the machine sleeps: what can be explained by waiting is no difference of the clocks.
             var (least, most) = (reply.Time - Now, reply.Time - asked);
             Services.Current.ServerTimeOffset = least > TimeSpan.Zero ? least : most < TimeSpan.Zero ? most : TimeSpan.Zero;
-        });
+            done();
+        }, failed);
     }
 }
 
 public sealed partial class Services
 {
     internal bool ServerTimeIsKnown { get; set; }
+    internal DateTime ServerTimeAskedAt { get; set; }
 }

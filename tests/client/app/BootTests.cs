@@ -225,6 +225,20 @@ public sealed class BootTests : IDisposable
         Assert.Equal(player, UIGame.Current.PlayerId);
     }
 
+    /// <summary>What was ready at the service was not yet for the game, or the other way round.</summary>
+    [Fact]
+    public void A_clock_that_is_set_during_play_takes_no_timer_from_its_service()
+    {
+        using var server = StartedGame.Serve(Path.Combine(_profile, "shared"));
+        using var service = new Backend.BackendService(server, 0);
+        using var game = new StartedGame(_profile, new() { Backend = service.Address }).AtHome();
+        Assert.InRange(ServerTime.GetServerTimeOffset().TotalSeconds, -2, 2);
+        var clock = Services.Current.Clock;
+        clock.Hold(clock.GetUtcNow().AddHours(-3));
+        clock.Release();
+        Assert.True(game.World.Until(() => Math.Abs(ServerTime.GetServerTimeOffset().TotalHours - 3) < .1, 300));
+    }
+
     [Fact]
     public void A_game_that_stays_open_while_its_service_is_updated_hears_that_it_has_to_be_updated_too()
     {
