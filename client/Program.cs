@@ -6,7 +6,7 @@ try
 {
     return CommandLine.Run(args);
 }
-catch (Exception problem) when (problem is InvalidDataException or NoDisplayException or Backend.StorageException)
+catch (Exception problem) when (problem is InvalidDataException or NoDisplayException or Backend.StorageException or IOException or UnauthorizedAccessException)
 {
     Console.Error.WriteLine(problem.Message);
     return 2;

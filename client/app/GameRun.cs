@@ -37,7 +37,7 @@ public sealed record RunOptions
     public static string SecondProfile => $"{UsualProfile}-second";
 
     public static string UsualProfile => Path.Combine(
-        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "undercut");
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "undercut");
 
     /// <summary>Somebody has played here before.</summary>
     public static bool HasCareer => Directory.Exists(CareerIn(UsualProfile));

@@ -79,7 +79,7 @@ public sealed class Options
             case "--size":
                 var size = Next().Split('x');
                 if (size.Length != 2) throw new FormatException();
-                (_game, IsSized) = (_game with { Width = int.Parse(size[0]), Height = int.Parse(size[1]) }, true);
+                (_game, IsSized) = (_game with { Width = ReadLength(size[0]), Height = ReadLength(size[1]) }, true);
                 break;
             case "--language": _game = _game with { Language = ReadLanguage(Next()) }; break;
             case "--seed": _game = _game with { Seed = int.Parse(Next()) }; break;
@@ -111,7 +111,7 @@ public sealed class Options
                 _at++;
                 break;
             case "--port": _service = _service with { Port = ushort.Parse(Next()) }; break;
-            case "--public": _service = _service with { Host = Next() }; break;
+            case "--public": _service = _service with { Host = ReadHost(Next()) }; break;
             case "--certificate": _service = _service with { Certificate = Next() }; break;
             case "--backup": _service = _service with { Backup = Path.GetFullPath(Next()) }; break;
             case "--restore": _service = _service with { Restore = Path.GetFullPath(Next()) }; break;
@@ -123,13 +123,26 @@ public sealed class Options
     private static string ReadLanguage(string name) => Enum.TryParse<DeviceLanguage>(name, true, out var known) && Localisation.IsValidLanguage(known) ? name
         : throw new InvalidDataException($"The game doesn't speak {name}. It speaks {string.Join(", ", Localisation.supportedLanguages)}.");
 
-    /// <summary>Like +1d, +90m or +12h.</summary>
-    private static TimeSpan ReadTime(string text) => double.Parse(text[..^1]) * (text[^1] switch
+    /// <summary>In pixels. No larger picture can be written.</summary>
+    private static int ReadLength(string text) => int.Parse(text) is > 0 and <= 16_384 and var length ? length : throw new FormatException();
+
+    private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
+        : throw new InvalidDataException($"--public takes a name or an address and nothing else, like his.machine.example: not {name}.");
+
+    /// <summary>Like +1w, +1d, +12h or +90m.</summary>
+    private static TimeSpan ReadTime(string text)
     {
-        'd' => TimeSpan.FromDays(1),
-        'h' => TimeSpan.FromHours(1),
-        _ => TimeSpan.FromMinutes(1),
-    });
+        var time = double.Parse(text[..^1]) * (text[^1] switch
+        {
+            'w' => TimeSpan.FromDays(7),
+            'd' => TimeSpan.FromDays(1),
+            'h' => TimeSpan.FromHours(1),
+            'm' => TimeSpan.FromMinutes(1),
+            _ => throw new FormatException(),
+        });
+        // Careers know no time before 1970.
+        return (new VLTShared.GameClock().UtcNow + time).Year is >= 1970 and < 3000 ? time : throw new FormatException();
+    }
 
     /// <summary>For what presses and pays as it likes, or needs a career that has just begun: never the player's own, unless it is named.</summary>
     public void LeaveCareerAlone()

@@ -20,6 +20,23 @@ public class ToolTests : TestRun
     [InlineData("", false)]
     public void E_mail_addresses_are_told_by_their_shape(string text, bool valid) => Assert.Equal(valid, GameUtility.IsValidEmail(text));
 
+    [Theory]
+    [InlineData("--clock", "+1w", true)]
+    [InlineData("--clock", "+1q", false)]
+    [InlineData("--clock", "+9999999d", false)]
+    [InlineData("--size", "0x0", false)]
+    [InlineData("--public", "192.168.1.7", true)]
+    [InlineData("--public", "https://his.machine.example", false)]
+    [InlineData("--public", "his.machine.example:7300", false)]
+    [InlineData("--public", "my pc", false)]
+    public void What_an_option_cannot_take_is_refused_at_once(string option, string value, bool isTaken)
+    {
+        var refusal = Record.Exception(() => new Options([option, value]));
+        if (isTaken) Assert.Null(refusal);
+        else Assert.Contains(value, Assert.IsType<InvalidDataException>(refusal).Message);
+        if (value == "+1w") Assert.Equal(TimeSpan.FromDays(7), new Options([option, value]).ClockAhead);
+    }
+
     [Fact]
     public void Texts_lose_their_tags_and_split_by_words()
     {
