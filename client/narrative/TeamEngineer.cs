@@ -5,6 +5,9 @@ public sealed class TeamEngineer : Person
 {
     public EngineerCreationData profile { get; }
 
+    /// <summary>Whoever has the place now.</summary>
+    public static TeamEngineer? Lead => Game.instance.headquarters.engineerManager.engineer is { } engineer ? new(engineer) : null;
+
     public TeamEngineer(Engineer engineer)
     {
         profile = engineer.profileData;

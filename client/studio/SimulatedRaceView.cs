@@ -63,6 +63,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public SKColor TeamColour => SKColor.Parse(Career.Rivals.All[Team % Career.Rivals.All.Length].Primary);
         public string FirstName => driver.First;
         public string LastName => driver.Last;
+        public IPerson Driver { get; } = new Person { mLastName = driver.Last, mGender = driver.Portrait.Female ? Person.Gender.Female : Person.Gender.Male };
         public string ThreeLetters => $"D{Number + 1:00}";
         public bool IsPlayers => Team == 0;
         public int Position => car.standingsPosition;

@@ -264,7 +264,7 @@ public class UITutorialStep : TutorialStep
         {
             driverPortrait.body.picture.Look = DriverFaces.Of(driver).Portrait;
             personName.Text = driver.lastName;
-            personJob.Say(Texts.TutorialDriverJob);
+            personJob.Say(Texts.TutorialDriverJob, driver);
             return;
         }
         talmarImage.SetEngineerPortrait(PortraitCode.Write(Talmar, 0));

@@ -57,7 +57,12 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
 {
     var column = Array.IndexOf(TextSheets.Languages, language);
     var asset = new LocalisedLanguageAsset();
-    foreach (var row in sheets.Rows) asset.entries.Add(row.Id, SheetText.Prepare(row.Id, row.Texts[column]));
+    foreach (var row in sheets.Rows)
+    {
+        // A text that follows somebody's gender in one language says so in all.
+        var entries = row.Texts.Select(text => SheetText.Prepare(row.Id, text)).ToList();
+        asset.entries.Add(row.Id, entries[column] with { genderTarget = entries.Max(entry => entry.genderTarget)! });
+    }
     using var stream = new MemoryStream();
     asset.Write(stream);
     BuiltFile.Write(file, stream.ToArray());

@@ -8,6 +8,9 @@ public sealed class SpecialStringsGenderTable
     /// <summary>A text with this target agrees with the word that it is said of, and stands in its first variant alone.</summary>
     private const string Word = "Word";
 
+    /// <summary>What the log says of a text that speaks of a person and is shown without. It is wrong for half of them.</summary>
+    public const string SaidOfNobody = "Said of nobody: ";
+
     public Dictionary<string, Data> table = new(StringComparer.Ordinal);
 
     public void LoadGenderTableDatabase()
@@ -29,7 +32,12 @@ public sealed class SpecialStringsGenderTable
     /// <summary>The first variant that agrees with the target, else the first of all.</summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
-        if (entry.text.Count > 1 && (target != null || entry.genderTarget != Word))
+        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == Word)) return entry.text[0];
+
+        // The languages without variants notice it too, so that it's noticed in any.
+        target ??= LocalisationUtility.GetObject(entry.genderTarget);
+        if (target == null) Log.WarningOnce(SaidOfNobody + entry.id);
+        else if (entry.text.Count > 1)
         {
             foreach (var variant in entry.text)
                 if (CheckPersonGender(entry.genderTarget, variant.gender, target)) return variant;

@@ -6,7 +6,7 @@ public class UILocaliseLabel : Component
 {
     private Label? mRichText;
     private string mID = "", mSaid = "";
-    private GenderedWord? mSubject;
+    private object? mSubject;
 
     public string id => mID;
     public string text => RichText.Text;
@@ -14,8 +14,8 @@ public class UILocaliseLabel : Component
     private Label RichText => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows a text by its key; words that are no key stand as they are.</summary>
-    /// <param name="subject">The word that it agrees with, if it is said of one.</param>
-    public void SetTextFromID(string key, GenderedWord? subject = null)
+    /// <param name="subject">The word or person that it agrees with, if it is said of one.</param>
+    public void SetTextFromID(string key, object? subject = null)
     {
         (mID, mSubject) = (key, subject);
         RichText.Text = mSaid = Localisation.WordsOf(key, subject);

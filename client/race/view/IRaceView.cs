@@ -99,6 +99,9 @@ public interface ICarView
     string FirstName { get; }
     string LastName { get; }
 
+    /// <summary>As sentences speak of whoever drives it.</summary>
+    IPerson Driver { get; }
+
     /// <summary>The last name; where another team's driver has the same, his team is said too.</summary>
     string NameInRace => LastName;
     string ThreeLetters { get; }

@@ -86,6 +86,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public SKColor TeamColour => car.car.mTeam.GetTeamColor().carColor;
         public string FirstName => car.driver.firstName;
         public string LastName => car.driver.lastName;
+        public IPerson Driver => car.driver;
         public string NameInRace => car.driver.nameInRace;
         public string ThreeLetters => car.driver.threeLetterLastName;
         public bool IsPlayers { get; } = car.driver.IsPlayersDriver();

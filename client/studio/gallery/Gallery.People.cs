@@ -58,7 +58,7 @@ public static partial class Gallery
             var flag = new Node("Flag", ui.Node).Add<FlagSign>();
             flag.Node.Rect.TopLeft(x, y, 36, 25);
             flag.Country = entry.GetName().ToString();
-            Write(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID()), Theme.Bone2);
+            Write(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID(), new Person()), Theme.Bone2);
         }
     }
 

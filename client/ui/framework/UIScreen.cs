@@ -6,6 +6,9 @@ public abstract class UIScreen : UIElement
     /// <summary>What the top bar writes beside the back button; also names the screen in the log.</summary>
     public string screenName = "";
 
+    /// <summary>Of whom <see cref="screenName"/> is said, on pages about a person.</summary>
+    public virtual IPerson? spokenOf => null;
+
     /// <summary>What the bars show here.</summary>
     public NavigationBarSettings navBarSettings = new();
     public UIBackground.Type backgroundType = UIBackground.Type.BackgroundVideo;

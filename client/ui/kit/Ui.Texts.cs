@@ -137,6 +137,9 @@ public static class LabelExtensions
     public static void Say(this Label label, string key, string subject) =>
         label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, new GenderedWord(subject));
 
+    /// <summary>Shows "Lead engineer" or "Eliminated" as it is said of <paramref name="person"/>; of nobody in particular without one.</summary>
+    public static void Say(this Label label, string key, IPerson? person) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key, person);
+
     /// <summary>Shows a text that speaks of a number or a name.</summary>
     public static void Say(this Label label, string key, int number, string words = "")
     {

@@ -97,6 +97,21 @@ public class LocalisationTests : TestRun
         Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, driver));
         StringVariableParser.subject = driver;
         Assert.Equal(expected, Localisation.Localise(Texts.Eliminated));
+        StringVariableParser.subject = null;
+
+        // A label says it again whenever it comes into view.
+        var label = NewLabel();
+        label.Say(Texts.Eliminated, driver);
+        Localisation.SetCurrentLanguage(DeviceLanguage.English, load: true);
+        Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
+        Assert.Equal(expected, label.Text);
+    }
+
+    [Fact]
+    public void A_sentence_without_its_driver_is_noticed_in_any_language()
+    {
+        Localisation.Localise(Texts.Eliminated);
+        Assert.Contains(SpecialStringsGenderTable.SaidOfNobody + Texts.Eliminated, Lines.Select(line => line.Text));
     }
 
     [Fact]

@@ -64,7 +64,7 @@ public sealed class RaceRun : IDisposable
         _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _ahead, FirstSteps = _firstSteps, IsSeasoned = _isSeasoned });
         Log.Received += line =>
         {
-            if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
+            if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.SaidOfNobody, StringComparison.Ordinal)) _errors.Add(line.Text);
             if (line.Level >= LogLevel.Warning) _lastWarning = line.Text;
         };
         Assert.True(_run.Until(_firstSteps ? "TutorialChooseCarScreen" : "HomeScreen"), Where);

@@ -49,6 +49,7 @@ public abstract class InterfaceTest : IDisposable
     public void Dispose()
     {
         Run.Dispose();
+        Assert.DoesNotContain(Lines, line => line.Text.StartsWith(SpecialStringsGenderTable.SaidOfNobody, StringComparison.Ordinal));
         GC.SuppressFinalize(this);
     }
 }

@@ -12,6 +12,7 @@ public class PageTests : InterfaceTest
     {
         Run.Dispose();
         using var run = new InterfaceRun(language: language);
+        Log.Received += Lines.Add;
         Assert.Empty(ContactSheet.Open(run).SelectMany(page => page.Complaints));
     }
 

@@ -180,7 +180,7 @@ public class UITopBar : UIBarBase
         topLevelObject.SetActive(true);
         debugButton.SetActive(false);
         titleText.SetActive(settings.showTitle);
-        titleText.Say(UIManager.instance.currentScreen?.screenName ?? "");
+        titleText.Say(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.spokenOf);
         backgroundObject.SetActive(settings.showBackground);
         buttonGridBackgroundObject.SetActive(settings.showButtonGridBackground);
         dataCenterObject.SetActive(settings.showDataCenterButton);

@@ -11,9 +11,7 @@ public class UIEliminatedWidget : UIElement
     protected override void OnActivate()
     {
         if (mVehicle == null) return;
-        StringVariableParser.subject = RaceDisplay.Shown == null && Game.IsActive() ? Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver : null;
-        label.Say(Texts.Eliminated);
-        StringVariableParser.subject = null;
+        label.Say(Texts.Eliminated, mVehicle.Driver);
         label.Color = Theme.Bad;
     }
 

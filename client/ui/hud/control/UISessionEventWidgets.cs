@@ -112,7 +112,7 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
 
     public void OnDriverEliminated(ICarView car)
     {
-        box.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}", Texts.Eliminated);
+        box.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}", Localisation.Localise(Texts.Eliminated, car.Driver));
         Show(2);
     }
 }

@@ -183,7 +183,7 @@ public sealed class UIAssistantItem : UIElement
 
     public static string TextOf(UIAssistant.Item item)
     {
-        StringVariableParser.subject = Game.instance.player.team.GetCar(CarOf(item)).driver;
+        StringVariableParser.subject = item == Engineer_OutOfContract ? TeamEngineer.Lead : Game.instance.player.team.GetCar(CarOf(item)).driver;
         StringVariableParser.partType = (int)PartOf(item);
         var text = Localisation.Localise(Of(item).Text);
         StringVariableParser.subject = null;

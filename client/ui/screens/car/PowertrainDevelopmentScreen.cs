@@ -319,6 +319,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         purchaseButton.SetActive(waits && hired);
         lockedReason.SetActive(!runs && !(canBegin && hired && _endsInTime));
         contractLockedObject.SetActive(waits && !hired);
+        contractLockedObject.Node.FirstBelow<Label>()!.Say(Texts.LeadEngineer, TeamEngineer.Lead);
         lockedReason.Say(state switch
         {
             Project.State.Complete => Texts.ProjectDone,

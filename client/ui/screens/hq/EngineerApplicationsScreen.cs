@@ -16,13 +16,13 @@ public class EngineerApplicationsScreen : UIScreen
         screenName = Texts.Engineers;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Box(UIEngineer.LayHeads).Along(18, 88, 24, 24);
-        page.Ui.Heading(Texts.LeadEngineer).At(24, 82, 390, 26).Shrinks(16);
         page.Ui.Box(lead =>
         {
             leadEngineer = lead.Node.Add<UIEngineer>();
             leadEngineer.LayRow(lead);
             lead.Add(out leadEngineer.renewButton).Right(62, 34, 276, 48);
         }).Along(UIEngineer.RowHeight, 116, 24, 24).On(Surface.Panel);
+        page.Ui.Heading(out leadEngineer.role, Texts.LeadEngineer).At(24, 82, 390, 26).Shrinks(16);
         page.Ui.Words(out leadEngineer.racesRemainingText).Right(24, 84, 300, 23);
         leadEngineer.racesRemainingText.Horizontal = Align.End;
         page.Ui.Row(head =>

@@ -11,6 +11,8 @@ public class LeadEngineerDetailsScreen : UIScreen
     public Button applicantsButton, compareButton;
     public UIEngineer bestApplicant;
 
+    public override IPerson? spokenOf => TeamEngineer.Lead;
+
     private static Headquarters Factory => Game.instance.headquarters;
 
     protected override void Layout(Ui ui) => ui.OneSubject(page =>
@@ -51,7 +53,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             contract.Space(8);
             contract.Segments(out leadEngineer.racesRemaningSlider, 8);
             contract.Space(2);
-            contract.Name(Texts.TaskEngineerContract, Ink.Bad).As(out leadEngineer.contractExpired);
+            contract.Name(Texts.OutOfContract, Ink.Bad).As(out leadEngineer.contractExpired);
             contract.Space(8);
             contract.Row(trait =>
             {

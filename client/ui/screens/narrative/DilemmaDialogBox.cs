@@ -111,7 +111,7 @@ public class DilemmaDialogBox : UIDialogBox
                 mSender = driver;
                 break;
             default:
-                var person = Live.headquarters.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer) : null;
+                var person = TeamEngineer.Lead;
                 Say(person?.name ?? "", Texts.LeadEngineer, person);
                 engineerPortrait.SetEngineerPortrait(person?.profile.PortraitData ?? []);
                 mSpeaker.Show(engineerPortrait);

@@ -146,7 +146,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 {
     public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.career.Engineers.GetBonus(id) is { } bonus
-        ? Show(bonus.isNegTrait ? "warning" : "upgrade", Texts.LeadEngineer, Localisation.WordsOf(bonus.nameID), !bonus.isNegTrait) : Hide();
+        ? Show(bonus.isNegTrait ? "warning" : "upgrade", Localisation.Localise(Texts.LeadEngineer, TeamEngineer.Lead), Localisation.WordsOf(bonus.nameID), !bonus.isNegTrait) : Hide();
 }
 
 public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase

@@ -39,7 +39,7 @@ public class PostRaceMaterialsScreen : UIScreen
             engineer = people.Node.Add<UIEngineer>();
             people.Add(out engineer.portrait).Foot(8, 0, 190, 190);
             people.Heading(out engineer.lastName).At(214, 26, 400, 26);
-            people.Small(Texts.LeadEngineer).At(214, 52, 400, 18);
+            people.Small(out engineer.role).At(214, 52, 400, 18);
             people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
         }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer), 16, Align.Centre, name: "Foot").AlongFoot(148, 96, 24, 24);
         page.Ui.Box(pass =>

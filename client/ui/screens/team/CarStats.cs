@@ -144,6 +144,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
         mCarIndex = car_index;
         var car = Game.instance.player.team.GetCar(car_index);
         driverCard.Setup(car.driver);
+        driverStatsToggle.Node.FirstBelow<Label>()!.Say(Texts.Driver, car.driver);
         carStats.Setup(car_index);
         if (car.strategy?.data is not { trait: { } trait } data) return;
         strategy.Setup(new(trait.name, Localisation.Localise(trait.cardDescription), "", Math.Min(data.UnlockSeries, 5), 0));

@@ -50,7 +50,7 @@ public class ComparisonScreen : UIScreen
             people.Add(out playerEngineer.portrait).Size(60, 52);
             people.Column(names =>
             {
-                names.Small(Texts.LeadEngineer);
+                names.Small(out playerEngineer.role);
                 names.Name(out playerEngineer.lastName);
             }, -2).Fit(true, true);
             people.Heading(out playerEngineer.ovr);

@@ -28,6 +28,8 @@ public class DriverDetailsScreen : UIScreen
 
     private static UserDataManager User => Game.instance.userDataManager;
 
+    public override IPerson? spokenOf => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
+
     // ---- Ways in ----
 
     public static void OpenWithDriver(DriverBalanceData inDriver) => Open(screen => screen.SetDriver(inDriver));
@@ -191,8 +193,8 @@ public class DriverDetailsScreen : UIScreen
 
     public override void OnEnter()
     {
-        base.OnEnter();
         if (mDriverInventoryItem == null && mDriverBalanceData == null) SetCarIndex(0);
+        base.OnEnter();
         Setup();
     }
 
@@ -374,9 +376,10 @@ public class DriverDetialsScreenModifiers : UIElement
 
     private static IEnumerable<(string Name, int Value, DriverStat Stat)> EngineerChanges()
     {
-        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: not null }) yield break;
+        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) yield break;
+        var role = Localisation.Localise(Texts.LeadEngineer, new TeamEngineer(engineer));
         foreach (var (bonus, stat, sign) in FromEngineer)
-            if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (Texts.LeadEngineer, sign * value, stat);
+            if (bonuses.GetBonus(bonus) is > 0 and var value) yield return (role, sign * value, stat);
     }
 
     private void AddEngineerEntries()
@@ -392,7 +395,7 @@ public class DriverDetialsScreenModifiers : UIElement
         car.traits.GetTraitsModifyingCarFrontend(stat, own, inRemoveAllStatImpacts: true);
         return string.Join(", ", all.Concat(own).Select(entry => (Name: entry.trait.name, Value: entry.modifier))
             .Concat(EngineerChanges().Where(change => change.Stat == stat).Select(change => (change.Name, change.Value)))
-            .Select(change => $"{Localisation.Localise(change.Name)} {change.Value:+0;-0}"));
+            .Select(change => $"{Localisation.WordsOf(change.Name)} {change.Value:+0;-0}"));
     }
 
     private void AddEntry(string name, int value, DriverStat stat)

@@ -5,7 +5,7 @@ using Career;
 /// </summary>
 public class UIEngineer : Component
 {
-    public Label firstName, lastName, ovr, bonusName, bonusDescription, racesRemainingText;
+    public Label role, firstName, lastName, ovr, bonusName, bonusDescription, racesRemainingText;
     public UICharacterPortrait portrait;
     public Flag flag;
     public Node contractExpired;
@@ -16,7 +16,6 @@ public class UIEngineer : Component
     public Icon bonusIcon;
     public Segments racesRemaningSlider;
     public UIPurchaseButton renewButton;
-    private Label? mRole;
     private Action? mOnEngineerRenewed;
 
     private static Headquarters Factory => Game.instance.headquarters;
@@ -29,7 +28,7 @@ public class UIEngineer : Component
             who.Add(out portrait).Size(72, 62);
             who.Column(names =>
             {
-                names.Small(out mRole);
+                names.Small(out role);
                 names.Row(name =>
                 {
                     name.Words(out firstName);
@@ -63,7 +62,7 @@ public class UIEngineer : Component
         portrait.body.picture.Crop = Crop.Bust;
         head.NameShade();
         head.Numeral(out ovr).At(24, 10, 140, 84);
-        head.Words(out mRole, "", Ink.Bone).At(24, tall - 100, 280, 23);
+        head.Words(out role, "", Ink.Bone).At(24, tall - 100, 280, 23);
         head.Row(name =>
         {
             name.Title(out firstName);
@@ -164,7 +163,9 @@ public class UIEngineer : Component
     {
         if (engineer == null) return;
         var person = engineer.profileData;
-        GameUtility.SetOptionalTextLocalise(mRole, Texts.LeadEngineer, new TeamEngineer(engineer));
+        // Whoever applies hasn't the place yet.
+        role?.SetActive(engineer == Factory.engineerManager.engineer);
+        role?.Say(Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(firstName, person.FirstName);
         GameUtility.SetOptionalText(lastName, person.LastName);
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
