@@ -11,7 +11,7 @@ public static class Cosmetics
     private static readonly (int Id, string Text)[] Mottos =
     [
         (47, "Faster every lap|Plus vite à chaque tour|Più veloci a ogni giro|Jede Runde schneller|Más rápido cada vuelta|Mais rápido a cada volta|Быстрее с каждым кругом"),
-        (74, "Born on the grid|Né sur la grille|Nati in griglia|Am Start geboren|Nacidos en la parrilla|Nascido no grid|Рождён на решётке"),
+        (74, "Born on the grid|Nés sur la grille|Nati in griglia|Am Start geboren|Nacidos en la parrilla|Nascidos no grid|Рождены на решётке"),
         (1, "Brake later|Freiner plus tard|Frena più tardi|Später bremsen|Frena más tarde|Freie depois|Тормози позже"),
         (2, "Stop early, win late|Arrêt tôt, victoire tard|Sosta presto, vinci tardi|Früh stoppen, spät siegen|Para pronto, gana tarde|Pare cedo, vença tarde|Рано в боксы, поздно к победе"),
         (3, "Two cars, one will|Deux voitures, une volonté|Due auto, una volontà|Zwei Autos, ein Wille|Dos coches, una voluntad|Dois carros, uma vontade|Две машины, одна воля"),
@@ -20,7 +20,7 @@ public static class Cosmetics
         (6, "The quiet ones win|Les discrets gagnent|Vincono i silenziosi|Die Stillen siegen|Ganan los callados|Os quietos vencem|Побеждают тихие"),
         (7, "Hands steady|Mains sûres|Mani ferme|Ruhige Hand|Manos firmes|Mãos firmes|Твёрдая рука"),
         (8, "Numbers never blink|Les chiffres ne cillent pas|I numeri non mentono|Zahlen blinzeln nicht|Los números no mienten|Os números não piscam|Цифры не моргают"),
-        (9, "Built in a shed|Né dans un hangar|Nata in un capanno|In der Scheune gebaut|Hecho en un cobertizo|Feito num galpão|Собрано в сарае"),
+        (9, "Built in a shed|Nés dans un hangar|Nata in un capanno|In der Scheune gebaut|Hecho en un cobertizo|Feito num galpão|Собрано в сарае"),
         (10, "Ask the stopwatch|Demandez au chrono|Chiedi al cronometro|Frag die Stoppuhr|Pregunta al cronómetro|Pergunte ao cronômetro|Спроси секундомер"),
         (11, "Warm tyres, cool heads|Pneus chauds, têtes froides|Gomme calde, teste fredde|Warme Reifen, kühle Köpfe|Gomas calientes, cabezas frías|Pneus quentes, cabeças frias|Горячие шины, холодные головы"),
         (12, "Late light, last lap|Lueur du soir, dernier tour|Ultima luce, ultimo giro|Abendlicht, letzte Runde|Última luz, última vuelta|Última luz, última volta|Вечерний свет, последний круг"),

@@ -41,7 +41,7 @@ public sealed class TraitTables
     private void Drivers(TextSheet texts)
     {
         int[] points = [3, 5, 8];
-        Family(1, "OV", points, "Late braker|Freine tard|Frena tardi|Spätbremser|Frena tarde|Freia tarde|Поздно тормозит",
+        Family(1, "OV", points, "Late braker|Freine tard|Frena tardi|Bremst spät|Frena tarde|Freia tarde|Поздно тормозит",
             "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгоны +{0}", "overtake");
         Family(4, "DF", points, "Wide shoulders|Larges épaules|Gomiti larghi|Breite Schultern|Saca los codos|Ombros largos|Широкие плечи",
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
@@ -49,35 +49,35 @@ public sealed class TraitTables
             "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Feingefühl +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}", "smooth");
         Family(10, "SP", points, "Metronome|Métronome|Metronomo|Metronom|Metrónomo|Metrônomo|Метроном",
             "Race pace +{0}|Rythme +{0}|Passo gara +{0}|Renntempo +{0}|Ritmo +{0}|Ritmo +{0}|Темп +{0}", "speed");
-        Family(13, "QLY", points, "One-lap wonder|Un tour parfait|Giro perfetto|Meister einer Runde|Vuelta perfecta|Volta perfeita|Мастер круга",
+        Family(13, "QLY", points, "One-lap wonder|Un tour parfait|Giro perfetto|Eine perfekte Runde|Vuelta perfecta|Volta perfeita|Мастер круга",
             "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}", "lap");
-        Family(16, "RS", points, "Quick off the line|Départ éclair|Scatto al via|Blitzstarter|Salida relámpago|Largada relâmpago|Мгновенный старт",
+        Family(16, "RS", points, "Quick off the line|Départ éclair|Scatto al via|Blitzstart|Salida relámpago|Largada relâmpago|Мгновенный старт",
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
 
-        const string crowd = "Crowd puller|Attire les foules|Beniamino del pubblico|Publikumsmagnet|Llena las gradas|Atrai público|Любимец публики";
+        const string crowd = "Crowd puller|Attire les foules|Piace al pubblico|Publikumsmagnet|Llena las gradas|Atrai público|Любовь публики";
         Family(28, "PRZMNY", [8, 12, 16], crowd, PrizeMoney, "cash");
         Family(31, "PRZMNY", [30, 45, 60], crowd, PrizeMoney, "cash");
         Family(34, "PRZMNY", [120, 180, 240], crowd, PrizeMoney, "cash");
         Family(37, "XPRATE", [10, 18, 30], "Quick learner|Apprend vite|Impara in fretta|Lernt schnell|Aprende rápido|Aprende rápido|Быстро учится",
             Experience, "upgrade");
-        Family(40, "TMXPRATE", [10, 18, 30], "Mentor|Mentor|Mentore|Mentor|Mentor|Mentor|Наставник",
-            "Team-mate's experience +{0}%|Expérience de l'équipier +{0} %|Esperienza del compagno +{0}%|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0}%|Опыт напарника +{0} %", "upgrade");
-        Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Loyal|Leale|Treu|Leal|Leal|Верный",
+        Family(40, "TMXPRATE", [10, 18, 30], "Mentor|Fait école|Fa scuola|Lehrt andere|Hace escuela|Faz escola|Учит других",
+            "Team-mate's experience +{0}%|Expérience de l'autre pilote +{0} %|Esperienza nell'altra auto +{0}%|Erfahrung im Schwesterauto +{0} %|Experiencia en el otro coche +{0} %|Experiência no outro carro +{0}%|Опыт другого пилота +{0} %", "upgrade");
+        Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Fidèle|Leale|Treu|Leal|Leal|Верность",
             Renewal, "contract");
-        Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромный",
+        Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромность",
             "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0}%|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0}%|Подписание −{0} %", "contract");
-        Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Cacciatore d'affari|Schnäppchenjäger|Cazagangas|Caça-pechinchas|Охотник за выгодой",
+        Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Fiuto per gli affari|Schnäppchenjagd|Cazagangas|Caça-pechinchas|Чутьё на выгоду",
             ExtraMaterial, "pack");
         Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Sosta al millimetro|Punktgenauer Halt|Clava la parada|Para na marca|Точная остановка",
             "Pit stops {1:0.0} s faster|Arrêts {1:0.0} s plus courts|Soste {1:0.0} s più rapide|Boxenstopps {1:0.0} s kürzer|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стоп быстрее на {1:0.0} с", "pit");
         Family(55, "RATING", [2, 3, 4], "Compatriots|Compatriotes|Connazionali|Landsleute|Compatriotas|Compatriotas|Земляки",
-            "Rating +{0} beside a compatriot|Niveau +{0} avec un compatriote|Livello +{0} con un connazionale|Können +{0} neben Landsleuten|Nivel +{0} con un compatriota|Geral +{0} com um compatriota|Рейтинг +{0} с земляком", "star",
+            "Rating +{0} beside a compatriot|Niveau +{0} entre compatriotes|Livello +{0} tra connazionali|Können +{0} neben Landsleuten|Nivel +{0} entre compatriotas|Geral +{0} entre compatriotas|Рейтинг +{0} рядом с земляками", "star",
             data => data.SN = true);
         Family(58, "SP", [4, 7, 10], "Number one|Numéro un|Prima guida|Nummer eins|Número uno|Número um|Первый номер",
             "Race pace +{0} in the better car|Rythme +{0} dans la meilleure voiture|Passo gara +{0} nell'auto migliore|Renntempo +{0} im besseren Auto|Ritmo +{0} en el mejor coche|Ritmo +{0} no melhor carro|Темп +{0} в лучшей машине", "speed",
             data => data.BC = true);
-        Family(61, "TMRATING", [1, 2, 3], "Team player|Esprit d'équipe|Gioca di squadra|Teamplayer|Juega en equipo|Joga para a equipe|Командный игрок",
-            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Können des Kollegen +{0}|Nivel del compañero +{0}|Geral do colega +{0}|Рейтинг напарника +{0}", "star");
+        Family(61, "TMRATING", [1, 2, 3], "Team player|Esprit d'équipe|Gioca di squadra|Denkt ans Team|Juega en equipo|Joga para a equipe|Командный игрок",
+            "Team-mate's rating +{0}|Niveau de l'autre pilote +{0}|Livello nell'altra auto +{0}|Können im Schwesterauto +{0}|Nivel en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}", "star");
 
         void Family(int first, string bonus, int[] sizes, string name, string effect, string icon, Action<StatsTraitBalanceData>? more = null)
         {
@@ -95,7 +95,7 @@ public sealed class TraitTables
             "Smoothness and race pace +{0}|Souplesse et rythme +{0}|Fluidità e passo gara +{0}|Feingefühl und Renntempo +{0}|Suavidad y ritmo +{0}|Suavidade e ritmo +{0}|Плавность и темп +{0}");
         Trait(22, 60, new() { ["XPRATE"] = 50 }, "Intensive training|Entraînement intensif|Allenamento intensivo|Intensives Training|Entrenamiento intensivo|Treino intensivo|Усиленные тренировки", Experience);
         Trait(23, 60, new() { ["PRZMNY"] = 60 }, "Marketing tour|Tournée promo|Tour promozionale|Werbetour|Gira promocional|Turnê de marketing|Рекламный тур", PrizeMoney);
-        Trait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "Engineer's feedback|Conseils d'ingénieur|Consigli dell'ingegnere|Rat vom Ingenieur|Consejos del ingeniero|Dicas do engenheiro|Советы инженера", ExtraMaterial);
+        Trait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "Engineer's feedback|Conseils techniques|Consigli dell'ingegnere|Technischer Rat|Consejos técnicos|Dicas técnicas|Советы инженера", ExtraMaterial);
         Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 }, "Motivated|Pleine motivation|Piena motivazione|Motiviert|Con motivación|Com motivação|Мотивация",
             "All skills +{0}|Toutes les qualités +{0}|Tutte le doti +{0}|Alle Fähigkeiten +{0}|Todas las aptitudes +{0}|Todas as aptidões +{0}|Все навыки +{0}");
         Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "In form|En forme|In forma|In Form|En forma|Em boa fase|В форме",
@@ -114,7 +114,7 @@ public sealed class TraitTables
     private void Strategies(TextSheet texts)
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
-        Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Ami des pneus|Sussurra alle gomme|Reifenflüsterer|Susurra a las gomas|Encantador de pneus|Заклинатель шин",
+        Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Parle aux pneus|Sussurra alle gomme|Flüstert mit Reifen|Susurra a las gomas|Encanta os pneus|Шепчется с шинами",
             "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0}%|Reifen halten {0} % länger|Desgaste de neumáticos −{0} %|Desgaste dos pneus −{0}%|Износ шин −{0} %", "tyre", wear: true);
         Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Lift and coast|Segeln lassen|Lift and coast|Tirar o pé|Накат",
             "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel");
@@ -132,21 +132,21 @@ public sealed class TraitTables
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
         Family(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "Early push|Attaque d'entrée|Attacco iniziale|Früher Angriff|Ataque temprano|Ataque cedo|Ранний натиск",
             "{1:0.00} s a lap faster in the first half|−{1:0.00} s par tour en première moitié|−{1:0.00} s a giro nella prima metà|−{1:0.00} s je Runde in der ersten Hälfte|−{1:0.00} s por vuelta en la primera mitad|{1:0.00} s mais rápido por volta na primeira metade|Первая половина: круг быстрее на {1:0.00} с", "stopwatch", first);
-        Family(9, "SP", [15, 22, 30], "Last-lap heroics|Héros du dernier tour|Eroe dell'ultimo giro|Held der letzten Runde|Héroe de la última vuelta|Herói da última volta|Герой последнего круга",
+        Family(9, "SP", [15, 22, 30], "Last-lap heroics|Exploit du dernier tour|Impresa all'ultimo giro|Heldentat am Schluss|Hazaña de la última vuelta|Façanha da última volta|Подвиг последнего круга",
             "Race pace +{0} on the last lap|Rythme +{0} au dernier tour|Passo gara +{0} all'ultimo giro|Renntempo +{0} in der letzten Runde|Ritmo +{0} en la última vuelta|Ritmo +{0} na última volta|Темп +{0} на последнем круге", "speed",
             new() { ["LAST_LAP"] = true });
-        Family(10, "SM", [12, 18, 24], "Rain dancer|Danseur de pluie|Danza della pioggia|Regentänzer|Danza de la lluvia|Dança da chuva|Танцы под дождём",
+        Family(10, "SM", [12, 18, 24], "Rain dancer|Danse de la pluie|Danza della pioggia|Regentanz|Danza de la lluvia|Dança da chuva|Танцы под дождём",
             "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Feingefühl +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе", "rain",
             new() { ["WET_TRACK"] = true });
-        Family(11, "SP", [8, 12, 16], "Follow the leader|Dans le sillage|Segui il compagno|Im Schlepptau|Sigue al compañero|Siga o mestre|За напарником",
-            "Race pace +{0} behind the team-mate|Rythme +{0} derrière l'équipier|Passo gara +{0} dietro al compagno|Renntempo +{0} hinter dem Kollegen|Ritmo +{0} tras el compañero|Ritmo +{0} atrás do colega|Темп +{0} позади напарника", "speed",
+        Family(11, "SP", [8, 12, 16], "Follow the leader|Dans le sillage|Segui la scia|Im Schlepptau|Sigue la estela|Siga o mestre|В кильватере",
+            "Race pace +{0} behind the team-mate|Rythme +{0} derrière l'autre pilote|Passo gara +{0} dietro all'altra auto|Renntempo +{0} hinter dem Schwesterauto|Ritmo +{0} tras tu otro coche|Ritmo +{0} atrás do seu outro carro|Темп +{0} позади второй машины", "speed",
             new() { ["BEHIND_TEAMMATE"] = true });
         Family(12, "TREADED_TYRE_PERF", [15, 25, 35], "Grooves that grip|Rainures tenaces|Scolpiture tenaci|Profil mit Biss|Dibujo con agarre|Sulcos firmes|Цепкий протектор",
             "Rain tyres lose {0}% less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0}% di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0}% de perda|Дождевые шины теряют на {0} % меньше", "rain");
         Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Grenouille météo|Occhio al cielo|Wetterfrosch|Ojo al cielo|De olho no céu|Глаз на небо",
             "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Wettervorschau in Runden +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}", "cloud");
         Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto em comum|Общие настройки",
-            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Können des Kollegen +{0}|Nivel del compañero +{0}|Geral do colega +{0}|Рейтинг напарника +{0}", "star");
+            "Team-mate's rating +{0}|Niveau de l'autre pilote +{0}|Livello nell'altra auto +{0}|Können im Schwesterauto +{0}|Nivel en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}", "star");
 
         void Family(int number, string bonus, float[] sizes, string name, string effect, string icon,
             Dictionary<string, bool>? conditions = null, bool wear = false)
