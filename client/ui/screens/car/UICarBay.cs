@@ -7,7 +7,7 @@ public sealed class UICarBay : UIElement
     public HeadPicture head;
     public Label carNumber, driverName;
     private CarBayLook _light = null!;
-    private (float, float) _drawn;
+    private (float, float, int) _drawn;
 
     protected override void Layout(Ui ui)
     {
@@ -38,14 +38,14 @@ public sealed class UICarBay : UIElement
         (driverName.Text, head.Look, head.Quality, head.Corner) = (face.Last, face.Portrait, face.Quality, Theme.PanelCorner);
     }
 
-    /// <summary>Once more when the page has settled on another size.</summary>
+    /// <summary>Once more when the page has settled on another size, or shows the other car.</summary>
     protected override void OnLateFrame() => Draw();
 
     private void Draw()
     {
-        var size = (car.Node.Rect.Width, car.Node.Rect.Height);
-        if (size == _drawn || size.Width < 32 || !Game.IsActive()) return;
-        _drawn = size;
+        var drawn = (car.Node.Rect.Width, car.Node.Rect.Height, car.number);
+        if (drawn == _drawn || car.Node.Rect.Width < 32 || !Game.IsActive()) return;
+        _drawn = drawn;
         car.Release();
         if (Game.instance.player.team.GetLiveryData() is { } livery) car.Setup(livery);
     }

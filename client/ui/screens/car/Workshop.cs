@@ -45,6 +45,10 @@ public static class Workshop
     /// <summary>Waits for a car.</summary>
     public static bool IsFinished(PartType part) => Live.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;
 
+    /// <summary>The car that gains most by a new part.</summary>
+    public static int WeakerCar(PartType part) =>
+        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Live.partsManager.carParts.GetPart(car, part) is { } fitted ? (fitted.level, fitted.performance) : default);
+
     private static bool DevelopsEngines => Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.engineDevUnlockRank;
 
     /// <summary>In this tier a car can still get faster parts, or a better engine.</summary>

@@ -74,7 +74,7 @@ public sealed class UIWornPart : UIElement
         var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
         // Nobody mends what is about to make room.
-        var isReplaced = Workshop.IsFinished(part.partType);
+        var isReplaced = Workshop.IsFinished(part.partType) && Workshop.WeakerCar(part.partType) == car;
         partName.Text = isReplaced ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
         partName.Color = isReplaced ? Theme.Good : worn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);
