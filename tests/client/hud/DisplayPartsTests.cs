@@ -120,6 +120,25 @@ public sealed class DisplayPartsTests : InterfaceTest
         }
     }
 
+    [Fact]
+    public void No_language_cuts_what_is_said_of_a_set_of_tyres()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[0];
+        console.driverActions.pitStrategyButton.Click();
+        Run.World.Frames(5);
+        var card = console.pitWidget.tyreWidget.tyreWidgets[0];
+        foreach (var language in Localisation.supportedLanguages)
+            foreach (var verdict in new[] { card.isRecommendedObject, card.weatherWarning, card.notRecommendedObject })
+            {
+                Localisation.SetCurrentLanguage(language, load: true);
+                verdict.SetActive(true);
+                Run.World.Frames(2);
+                var label = verdict.Get<Engine.Label>()!;
+                Assert.False(label.Truncated || label.BreaksWords, label.Text);
+            }
+    }
+
     [Theory]
     [InlineData(0, .5f, 0, Change.None)]
     [InlineData(3, .21f, .1f, Change.IncreasingRapidly)]

@@ -149,10 +149,17 @@ public class UITyreEntry : UIElement
             water.Icon("rain", 12, Ink.Faint);
             water.Small(out recommendedWaterLevelText);
         }, 4, Align.Centre).Along(14, 94, 2, 2).As(out waterLevelContainer);
-        card.Text(out _, Texts.Recommended, Cut.Small, Ink.Good, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out isRecommendedObject);
-        card.Text(out _, Texts.WrongWeatherTyre, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out weatherWarning);
-        card.Text(out _, Texts.WrongTyres, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out notRecommendedObject);
+        Verdict(card, Texts.Recommended, Ink.Good).As(out isRecommendedObject);
+        Verdict(card, Texts.WrongWeatherTyre, Ink.Bad).As(out weatherWarning);
+        Verdict(card, Texts.WrongTyres, Ink.Bad).As(out notRecommendedObject);
     }).Fill().Part(out mFace).With<ChoiceFace>(face => face.Writes(speedSlider, Theme.Bone2, Theme.OnBone));
+
+    private static Placed Verdict(Ui card, string text, Ink ink)
+    {
+        var placed = card.Text(out var label, text, Cut.Small with { LineHeight = 15 }, ink, Align.Centre).Along(30, 112, 2, 2).Shrinks(10);
+        (label.Wrap, label.Vertical) = (true, Align.Start);
+        return placed;
+    }
 
     public void Setup(Compound what, ICarView car)
     {
