@@ -1,3 +1,5 @@
+using System.Numerics;
+
 /// <summary>Before a race: where it is, how long, and how much time is left.</summary>
 public sealed class UITopBarPreRace : UITopBar
 {
@@ -64,6 +66,19 @@ public sealed class UITopBarPreRace : UITopBar
         if (race.CircuitNameKey == null) return;
         trackFlag.SetNationality(race.Country);
         totalTraitName.Say(race.TraitNameKey ?? "");
+    }
+
+    /// <summary>What would run under the forecast isn't shown: long words leave it no room.</summary>
+    protected override void OnLateFrame()
+    {
+        Span<Vector2> corners = stackalloc Vector2[4];
+        weatherObjects[0].Rect.GetCorners(corners);
+        var end = weatherObjects[0].Active ? corners[0].X : float.MaxValue;
+        foreach (var label in new[] { totalLaps, totalTraitName })
+        {
+            label.Node.Rect.GetCorners(corners);
+            label.Node.Rect.Fade = corners[2].X < end ? 1 : 0;
+        }
     }
 
     public void SetTimerValue(float seconds) => mTimerValue = (int)seconds;
