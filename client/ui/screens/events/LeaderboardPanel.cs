@@ -92,7 +92,7 @@ public class LeaderboardEntry : UIElement
         new Ui(press).Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
         {
             row.Put("Band", out _band).Fill();
-            row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 60, 48);
+            row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 60, 48).Shrinks(16);
             row.Put("Medal", out _medal).At(54, 14, 20, 20);
             row.Icon(out _wreath, "wreath", 48, Ink.Amber).At(75, 0, 48, 48);
             row.Add(out teamLogo).At(82, 7, 34, 34);
@@ -131,6 +131,8 @@ public class LeaderboardEntry : UIElement
         (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
         _medal.Place = row.Position;
+        // "=1st" leaves the medal its place.
+        teamPosition.Node.Rect.TopLeft(16, 0, row.Position is >= 0 and < 3 && type != LeaderboardType.HallOfFame ? 36 : 60, 48);
         (teamName.Text, motto.Text) = (row.Team, row.Card.Motto);
         teamLogo.Setup(row.Card);
         var famous = type == LeaderboardType.HallOfFame;
