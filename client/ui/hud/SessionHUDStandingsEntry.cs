@@ -67,8 +67,10 @@ public class SessionHUDStandingsEntry : UIElement
     [NotBuilt(AsAsked)] public UITyreWearIcon? tyreWearIcon;
     [NotBuilt(AsAsked)] public Label? tyreWearLabel, batteryChargeLabel;
 
+    private const float Gap = 54;
+
     private Node mNames = null!;
-    private float mFigures;
+    private float mFigures, mGapWidth = Gap;
     private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
@@ -109,11 +111,11 @@ public class SessionHUDStandingsEntry : UIElement
             ui.Text(out batteryChargeLabel, "", Cut.LiveS, align: Align.End).AlongRight(36, right);
             right += 38;
         }
-        ui.Text(out timerLabel, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(54, right);
+        ui.Text(out timerLabel, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(Gap, right);
         ui.Text(out retiredLabel, "", Cut.LiveS, Ink.Faint, Align.End).AlongRight(80, 8).Hidden();
         ui.Row(row =>
         {
-            row.Text(out driverNameLabel, "", Cut.NameS).AtLeast(40);
+            row.Text(out driverNameLabel, "", Cut.NameS).AtLeast(40).Shrinks(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
             row.Column(mode =>
@@ -125,7 +127,7 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
-        }, 6).Fill(46, 0, mFigures = right + 54).As(out mNames);
+        }, 6).Fill(46, 0, mFigures = right + Gap).As(out mNames);
         ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, mFigures).Hidden();
         teamNameLabel.Plain = true;
         pointsLabel.Style = Cut.LiveS;
@@ -141,6 +143,16 @@ public class SessionHUDStandingsEntry : UIElement
     {
         teamNameLabel.SetActive(shown);
         mNames.Rect.Fill(46, shown ? 3 : 0, mFigures, shown ? 20 : 0);
+    }
+
+    /// <summary>A name and what its place brings need the room that a short gap leaves.</summary>
+    protected override void OnLateFrame()
+    {
+        var width = pointsObject.ActiveSelf ? Math.Min(Gap, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : Gap;
+        if (width == mGapWidth) return;
+        mFigures += width - mGapWidth;
+        mGapWidth = width;
+        ShowTeamName(teamNameLabel.Node.ActiveSelf);
     }
 
     private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
