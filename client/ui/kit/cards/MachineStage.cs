@@ -198,13 +198,14 @@ public sealed class SubjectSun : Graphic
 
     public QualityColours Colours { get; set { field = value; Repaint(); } } = Theme.Qualities[0];
 
-    /// <summary>From the middle of the upper edge.</summary>
+    /// <summary>From the middle of the upper edge, or from its left end.</summary>
     public Vector2 Middle { get; set { if (field != value) { field = value; Repaint(); } } } = new(0, 282);
+    public bool FromLeft { get; set; }
     public float Radius { get; set; } = 150;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        var at = new SKPoint(rect.MidX + Middle.X, Middle.Y);
+        var at = new SKPoint((FromLeft ? rect.Left : rect.MidX) + Middle.X, Middle.Y);
         canvas.Save();
         canvas.ClipRect(rect);
         SkyArt.Rays(canvas, rect, at, Colours.Light.Alpha(.07f), 22);

@@ -20,7 +20,7 @@ public class EngineOverviewScreen : UIScreen
         screenName = Texts.Engines;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Sun", out _sun).Fill();
-        (_sun.Middle, _sun.Radius) = (new(-316, 270), 160);
+        (_sun.FromLeft, _sun.Middle, _sun.Radius) = (true, new(324, 270), 160);
         page.Ui.Add(out stage).At(0, 78, 650, 384);
         (stage.Yaw, stage.Swing) = (46, 9);
         page.Ui.Text(out engineName, "", Cut.Title with { Size = 56, LineHeight = 56 }).Foot(24, 196, 600, 56);

@@ -32,7 +32,7 @@ public class EngineUpgradeScreen : UIScreen
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
         page.Ui.Put("Sun", out mSun).Fill();
-        (mSun.Middle, mSun.Radius) = (new(-316, 312), 184);
+        (mSun.FromLeft, mSun.Middle, mSun.Radius) = (true, new(324, 312), 184);
         page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 56).Hidden();
         customEngineWidget.modesButton.SetActive(false);
         page.Ui.Add(out stage).At(-4, 84, 656, 452);

@@ -260,8 +260,10 @@ public sealed class SunStage : StillPicture
         canvas.Fill(floor, Shapes.Down(floor, Look.Sky[1].Alpha(.5f), Look.Sky[0].Alpha(0)));
         Drift(canvas, box, y);
         using var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
-        canvas.RotateDegrees(-18, x - 40, y + 86);
-        canvas.DrawOval(x - 40, y + 86, 250, 34, shadow);
+        // What is to be won keeps to the lower right corner in every window.
+        var (under, ground) = (box.Width - 411, box.Height - 389);
+        canvas.RotateDegrees(-18, under, ground);
+        canvas.DrawOval(under, ground, 250, 34, shadow);
     }
 
     private void Drift(SKCanvas canvas, SKRect box, float horizon)
