@@ -193,6 +193,9 @@ public sealed class UICustomEngine : UIElement
         newCycleButton.Clicked.Wire(() => Game.instance.customEngineManager.MarkAsSeen());
     }
 
+    /// <summary>In high windows the engine stands lower, and its light with it.</summary>
+    protected override void OnLateFrame() => _sun.Middle = new(0, stage.Node.Rect.PlaceInParent.MidY + 101);
+
     public void Setup(CustomEngine engine)
     {
         var look = EngineLooks.Of(engine);
