@@ -62,11 +62,11 @@ public class LostRaceTests
         using var run = new RaceRun(seed: 1);
         ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
-            NewAccount.Season(call, series: 5);
+            NewAccount.Season(call, series: 6);
             call.Player[CurrencyType.Money] = 90_000;
         });
         App.instance.RestartGame(false, true);
-        run.Until(() => Game.IsActiveAndComplete() && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen } && RaceRun.Game.player.playerChampionshipData.currentSeriesID == 5);
+        run.Until(() => Game.IsActiveAndComplete() && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen } && RaceRun.Game.player.playerChampionshipData.currentSeriesID == 6);
         run.CareerRace();
         run.ToPodium(() => Lead(car => !RaceRun.View.PitWall.Advise(car).IsDue ? null : RadioMessagesManager.GetRecommendedTyreTread(car) switch
         {
