@@ -43,7 +43,7 @@ public class MatchmakingScreen : UIScreen
         cancelButton.SetActive(!Game.instance.localSimManager.isTrial);
         var cars = CarRenderManager.instance;
         cars.Enable();
-        cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures(), null, false);
+        cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, Game.instance.player.team.GetLiveryData(), null, false);
         cars.carDisplay?.SetWeather(0);
         cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Game.instance.player.playerChampionshipData.currentSeriesID));
         cars.carDisplay?.ApplySignUITextures(Sign());

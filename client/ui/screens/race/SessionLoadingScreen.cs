@@ -101,7 +101,7 @@ public class SessionLoadingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } studio } cars && cars.GetPlayerLiveryWithTextures() is { } livery) studio.PrepareForRace(livery);
+        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } studio } && Game.instance.player.team.GetLiveryData() is { } livery) studio.PrepareForRace(livery);
         mShown = null;
         progress.Value = 0;
         var mode = MultiplayerClient.instance.data.mGameMode;
