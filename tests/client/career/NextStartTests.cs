@@ -37,75 +37,34 @@ public class NextStartTests
         run.PressOn(() => IsHome);
         After("a race");
 
-        run.Press(Sponsor().signBtn);
-        run.Press(UI.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()!.options[0].signBtn);
-        After("a sponsor's signature");
-
-        // The computer drives on, and its result is looked at when something else has been won.
-        run.Rest();
-        run.CareerRace();
-        run.Until(() => RaceRun.View.Lap == 1);
-        run.Close();
-        var result = run.Notice();
-        Game.dailyLoginManager.Claim(_ => { });
-        result.OnContinueButton();
-        run.PressOn(() => IsHome);
-        After("a race that ended without the player");
-
-        run.Rest();
-        run.Press(Sponsor().collectBtn);
-        After("a sponsor's money");
-
-        var (team, parts, drivers) = (Game.player.team, Game.partsManager, new List<DriverInventoryItem>());
-        Game.inventoryManager.GetAllValidUnhiredDrivers(drivers);
-        var candidate = drivers.MinBy(card => card.GetOverallStat())!;
-        var research = Game.titleDataManager.career.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
-        Log.Received += line =>
-        {
-            if (line.Text.Contains(" refused: ")) found.Add(line.Text);
-        };
-        foreach (var (step, act) in new (string, Action)[]
-        {
-            ("a better department", () => parts.LevelUpPart(PartType.Brakes, 1)),
-            ("an order for a part", () => parts.BuildPart(PartType.Brakes)),
-            ("an hour", () => run.Rest(TimeSpan.FromHours(1))),
-            ("a new part", () => parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false)),
-            ("experience", () => DriverXP.PurchaseDriverXP(0, null)),
-            ("training", () => UpgradeCard.Upgrade(team.driver1!, [6, 0, 0, 0, 0, 0])),
-            ("other skills", () => UpgradeCard.RespecDriver(team.driver1!, [0, 6, 0, 0, 0, 0], null)),
-            ("talks", () => DriverContracts.ResetDriverContract(candidate, null)),
-            ("a new driver", () => DriverContracts.OfferDriverContract(candidate, 1, 4, 1, 0, () => DriverContracts.HireDriver(candidate, 0, null), () => { })),
-            ("a faster engine", () => UpgradeEngine.UpgradeTopSpeed(team.GetCar(0).engine!)),
-            ("a larger factory", () => HeadquartersUpgrade.UpgradeHQ(null)),
-            ("more people", () => HeadquartersUpgrade.UpgradeStaff(1, null)),
-            ("research", () => HeadquartersUpgrade.BuildProject(research.id, null)),
-            ("hurried research", () => HeadquartersUpgrade.RushProject(null)),
-            ("an engineer", () => HeadquartersUpgrade.HireEngineer(0, null)),
-            ("a vote", () => Game.gmaManager.CastPublicVote(0)),
-            ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
-            ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
-            ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
-            ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
-            ("an entry", () =>
-            {
-                Game.player.playerChampionshipData.raceIndex = 1;
-                Game.raceQueueManager.PayForRace(GameModes.Championship, () => Game.raceQueueManager.Enter(GameModes.Championship));
-            }),
-            ("a change of mind", () => Game.raceQueueManager.RemoveFromQueue(isQuitting: true)),
-        })
-        {
-            act();
-            After(step);
-        }
-
-        run.Rest();
-        run.CareerRace(GameModes.Event);
-        run.ToPodium();
-        run.PressOn(() => IsHome);
-        After("an event");
-
         if (tier < 7)
         {
+            run.Press(Sponsor().signBtn);
+            run.Press(UI.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()!.options[0].signBtn);
+            After("a sponsor's signature");
+
+            run.Rest();
+            run.CareerRace();
+            run.Until(Game.sessionManager.CanPlayerForfeitRace);
+            UI.currentScreen!.Node.Below<SessionHUDOptionsMenu>(alsoInactive: true).Single().confirmForfeitButton.Click();
+            run.PressOn(() => IsHome);
+            After("a race that was given up");
+
+            // The computer drives on, and its result is looked at when something else has been won.
+            run.Rest();
+            run.CareerRace();
+            run.Until(() => RaceRun.View.Lap == 1);
+            run.Close();
+            var result = run.Notice();
+            Game.dailyLoginManager.Claim(_ => { });
+            result.OnContinueButton();
+            run.PressOn(() => IsHome);
+            After("a race that ended without the player");
+
+            run.Rest();
+            run.Press(Sponsor().collectBtn);
+            After("a sponsor's money");
+
             var place = Game.player.playerChampionshipData;
             var championship = place.currentChampionship!;
             Change(call => call.Place.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
@@ -118,7 +77,91 @@ public class NextStartTests
             place.JoinChampionship(Game.seriesManager.GetChampionship(championship.ID + 1), null);
             After("a new class");
         }
+        else
+        {
+            var (team, parts, drivers) = (Game.player.team, Game.partsManager, new List<DriverInventoryItem>());
+            Game.inventoryManager.GetAllValidUnhiredDrivers(drivers);
+            var candidate = drivers.MinBy(card => card.GetOverallStat())!;
+            var research = Game.titleDataManager.career.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
+            Log.Received += line =>
+            {
+                if (line.Text.Contains(" refused: ")) found.Add(line.Text);
+            };
+            foreach (var (step, act) in new (string, Action)[]
+            {
+                ("a better department", () => parts.LevelUpPart(PartType.Brakes, 1)),
+                ("an order for a part", () => parts.BuildPart(PartType.Brakes)),
+                ("an hour", () => run.Rest(TimeSpan.FromHours(1))),
+                ("a new part", () => parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false)),
+                ("experience", () => DriverXP.PurchaseDriverXP(0, null)),
+                ("training", () => UpgradeCard.Upgrade(team.driver1!, [6, 0, 0, 0, 0, 0])),
+                ("other skills", () => UpgradeCard.RespecDriver(team.driver1!, [0, 6, 0, 0, 0, 0], null)),
+                ("talks", () => DriverContracts.ResetDriverContract(candidate, null)),
+                ("a new driver", () => DriverContracts.OfferDriverContract(candidate, 1, 4, 1, 0, () => DriverContracts.HireDriver(candidate, 0, null), () => { })),
+                ("a faster engine", () => UpgradeEngine.UpgradeTopSpeed(team.GetCar(0).engine!)),
+                ("a larger factory", () => HeadquartersUpgrade.UpgradeHQ(null)),
+                ("more people", () => HeadquartersUpgrade.UpgradeStaff(1, null)),
+                ("research", () => HeadquartersUpgrade.BuildProject(research.id, null)),
+                ("hurried research", () => HeadquartersUpgrade.RushProject(null)),
+                ("an engineer", () => HeadquartersUpgrade.HireEngineer(0, null)),
+                ("a vote", () => Game.gmaManager.CastPublicVote(0)),
+                ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
+                ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
+                ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
+                ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
+                ("an entry", () =>
+                {
+                    Game.player.playerChampionshipData.raceIndex = 1;
+                    Game.raceQueueManager.PayForRace(GameModes.Championship, () => Game.raceQueueManager.Enter(GameModes.Championship));
+                }),
+                ("a change of mind", () => Game.raceQueueManager.RemoveFromQueue(isQuitting: true)),
+            })
+            {
+                act();
+                After(step);
+            }
+
+            run.Rest();
+            Services.Current.ArrangeMatches = options => options with { Laps = 2 };
+            run.CareerRace(GameModes.Event);
+            run.ToPodium();
+            run.PressOn(() => IsHome);
+            After("an event");
+
+            var worn = CarRenderManager.instance.GetPlayerLiveryData()!.ID;
+            var chosen = Game.userDataManager.vehicleOwnership.liveries.First(id => id != worn);
+            CarRenderManager.instance.EquipLivery(chosen, null);
+            Game.userDataManager.SetLiveryID(chosen);
+            CarRenderManager.instance.SetLiverySelection(chosen, null);
+            After("a chosen livery");
+
+            run.Rest(TimeSpan.FromDays(1));
+            ComeHome();
+            After("a day");
+            run.Rest(Calendar.WeekStart(Calendar.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
+            ComeHome();
+            After("a week");
+
+            run.Rest(TournamentClock.RaceDay(TournamentClock.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
+            ComeHome();
+            After("the first day of a tournament");
+            // The match server has to say that it still lives.
+            for (var frame = 0; frame < 300; frame++) run.Frame();
+            run.CareerRace(GameModes.Tournament);
+            run.ToPodium();
+            run.PressOn(() => IsHome);
+            After("a race of the tournament");
+        }
         Assert.True(found.Count == 0, string.Join("\n", found));
+
+        void ComeHome()
+        {
+            UI.dialogBoxManager.HideAll(true);
+            UI.ChangeScreen(UIScreenType.LeaderboardScreen);
+            run.At<LeaderboardScreen>();
+            UI.ChangeScreen(UIScreenType.HomeScreen);
+            run.At<HomeScreen>();
+        }
 
         SponsorObjectiveWidget Sponsor()
         {
@@ -149,18 +192,20 @@ public class NextStartTests
         // What is told and shown once.
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
         // Asked for anew whenever a page shows it: boards, shelves, counts, applicants.
-        "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "storeManager", "numberOfOnlinePlayers",
+        "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mAnswers", "numberOfOnlinePlayers",
         "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
         // Read once at the start, or worked out when needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
         // The clock's.
-        "time", "timeUTCMS", "mLastCheck", "mRaceOfClock", "nextEventRaceIndex", "mAskedForCycle",
+        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mRaceOfClock", "nextEventRaceIndex", "mAskedForCycle",
     ];
+
+    private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };
 
     /// <summary>Each field in which a game that is started from the same career at this moment differs from the running one.</summary>
     private static List<string> Differences()
     {
-        var (running, profile, ahead) = (Game.instance, World.Current.Options.DataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
+        var (running, profile, ahead) = (All, World.Current.Options.DataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
         var copy = Directory.CreateTempSubdirectory("undercut-next-").FullName;
         Preferences.Save();
         foreach (var file in Directory.GetFiles(profile)) File.Copy(file, Path.Combine(copy, Path.GetFileName(file)));
@@ -176,7 +221,7 @@ public class NextStartTests
                 using var run = new GameRun(new() { Profile = copy, Seed = 1, Language = "English", ClockAhead = ahead });
                 Assert.True(run.World.Until(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
                 run.World.Frames(60);
-                differences.AddRange(Compare(running, Game.instance));
+                differences.AddRange(Compare(running, All));
             }
             catch (Exception error)
             {
