@@ -46,10 +46,10 @@ public sealed class PlayerRank
 
     public List<RankData>? endGameRankData => Game.instance.titleDataManager.endGameRankData;
 
-    public void ParsePlayerStatistics(List<Statistic> result)
+    public void ParsePlayerStatistics(IEnumerable<Statistic> result)
     {
-        // What has begun anew, as the week's races do, is left out.
-        foreach (var name in mStatistics.Keys.Except(result.Select(statistic => statistic.StatisticName)).ToArray()) mStatistics.Remove(name);
+        // A week that has just begun is left out.
+        numWeeklyRaces = 0;
         foreach (var statistic in result) this[statistic.StatisticName] = statistic.Value;
         mPlayerStatisticsReady = true;
     }

@@ -96,11 +96,11 @@ public sealed class PartsManager
         for (var i = 0; i < partsData.Building.Count; i++)
         {
             if (partsData.Building[i] is not { } building || GetBuildTimeRemaining(building) > TimeSpan.Zero) continue;
-            if (Preferences.GetText($"{PreferenceKeys.ToldOfPart}{i}") == $"{building.EndTime}") continue;
+            if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.ToldOfPart}{i}") == $"{building.EndTime}") continue;
 
             // Who looks at the department sees it there.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) NoteTold((PartType)i);
-            else if (!untoldParts.Contains((PartType)i))
+            else
             {
                 untoldParts.Add((PartType)i);
                 Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt);

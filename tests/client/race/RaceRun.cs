@@ -140,11 +140,16 @@ public sealed class RaceRun : IDisposable
         else if (worn.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first) first.toggle.On = true;
     }
 
-    /// <summary>What the game has to say at the start.</summary>
+    /// <summary>What the game has to say at the start, after the news.</summary>
     public GenericConfirmationDialogBox Notice()
     {
         GenericConfirmationDialogBox? notice = null;
-        Until(() => (notice = UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault()) != null, 600);
+        Until(() =>
+        {
+            var open = UIManager.instance.dialogBoxManager.openDialogs;
+            open.OfType<NewsDialogBox>().FirstOrDefault()?.Hide();
+            return (notice = open.OfType<GenericConfirmationDialogBox>().FirstOrDefault()) != null;
+        }, 600);
         return notice!;
     }
 
