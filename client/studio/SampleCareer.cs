@@ -26,6 +26,11 @@ public static class SampleCareer
         place.Results["C5"] = [40, 35, 41, 38];
         player.Earn(CurrencyType.Money, Money - player.Money);
         player.Earn(CurrencyType.Tokens, Tokens - player.Tokens);
+        foreach (var (count, value) in new[]
+        {
+            ("Wins", 31), ("Podiums", 88), ("Pole Positions", 25), ("Points", 2_140), (PlayerStatistics.MoneySpent, 212_000), ("Pitstops", 306), ("PartsBuilt", 64),
+            ("Races", 174), ("TotalPlacements", 765), ("WeeklyRaces", 4),
+        }) player.Statistics.Set(count, value);
         call.GiveOpenCards();
 
         var pass = SeasonPassFunctions.Current(call);

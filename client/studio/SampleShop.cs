@@ -9,9 +9,6 @@ public static class SampleShop
         LeaderboardPanel.Rows = Board;
         LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueBronze, Theme.Bronze) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
         LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
-        var rank = Game.instance.playerRank;
-        (rank.wins, rank.podiums, rank.polePositions, rank.points, rank.moneySpent) = (31, 88, 25, 2_140, 212_000);
-        (rank.pitstops, rank.partsBuilt, rank.numTotalRaces, rank.totalPlacements, rank.numWeeklyRaces) = (306, 64, 174, 765, 4);
         var levels = new PlayerAchievementLevels();
         foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
         Game.instance.userDataManager.achievementLevels = levels;
