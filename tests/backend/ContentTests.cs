@@ -77,6 +77,42 @@ public class ContentTests
     [Fact]
     public void The_career_can_be_played_with_what_there_is() => Nothing(Cards().Concat(Rules()).Concat(Shops()));
 
+    /// <summary>What lies above the range of its series is no faster there, so an upgrade would be paid for nothing.</summary>
+    [Fact]
+    public void The_best_car_that_can_be_built_in_a_series_is_within_its_range() => Assert.All(Content.Ladder.Series, series =>
+    {
+        var place = new PlayerChampionshipData { Series = series.ID, HasJoinedSeries = true, Championship = series.Championships.MinBy(id => Content.Championship(id)!.Class) };
+        var size = Array.FindLastIndex(Content.Headquarters.levelData, level => level.UnlocksAtTier <= series.ID) + 1;
+        var projects = new HeadquartersData { FrontendBonuses = [.. new int?[FrontendBonuses.TypeCount]] };
+        foreach (var project in Content.Projects.Projects.Where(project => project.hqLvl <= size)) projects.FrontendBonuses[project.bonus] = project.bonusVal;
+        var parts = new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.Sum(type =>
+        {
+            var last = 0;
+            while (PartsRules.IsOpen(Content, type, series.ID) && Content.Parts.GetPartBalanceData(type, last + 1) is { } next
+                && place.IsUnlocked(Content, next.UnlockSeries, (int)next.UnlockClass)) last++;
+            return PartsRules.Built(Content, type, last, new(projects)).performance;
+        });
+
+        var engines = Content.Cards.Engines.Where(engine => !engine.IsCustom && place.IsUnlocked(Content, engine)).ToList();
+        if (series.EndGame) engines.AddRange(OwnEngines());
+        Assert.All(engines, engine =>
+        {
+            var car = new RaceCar { Driver = Content.Cards.Drivers[0], Engine = engine, TopSpeedLevel = engine.MaxTSLevel, EngineTraits = [.. engine.Traits], PartsPerformance = parts };
+            Assert.InRange(new RaceTeam(Content, car, car).GetPerformance(0), 0, Content.Performance[series.ID].PerformanceRange[1]);
+        });
+    });
+
+    /// <summary>With every step of their trees.</summary>
+    private static IEnumerable<EngineBalanceData> OwnEngines()
+    {
+        var steps = Json.ReadFile<CustomEngineBonus[]>(ContentFolder.Path("titledata", "CustomEngineBonuses.json")).ToDictionary(step => step.ID);
+        foreach (var tree in Json.ReadFile<CustomEngineTechTree[]>(ContentFolder.Path("titledata", "CustomEngineTechTree.json")))
+        {
+            CustomEngineBonus[] all = [.. tree.Cols.SelectMany(column => column).Select(slot => steps[slot.ID])];
+            yield return new() { ID = $"own {tree.ID}", TopSpeedBase = tree.Perf + all.Sum(step => step.Perf ?? 0), Traits = [.. all.Select(step => step.Trait).OfType<int>()] };
+        }
+    }
+
     /// <summary>A lap more or less turns the answer, so a changed lap time or race length can make all circuits the same.</summary>
     [Fact]
     public void In_the_first_two_series_the_best_tyres_differ_and_have_a_rival()

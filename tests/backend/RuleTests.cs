@@ -106,8 +106,8 @@ public class RuleTests
     {
         var team = new RaceTeam(Content, Car("DC18"), Car("DC40"));
         Assert.Equal((196, 69, 50), (team.GetPerformance(0), team.GetReliability(0), team.GetFuelEfficiency(0)));
-        Assert.Equal(0.4f, team.GetPerformance01(0, 0), 3);
-        Assert.Equal(40 + 45, team.GetQualifyingPower(0, 0));
+        Assert.Equal(0.3f, team.GetPerformance01(0, 0), 3);
+        Assert.Equal(30 + 45, team.GetQualifyingPower(0, 0));
     }
 
     [Theory]

@@ -29,9 +29,13 @@ public static class Ladder
         (306, 15), (317, 15), (331, 8), (343, 8), (352, 8), (361, 8), (378, 10), (394, 10), (405, 10), (415, 10),
     ];
 
-    /// <summary>From the weakest to the strongest car of a series: what lies outside counts as the end.</summary>
-    private static readonly int[][] PerformanceRanges =
-        [[188, 208], [202, 225], [209, 257], [244, 339], [319, 373], [362, 431], [400, 540]];
+    /// <summary>
+    /// From the weakest car of a series to the strongest that can be built there: what lies outside counts as the end, so it would
+    /// be paid for nothing. The last series, where parts go on for ever, has twice the seconds for its wide range, or each part would
+    /// bring too little.
+    /// </summary>
+    private static readonly (int Weakest, int Strongest, int Seconds)[] PerformanceRanges =
+        [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
 
     private static readonly double[] PrizeShares =
         [1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19, 0.18];
@@ -77,7 +81,7 @@ public static class Ladder
     }
 
     public static PerformanceBalanceData[] PerformanceBalance() =>
-        [.. PerformanceRanges.Select(range => new PerformanceBalanceData { PerformanceRange = range, FieldSpreadInSeconds = 1 })];
+        [.. PerformanceRanges.Select(range => new PerformanceBalanceData { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })];
 
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
