@@ -107,6 +107,8 @@ public class NextStartTests
                 ("a vote", () => Game.gmaManager.CastPublicVote(0)),
                 ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
                 ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
+                // Nothing is left for the pass to pay when it ends.
+                ("a member's level", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Premium, (_, _) => { })),
                 ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
                 ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
                 ("an entry", () =>
@@ -197,7 +199,7 @@ public class NextStartTests
         // Read once at the start, or worked out when needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
         // The clock's.
-        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mRaceOfClock", "nextEventRaceIndex", "mAskedForCycle",
+        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mRaceOfClock", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
     ];
 
     private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };
