@@ -336,6 +336,8 @@ public class GarageTests : InterfaceTest
         Parts.BuildPart(PartType.Brakes);
         Seconds(1);
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow().AddHours(5));
+        Go(UIScreenType.FixPartsScreen);
+        Assert.Single(((FixPartsScreen)Manager.currentScreen!).drivers, car => car.parts[0].partName.Text.Contains(Localisation.Localise(Texts.NewPartReady)));
         FitPartsScreen.OpenWithBuiltPart(PartType.Brakes);
         Assert.True(Until(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
         var page = (FitPartsScreen)Manager.currentScreen!;
