@@ -197,8 +197,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var seed = server.Luck().NextBits() | 1;
         var luck = new Dice(seed);
         var series = content.Series(wish.Series) ?? throw new InvalidOperationException($"There is no series {wish.Series}.");
-        var championship = content.Championship(wish.Championship >= 0 ? wish.Championship : players[0].Place.Championship)
-            ?? content.Championship(series.Championships[0])!;
+        var place = players[0].Place;
+        var championship = content.Championship(wish.Championship >= 0 ? wish.Championship : place.HasJoinedSeries ? place.Championship : series.Championships[0])!;
         var tournament = wish.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
         var held = wish.Mode == GameModes.Event ? EventFunctions.Running(server) : null;
         var calendar = tournament?.races ?? held?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);

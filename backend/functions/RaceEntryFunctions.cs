@@ -55,7 +55,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         switch (mode)
         {
             case GameModes.Championship:
-                var championship = call.Content.Championship(call.Place.Championship) ?? throw new Refusal("Join a championship first.");
+                // The class that led into a new tier is over: its cars would be measured by those of the new one.
+                if (!call.Place.HasJoinedSeries || call.Content.Championship(call.Place.Championship) is not { } championship) throw new Refusal("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
             case GameModes.Exhibition when call.Place.Series < call.Number("ExhibitionUnlockTier"): throw new Refusal("Exhibition races aren't open to you yet.");
             case GameModes.Exhibition: return new() { MN = call.Series.ExCost, PT = call.Series.ExCostTokens };

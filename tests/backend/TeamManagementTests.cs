@@ -1,5 +1,6 @@
 using Backend;
 using Career;
+using VLTShared;
 
 namespace Tests;
 
@@ -56,6 +57,21 @@ public class TeamManagementTests
         career.Arrange(call => Assert.DoesNotContain(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
         career.Clock.Move(TimeSpan.FromDays(1));
         career.Arrange(call => Assert.Contains(trait, Teams.OfPlayer(call, call.Player).Cars[0].DriverTraits));
+    }
+
+    /// <summary>By the measure of the new tier all cars of the old class would be equally slow.</summary>
+    [Fact]
+    public void Whoever_rises_into_a_tier_races_its_cars_and_joins_it_before_its_championship()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => (call.Place.Series, call.Place.Championship, call.Place.HasJoinedSeries, call.Place.Promoted) = (3, 8, false, true));
+        Assert.Contains("Join", career.Refused(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
+
+        var (player, matches) = (career.Login.PlayerId, career.Server.Matches);
+        career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        var plan = matches.Open("server", "match", matches.GetWish(player, GameModes.Exhibition)!, [player]);
+        Assert.All(plan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParse(team.playerPlayfabID, out var championship, out _) && championship == 9));
     }
 
     [Fact]

@@ -87,7 +87,8 @@ public class RaceEventsScreen : UIScreen
         {
             GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen,
             GameModes.Exhibition => UIScreenType.ExhibitionRaceScreen,
-            GameModes.Championship => UIScreenType.CalendarScreen,
+            // A new tier is joined before anybody races for it.
+            GameModes.Championship => Place.wasTierPromoted ? UIScreenType.SeriesSelectScreen : UIScreenType.CalendarScreen,
             _ => null,
         };
         if (target is { } screen) UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
