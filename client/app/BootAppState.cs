@@ -202,6 +202,7 @@ public sealed class BootAppState : AppState
         App.instance.adverts.PreInit();
         Game.instance.OnResourcesLoaded();
         Game.instance.inventoryManager.ValidatePlayerCards();
+        Game.instance.popupNotificationQueue.RecallSeriesNews();
 
         // What the last race did to drivers and parts needs somebody to happen to.
         if (Game.instance.player.loginData.data is { } login)

@@ -22,6 +22,10 @@ public sealed class PopupNotificationQueue
     /// <summary>After a press nothing comes up for a moment: a second click on what has just gone would answer it.</summary>
     private const double Calm = .4;
 
+    /// <summary>What a new series brings is announced once, when it is joined.</summary>
+    private static readonly NotificationType[] SeriesNews =
+        [NotificationType.OnPartUnlocked, NotificationType.OnEngineUnlocked, NotificationType.OnSponsorsUnlocked, NotificationType.RWFAvailable];
+
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
     private readonly List<object> mQuestions = [];
     private NotificationType mTelling = NotificationType.Count;
@@ -30,6 +34,9 @@ public sealed class PopupNotificationQueue
 
     private static Game Run => Game.instance;
     private static UIManager UI => UIManager.instance;
+
+    /// <summary>Another team on this machine has its own.</summary>
+    private static string SeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Run.player.playerChampionshipData.currentSeriesID}";
 
     // ---- What waits ----
 
@@ -43,10 +50,26 @@ public sealed class PopupNotificationQueue
 
     public void AddNotificationToQueue(NotificationType type)
     {
-        if (CanQueueNotification(type)) mNotificationQueue[(int)type]++;
+        if (!CanQueueNotification(type)) return;
+        mNotificationQueue[(int)type]++;
+        KeepSeriesNews(type);
     }
 
     public void RemoveNotification(NotificationType type) => mNotificationQueue[(int)type] = 0;
+
+    private void KeepSeriesNews(NotificationType type)
+    {
+        if (!SeriesNews.Contains(type)) return;
+        Preferences.SetText(PreferenceKeys.UntoldSeriesNews, string.Join(' ', [SeriesKey, .. SeriesNews.Where(IsNotificationInQueue).Select(news => $"{news}")]));
+        Preferences.Save();
+    }
+
+    /// <summary>The last run of the game ended before all of it was told.</summary>
+    public void RecallSeriesNews()
+    {
+        if (Preferences.GetText(PreferenceKeys.UntoldSeriesNews).Split(' ') is not [var key, .. var untold] || key != SeriesKey) return;
+        foreach (var type in SeriesNews.Where(type => untold.Contains($"{type}"))) AddNotificationToQueue(type);
+    }
 
     /// <summary>Something is asked whose answer may have to be told. Until it is there nothing less weighty goes ahead.</summary>
     /// <returns>To be called with the answer, or when there will be none.</returns>
@@ -97,6 +120,7 @@ public sealed class PopupNotificationQueue
     {
         if (!IsNotificationInQueue(type)) return;
         mNotificationQueue[(int)type]--;
+        KeepSeriesNews(type);
         mTelling = type;
         if (CanQueueNotification(type)) DoNotification(type);
     }

@@ -17,6 +17,9 @@ public static class PreferenceKeys
     /// <summary>The last finished part of which the player has heard, by the end of its making.</summary>
     public const string ToldOfPart = "ToldOfPart";
 
+    /// <summary>What the series brings and hasn't been told.</summary>
+    public const string UntoldSeriesNews = "UntoldSeriesNews";
+
     /// <summary>Whether the player lets us record how he plays (1 yes, 0 no), as whom, and who is still to be forgotten.</summary>
     public const string UsageEvents = "UsageEvents", UsageSource = "UsageSource", UsageForget = "UsageForget";
 

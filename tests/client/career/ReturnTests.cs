@@ -52,6 +52,22 @@ public class ReturnTests : InterfaceTest
     }
 
     [Fact]
+    public void What_a_new_series_brings_is_told_by_each_start_until_the_player_has_heard_it()
+    {
+        Queue.AddNotificationToQueue(Notification.OnEngineUnlocked);
+        Assert.True(IsTold());
+        Queue.ShowSpecificNotification(Notification.OnEngineUnlocked);
+        Assert.False(IsTold());
+
+        static bool IsTold()
+        {
+            var started = new PopupNotificationQueue();
+            started.RecallSeriesNews();
+            return started.IsNotificationInQueue(Notification.OnEngineUnlocked);
+        }
+    }
+
+    [Fact]
     public void A_mood_that_runs_out_takes_what_it_gave_with_it()
     {
         var driver = Game.instance.player.team.driver1!;
