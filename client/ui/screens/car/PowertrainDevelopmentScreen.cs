@@ -150,8 +150,9 @@ public sealed class UICustomEngine : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Sun", out _sun).Fill(-200, -76, -200);
-        (_sun.Middle, _sun.Radius) = (new(0, 320), 160);
+        // Its rays reach across the widest window, not only over the engine's part of the page.
+        ui.Put("Sun", out _sun).Fill(0, -76, -2200);
+        (_sun.FromLeft, _sun.Radius) = (true, 160);
         ui.Add(out stage).Fill(-36, 24, -36, 230);
         (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
         ui.Row(row =>
@@ -194,7 +195,7 @@ public sealed class UICustomEngine : UIElement
     }
 
     /// <summary>In high windows the engine stands lower, and its light with it.</summary>
-    protected override void OnLateFrame() => _sun.Middle = new(0, stage.Node.Rect.PlaceInParent.MidY + 101);
+    protected override void OnLateFrame() => _sun.Middle = new(stage.Node.Rect.PlaceInParent.MidX, stage.Node.Rect.PlaceInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
     {
