@@ -52,7 +52,7 @@ public class PartRevealScreen : UIScreen
         part.ShowOwn(Workshop.PictureOf(_type), made.level);
         partName.Say(Workshop.NameOf(_type));
         partLevel.Setup(made.level);
-        var weaker = Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => parts.carParts.GetPart(car, _type) is { } fitted ? (fitted.performance, fitted.reliability) : default);
+        var weaker = Workshop.WeakerCar(_type);
         var before = CarFigures.Of(weaker);
         parts.carParts.PreviewNewPart(made, weaker);
         var now = CarFigures.Of(weaker);

@@ -47,7 +47,7 @@ public static class Workshop
 
     /// <summary>The car that gains most by a new part.</summary>
     public static int WeakerCar(PartType part) =>
-        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Live.partsManager.carParts.GetPart(car, part) is { } fitted ? (fitted.level, fitted.performance) : default);
+        Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Live.partsManager.carParts.GetPart(car, part) is { } fitted ? (fitted.performance, fitted.reliability) : default);
 
     private static bool DevelopsEngines => Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.engineDevUnlockRank;
 
