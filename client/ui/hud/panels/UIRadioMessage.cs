@@ -134,7 +134,7 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= RaceDisplay.Passed;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn)
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
             || mEndsAtPits && mRacingVehicle is { Orders.HasPassedPits: true };
         var isCovered = mMode == MessageMode.Open && !Panel.isOn;
         if (isCovered && mWantsAnswer && !isOver) SetMode(MessageMode.IconVisible);
