@@ -115,7 +115,7 @@ public class SessionHUDStandingsEntry : UIElement
         ui.Text(out retiredLabel, "", Cut.LiveS, Ink.Faint, Align.End).AlongRight(80, 8).Hidden();
         ui.Row(row =>
         {
-            row.Text(out driverNameLabel, "", Cut.NameS).AtLeast(40).Shrinks(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
+            row.Text(out driverNameLabel, "", Cut.NameS).AtLeast(28).Shrinks(11).With<ShrinkingText>(static text => text.KeepsRoom = true);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
             row.Column(mode =>
