@@ -277,6 +277,7 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconLarge(mode);
+        fuelBurnRate.Node.Parent!.FirstBelow<Icon>()!.Name = RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
         fuelBurnRateEnum.Say(RaceDisplay.PaceKey(level));
         if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.FuelKey(level));
