@@ -19,7 +19,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
         var selection = call.Player.Looks;
         foreach (var (type, id) in request.cosmeticType.Zip(request.cosmeticID))
         {
-            // The editor sends all kinds, also those that aren't chosen in it.
+            // Liveries and the backs of cards aren't chosen here.
             if ((CosmeticType)type is not (CosmeticType.logo or CosmeticType.logobackground or CosmeticType.banner or CosmeticType.motto)) continue;
             if (!call.Cosmetics((CosmeticType)type).Contains(id)) throw new Refusal("That isn't yours yet.");
             selection[((CosmeticType)type).ToString()] = id;

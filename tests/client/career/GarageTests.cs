@@ -170,12 +170,13 @@ public class GarageTests : InterfaceTest
         Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Press(page.modesTab);
         Press(page.upgradeModesWidget.entries[1].toggleCars[1]);
-        Press(page.engineToggles[0]);
         Assert.True(Until(() => slowest.GetEngineModeSelectionArray(1)![0] == 1));
+        Press(page.engineToggles[0]);
+        Assert.Equal(1, slowest.GetEngineModeSelectionArray(1)![0]);
     }
 
     [Fact]
-    public void An_engine_and_a_strategy_are_kept_though_the_game_is_closed_on_their_page()
+    public void An_engine_a_strategy_and_a_motto_are_kept_though_the_game_is_closed_on_their_page()
     {
         Come(call =>
         {
@@ -185,20 +186,25 @@ public class GarageTests : InterfaceTest
         ReadCardsAnew();
         EngineSwapScreen.OpenWithCarIndex(0);
         Assert.True(Until(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
-        var before = Kept(deck => deck.Engines[0].ItemId);
+        var before = Kept(call => call.Deck.Engines[0].ItemId);
         Press(((EngineSwapScreen)Manager.currentScreen!).engineWidgets.First(widget => widget.Node.Active && widget.upgradeButton.Interactable).upgradeButton);
         Assert.NotEqual(before, Team.GetCar(0).engine!.itemId);
-        Assert.True(Until(() => Kept(deck => deck.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
+        Assert.True(Until(() => Kept(call => call.Deck.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
 
         DriverStrategyOptionsScreen.OpenWithCarIndex(0);
         Assert.True(Until(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.Rows.Count: > 0 } && !Manager.isChangingScreen));
         Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.Rows.Values.First(row => row.selectButton.Node.Active).selectButton);
-        Assert.True(Until(() => Kept(deck => deck.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
+        Assert.True(Until(() => Kept(call => call.Deck.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
 
-        string Kept(Func<TeamSerialized, string> what)
+        Go(UIScreenType.EditProfileScreen);
+        var other = Kept(call => call.Cosmetics(CosmeticType.motto).First(id => id != call.Player.Looks["motto"]));
+        ((EditProfileScreen)Manager.currentScreen!).OnCosmeticSelected(other, CosmeticType.motto);
+        Assert.True(Until(() => Kept(call => call.Player.Looks["motto"]) == other));
+
+        string Kept(Func<Backend.ServerCall, string> what)
         {
             var kept = "";
-            Run.Account.Arrange(call => kept = what(call.Deck));
+            Run.Account.Arrange(call => kept = what(call));
             return kept;
         }
     }

@@ -34,7 +34,6 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     {
         if (mEngine != engine)
         {
-            CleanUp();
             for (var car = 0; car < Team.CAR_COUNT; car++)
                 for (var slot = 0; slot < Slots; slot++) mPending[car][slot] = engine.GetEngineModeSelectionArray(car)?.ElementAtOrDefault(slot) ?? 0;
         }
@@ -59,27 +58,27 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     private void Choose(int car, int slot, int choice)
     {
         mPending[car][slot] = choice;
-        if (mEngine != null) Setup(mEngine);
+        if (mEngine is not { } engine) return;
+        Setup(engine);
+        Keep(engine);
     }
 
     private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } chosen
         && chosen.Take(Slots).Where((choice, slot) => choice != mPending[car][slot]).Any();
 
-    /// <summary>What was chosen is sent when the engine or the page is left; the card changes with the answer.</summary>
-    public void CleanUp()
+    /// <summary>At once, for the game may be closed on this page. The card changes with the answer; what got none goes with the next choice.</summary>
+    private void Keep(EngineInventoryItem engine)
     {
-        if (mEngine is { } engine)
+        int?[][] modes = [.. mPending.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
+        switch (HasChangedModes(0), HasChangedModes(1))
         {
-            int?[][] modes = [.. mPending.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
-            switch (HasChangedModes(0), HasChangedModes(1))
-            {
-                case (true, true): UpgradeEngine.SetAllEnginesModes(engine, modes[0], modes[1]); break;
-                case (true, false): UpgradeEngine.SetAllEngineModes(engine, modes[0], 0); break;
-                case (false, true): UpgradeEngine.SetAllEngineModes(engine, modes[1], 1); break;
-            }
+            case (true, true): UpgradeEngine.SetAllEnginesModes(engine, modes[0], modes[1]); break;
+            case (true, false): UpgradeEngine.SetAllEngineModes(engine, modes[0], 0); break;
+            case (false, true): UpgradeEngine.SetAllEngineModes(engine, modes[1], 1); break;
         }
-        mEngine = null;
     }
+
+    public void CleanUp() => mEngine = null;
 }
 
 /// <summary>One mode: what it does to power, fuel and the car, and who runs it.</summary>

@@ -22,7 +22,6 @@ public class EditProfileScreen : UIScreen
     private readonly List<GenericCosmeticEntry>[] _entries = [[], [], [], []];
     private GridGroup[] _grids = null!;
     private Template<GenericCosmeticEntry> _template = null!;
-    private Dictionary<string, string> tempSelectedCosmetics = [];
     private Mode? _opensAt;
     private string? _putsOn;
 
@@ -84,7 +83,6 @@ public class EditProfileScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        tempSelectedCosmetics = new(User.playerSelectedCosmetics);
         UpdatePlayerData();
         for (var i = 0; i < Kinds.Length; i++) Fill(i);
         SetupToggleLabels();
@@ -96,17 +94,7 @@ public class EditProfileScreen : UIScreen
         (_opensAt, _putsOn) = (null, null);
     }
 
-    public override void OnExit()
-    {
-        base.OnExit();
-        if (tempSelectedCosmetics.Count == 0) return;
-        var chosen = tempSelectedCosmetics.Select(entry => (Type: Array.IndexOf(UserDataManager.itemTypes, entry.Key), Id: entry.Value)).Where(entry => entry.Type >= 0).ToArray();
-        foreach (var (type, id) in chosen) User.SetCosmeticData((CosmeticType)type, id);
-        User.SetMultipleCosmeticData([.. chosen.Select(entry => entry.Type)], [.. chosen.Select(entry => entry.Id)]);
-        tempSelectedCosmetics = [];
-    }
-
-    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.PlayersCard(tempSelectedCosmetics));
+    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.PlayersCard());
 
     private void SetMode(Mode to)
     {
@@ -143,7 +131,7 @@ public class EditProfileScreen : UIScreen
 
     private void ShowChosen(int kind)
     {
-        foreach (var entry in _entries[kind]) entry.SetState(entry.Id == User.GetCosmeticDataID(Kinds[kind].Type, tempSelectedCosmetics), News.QueueHasItem(Kinds[kind].Type, entry.Id));
+        foreach (var entry in _entries[kind]) entry.SetState(entry.Id == User.GetCosmeticDataID(Kinds[kind].Type), News.QueueHasItem(Kinds[kind].Type, entry.Id));
     }
 
     private void SetupToggleLabels()
@@ -157,9 +145,11 @@ public class EditProfileScreen : UIScreen
         }
     }
 
+    /// <summary>A choice is kept at once: the game may be closed on this page.</summary>
     public void OnCosmeticSelected(string id, CosmeticType type)
     {
-        tempSelectedCosmetics[UserDataManager.itemTypes[(int)type]] = id;
+        User.SetCosmeticData(type, id);
+        User.SetMultipleCosmeticData([(int)type], [id]);
         UpdatePlayerData();
         News.QueueRemoveItem(type, id);
         SetupToggleLabels();
