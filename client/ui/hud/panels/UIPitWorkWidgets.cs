@@ -12,8 +12,8 @@ public class UICarConditionWidget : UIPitOption
     protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Option, repair =>
     {
         repair.Icon("spanner", 20).At(12, 12, 20, 20);
-        repair.Text(out repairToggleLabel, "", Cut.NameS).Fill(40, 0, 52).Shrinks(11).As(out repairContainer);
-        repair.Text(out _, Texts.AllMended, Cut.NameS, Ink.Faint).Fill(40, 0, 52).Shrinks(11).As(out maxConditionContainer);
+        repair.Text(out repairToggleLabel, "", Cut.NameS).Fill(36, 0, 60).Shrinks(11).As(out repairContainer);
+        repair.Text(out _, Texts.AllMended, Cut.NameS, Ink.Faint).Fill(36, 0, 60).Shrinks(11).As(out maxConditionContainer);
         repair.Value(out conditionLabel).Right(10, 11, 44, 22);
         repair.Icon("warning", 14, Ink.Bad).At(4, 4, 14, 14).As(out warningContainer);
     }).Fill();
