@@ -38,8 +38,7 @@ public class UIPostEventStandingsListEntry : UIElement
         teamColor.Color = TeamSigns.ColourOf(team).primaryColor;
         driverNameText.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
         teamNameText.Text = team.teamName;
-        var car = Game.instance.vehicleManager.GetVehicle(inResult.driver);
-        gapToLeaderText.Text = inResult.racePosition == 1 || car is not { vehicleData.isRetired: false } ? "-" : GameUtility.GetLapTimeText(car.timer.gapToLeader);
+        gapToLeaderText.Text = inResult.gap;
         var gained = inResult.qualifyingPosition - inResult.racePosition;
         positionsGainedText.Text = gained == 0 ? "-" : $"{gained:+0;-0}";
         pointsText.Text = $"{inResult.racePoints}";
