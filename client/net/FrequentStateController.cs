@@ -16,8 +16,11 @@ public class FrequentStateController : NetworkStateController
     /// <summary>So many seconds a car may be ahead of the others or behind. It is back in about one, at most so much faster or slower than they, and gains that pace little by little.</summary>
     private const double MostAhead = 3, FallsInAt = 0.25, MostSlower = 0.8, Gains = 0.8;
 
-    /// <summary>A car that is further than so many metres beside its way has gone another one; a nearer one is back in about so many seconds.</summary>
-    private const float MostBeside = 15, IsBackIn = 0.5f;
+    /// <summary>
+    /// A car that is further than so many metres beside its way has gone another one; a nearer one is back in about so many seconds, at most
+    /// so many metres in each: one that was guessed past its box is seen to roll back.
+    /// </summary>
+    private const float MostBeside = 15, IsBackIn = 0.5f, FastestBack = 15;
 
     private readonly DeadReckoning mReckoning = new();
 
@@ -72,7 +75,7 @@ public class FrequentStateController : NetworkStateController
         else if (mLostSince == null && networkStates[^1].serverTime > mNewest) FallIn(inVehicle);
 
         mMoment = moment;
-        mBeside *= MathF.Exp((float)-passed / IsBackIn);
+        if (mBeside.magnitude is > 0 and var beside) mBeside *= Math.Max(MathF.Exp((float)-passed / IsBackIn), 1 - FastestBack * (float)passed / beside);
         mSlower += Math.Clamp(Math.Clamp(mAhead, -FallsInAt, FallsInAt) - mSlower, -Gains * passed, Gains * passed);
         mAhead -= mSlower * passed;
     }
