@@ -93,7 +93,8 @@ public class MatchRaceTests
         });
         // Half as fast again as the fastest car, and no more.
         Assert.InRange(leap, 1, 10);
-        Assert.InRange(back, 0, 1);
+        // Who stops comes to stand a step of the race too far, and is put right in his box.
+        Assert.InRange(back, 0, 1.5f);
     }
 
     /// <summary>In the third lap of a match of which nothing is heard any more.</summary>

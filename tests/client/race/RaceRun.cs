@@ -51,9 +51,10 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>From now to the next event of a kind: to a Wednesday at noon, so that no day turns meanwhile.</summary>
-    public static TimeSpan UntilEvent(Predicate<Career.EventChampionshipData> kind)
+    /// <param name="clock">The running game's when none is given.</param>
+    public static TimeSpan UntilEvent(Predicate<Career.EventChampionshipData> kind, VLTShared.GameClock? clock = null)
     {
-        var (events, now) = (new Career.CareerContent().Events, Services.Exist ? Services.Current.Clock.UtcNow : new VLTShared.GameClock().UtcNow);
+        var (events, now) = (new Career.CareerContent().Events, (clock ?? Services.Current.Clock).UtcNow);
         var noon = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(now) + 1).AddDays(2.5);
         while (!Array.Exists(events.EventsChampionshipData, held => kind(held) && held.id == Career.EventClock.Turn(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
         return noon - now;

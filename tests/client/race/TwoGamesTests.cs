@@ -20,7 +20,7 @@ public class TwoGamesTests
         var tables = new List<(int[] Cars, string[] Crews)>();
         var warnings = new List<string>();
         var atHome = 0;
-        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(held => held.hasTeamSelect) : default))
+        using (var games = new TwoGames(mode == GameModes.Event ? RaceRun.UntilEvent(held => held.hasTeamSelect, new()) : default))
             games.Play(() => Services.Current.ArrangeMatches = options =>
             {
                 if (isBad) line = new(options.Address);
