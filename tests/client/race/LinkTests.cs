@@ -71,6 +71,14 @@ public class LinkTests
         run.At<LobbyScreen>();
         run.Until(() => run.At<LobbyScreen>().lobbyCode.Text == room, 60);
 
+        // From home nobody enters a race of his own meanwhile.
+        UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        var home = run.At<HomeScreen>();
+        for (var frame = 0; frame < 90; frame++) run.Frame();
+        Assert.False(home.CareerRaceButton.Interactable);
+        UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
+        run.At<LobbyScreen>();
+
         // Whoever has lost his room and gives it up isn't led back there by the next start.
         var lobby = PlayWithFriends.instance.lobbyManager;
         Assert.Equal(room, RoomKept());

@@ -272,7 +272,8 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         raceCountdown!.Text = RaceClock.Text(left);
-        if (!mIsInQueue) raceButton.Interactable = RaceClock.SayEntry(raceButton.Node.FirstBelow<Label>()!, GameModes.Championship, Texts.Race);
+        // A room with friends keeps it closed, too.
+        if (!mIsInQueue) raceButton.Interactable = RaceClock.SayEntry(raceButton.Node.FirstBelow<Label>()!, GameModes.Championship, Texts.Race) && HomeEntries.Now().CareerOpen;
         // What else can be entered from home follows from it.
         if (mIsInQueue != Queue.isInQueue) RefreshAll();
     }
