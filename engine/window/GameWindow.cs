@@ -78,6 +78,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
             | (hidden ? ConfigFlags.HiddenWindow : 0));
         Raylib.InitWindow(world.Width, world.Height, title);
+        // The library adds these flags to those of the window before.
+        if (!hidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(960, 540);
         Raylib.SetTargetFPS(MostFrames);
