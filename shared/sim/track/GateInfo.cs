@@ -72,7 +72,17 @@ public class GateInfo
         var gap = sessionTime - ahead.time;
         timer.SetGapToAhead(gap);
         ahead.vehicle.timer.SetGapToBehind(gap);
-        timer.SetGapToLeader(sessionTime - crossings.entries[0].time);
+        timer.SetGapToLeader(sessionTime - LeaderTime(crossings, vehicle.leader));
+    }
+
+    /// <summary>Who was here first may have stopped or retired since. Places are up to a second old, and a lead within that is the first one's.</summary>
+    private static float LeaderTime(in LapData crossings, RacingVehicle? leader)
+    {
+        const float settled = 1;
+        var first = crossings.entries[0].time;
+        for (var i = 1; i < crossings.index; i++)
+            if (crossings.entries[i].vehicle == leader && crossings.entries[i].time - first > settled) return crossings.entries[i].time;
+        return first;
     }
 
     public float GetTimeGapBetweenVehicles(Vehicle vehicle1, Vehicle vehicle2) =>
