@@ -99,8 +99,10 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>Whoever comes in right behind his team-mate stands until the crew is free.</summary>
     public static float WaitForCrew(IRaceView race, ICarView car)
     {
+        // Who follows into the lane finds the crew at work; by the next lap it is free again.
+        var comesLater = car.Orders?.HasPassedPits == true;
         foreach (var mate in race.Cars)
-            if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true, IsInPitLane: false } && mate.GapToLeader < car.GapToLeader)
+            if (mate.Team == car.Team && mate != car && mate is { IsOut: false, IsGoingToPit: true } && !(comesLater && mate.IsInPitLane) && mate.GapToLeader < car.GapToLeader)
                 return Math.Max(0, PitLaneView.WorkOn(mate) + MakesRoom - (car.GapToLeader - mate.GapToLeader));
         return 0;
     }

@@ -6,14 +6,14 @@ public sealed class PitWall(IRaceView race)
 {
     private const int ThoughtsPerLap = 60;
 
-    private readonly record struct Moment(ICarView Car, int Way, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPits);
+    private readonly record struct Moment(ICarView Car, int Way, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPits, bool IsBehindMate);
 
     private readonly (Moment Moment, PitAdvice Advice)[] _thoughts = new (Moment, PitAdvice)[2];
 
     /// <param name="car">One of the player's.</param>
     public PitAdvice Advise(ICarView car)
     {
-        var now = new Moment(car, (int)((car.Lap + car.LapProgress) * ThoughtsPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPits);
+        var now = new Moment(car, (int)((car.Lap + car.LapProgress) * ThoughtsPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPits, PitForecast.WaitForCrew(race, car) > 0);
         ref var thought = ref _thoughts[car.CarOfTeam];
         if (thought.Moment != now) thought = (now, PitAdvice.For(race, car));
         return thought.Advice;

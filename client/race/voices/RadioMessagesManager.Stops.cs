@@ -27,7 +27,7 @@ public sealed partial class RadioMessagesManager
         public int Stops;
 
         /// <summary>The fitted set has to go.</summary>
-        public bool IsCalledIn;
+        public bool IsCalledIn, IsWithdrawn;
 
         /// <summary>On these of its laps it was last called, and heard of a better tread.</summary>
         public int CalledOn, AdvisedOn;
@@ -51,12 +51,10 @@ public sealed partial class RadioMessagesManager
 
         // Behind the way in there is a whole lap left to think.
         if (own.Orders?.HasPassedPits != false) return;
-        if (!advice.IsDue)
-        {
-            // Whoever was called in and has no reason to come any more needs another call when he has.
-            if (calls.CalledOn != own.Lap) calls.IsCalledIn = false;
-            return;
-        }
+        // Whoever was called in and has no reason to come any more needs another call when he has, but not on the same lap.
+        calls.IsWithdrawn |= !advice.IsDue;
+        if (calls.IsWithdrawn && calls.CalledOn != own.Lap) (calls.IsCalledIn, calls.IsWithdrawn) = (false, false);
+        if (!advice.IsDue) return;
         if (mAsked.Car != car && mTime < mAsked.Until && OwnView(session, mAsked.Car) is { IsGoingToPit: false }) return;
 
         // How worn they are matters less than that they are the wrong ones. Once a lap is often enough to find the right ones.

@@ -135,9 +135,13 @@ public class UIRadioMessage : UIElement
         mTimer -= RaceDisplay.Passed;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
         var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || mWantsAnswer && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
-            || mEndsAtPits && mRacingVehicle is { Orders.HasPassedPits: true };
+            || mEndsAtPits && mRacingVehicle is { } called && (called.Orders!.HasPassedPits || IsTakenBack(called));
         var isCovered = mMode == MessageMode.Open && !Panel.isOn;
         if (isCovered && mWantsAnswer && !isOver) SetMode(MessageMode.IconVisible);
         else if (isOver || mTimer <= 0 || isCovered) OnCloseButton();
     }
+
+    /// <summary>The other car was called in meanwhile, and a stop behind it isn't worth the wait.</summary>
+    private static bool IsTakenBack(ICarView car) =>
+        RaceDisplay.Race is { } race && PitForecast.WaitForCrew(race, car) > 0 && race.PitWall.Advise(car).CanWait;
 }
