@@ -34,6 +34,15 @@ public class NewsDialogBox : UIDialogBox
         }, 8).AlongFoot(48, 24, 24, 24).Loose();
     });
 
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        nextBtn.Clicked.Wire(() => Turn(1));
+        prevBtn.Clicked.Wire(() => Turn(-1));
+        openURLButton.Clicked.Wire(OnOpenURL);
+        pageButton.Clicked.Wire(OnPage);
+    }
+
     /// <param name="fromHome">All that there is; otherwise what is new.</param>
     public bool Show(bool fromHome)
     {
@@ -42,10 +51,6 @@ public class NewsDialogBox : UIDialogBox
         mCurrentNewsIndex = 0;
         if (mNewsItems.Count == 0) return false;
         if (!fromHome) news.SetRead(mNewsItems[0].Item.Timestamp);
-        nextBtn.Clicked.Wire(() => Turn(1));
-        prevBtn.Clicked.Wire(() => Turn(-1));
-        openURLButton.Clicked.Wire(OnOpenURL);
-        pageButton.Clicked.Wire(OnPage);
         buttonContainer.SetActive(mNewsItems.Count > 1);
         Refresh();
         Open();
