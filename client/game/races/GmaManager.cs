@@ -91,6 +91,7 @@ public sealed partial class GmaManager
     {
         mCurrentT7BanEvent = Array.Find(mT7BanEvents, ban => Local(ban.BanEndTime) > Now);
         mPlayerCanSelectT7Stat = false;
+        mStateData[(int)BanType.T7].VoteState = VoteState.None;
         if (mCurrentT7BanEvent is { } current) SetupTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
     }
 

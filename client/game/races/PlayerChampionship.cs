@@ -110,6 +110,7 @@ public sealed class PlayerChampionship
             if (currentSeries is { EndGame: true })
             {
                 EndGameDialogBox.Announce();
+                Run.gmaManager.FetchData(GmaManager.FetchType.TitleData);
                 // Its circuits may have changed since the start.
                 Run.titleDataManager.TryUpdateT7Data(true);
             }
@@ -191,6 +192,7 @@ public sealed class PlayerChampionship
         }
         mChampionshipData.Series++;
         mChampionshipData.HasJoinedSeries = false;
+        RefreshCachedChampionshipData();
         // The new series has bans of its own.
         Game.instance.gmaManager.CalculateCombinedBannedStrats();
         Queue(NotificationType.SeriesPromotion);
