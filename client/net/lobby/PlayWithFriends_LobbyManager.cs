@@ -223,7 +223,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     private static void GoHome()
     {
         if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
-        else if (UI?.currentScreen is LobbyScreen) UI.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
+        else if (UI?.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen) UI.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
     }
 
     private static void CloseCoveringDialogs()
@@ -259,12 +259,10 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     public void OnClientLobbyReconnectCancelled()
     {
-        var events = listener;
         // Else the next start would look for the room again.
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
         mManager.Reset();
-        if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
-        events?.OnPlayerLeft(true, null);
+        GoHome();
     }
 }
 

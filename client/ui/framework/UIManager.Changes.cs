@@ -242,6 +242,8 @@ public sealed partial class UIManager
             && !(mForwardStack.TryPeek(out var ahead) && ahead.IsEqual(mCurrentScreen)))
             mBackStack.Push(CreateNavigationData(mCurrentScreen));
         if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var top) && top.IsEqual(next)) mForwardStack.Pop();
+        // Whoever goes on to the page that he came from is back there.
+        if (mBackStack.TryPeek(out var last) && last.IsEqual(next)) mBackStack.Pop();
     }
 
     public void LeaveScreenEarlyReadyForNextScreen()

@@ -141,6 +141,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         readyObject.SetActive(!host);
         fillWithBots.SetQuietly(!lobby.FriendsOnly);
         readyToggle.SetQuietly(people.Any(place => place is { Mine: true, Ready: true }));
+        homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
         ShowWhoIsMissing(people);
         if (host && !playerWasHost && mLobbyManager?.GetLobbyOptions() is { performanceEnabled: false } options) SetFieldOfTier(options);
         playerWasHost = host;
@@ -247,13 +248,12 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>Whoever is ready stays here: the race may begin at any moment.</summary>
-    public void OnClientReady() => EndReady(true);
-    public void OnClientUnready() => EndReady(false);
+    public void OnClientReady() => EndReady();
+    public void OnClientUnready() => EndReady();
 
-    private void EndReady(bool ready)
+    private void EndReady()
     {
         TalkingToPlayfabDialogBox.HideModal();
-        homeButtonInteractable = backButtonInteractable = !ready;
         UpdateWidgets();
     }
 
