@@ -343,7 +343,7 @@ public sealed class Boards(GameServer server)
             LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery),
             Cosmetics = player.Looks,
             Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
-            TournamentPts = [.. player.Get<TournamentPlayerData>("TournamentData").RacesResults
+            TournamentPts = [.. TournamentFunctions.ResultsIn(player, TournamentClock.At(call.Now).ID)
                 .Select(day => new LeaderboardPlayerInfo.TournamentDay
             {
                 Day = int.Parse(day.Key), Val = day.Value.Sum(race => race.points ?? 0),

@@ -176,7 +176,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         foreach (var call in calls)
         {
             var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
-            if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
+            if (wish.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.Milliseconds(now);
             if (wish.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.Held(server), EventFunctions.LentTeam(call.Player));
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });

@@ -89,7 +89,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         // The prize of the last event is his, though he never came to hear of it.
         if (played.lastPlayedLeaderboardVersion != race.EventNumber) new EventFunctions(call).Event_CollectRewards();
         (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion, played.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
-        result.TotalPoints = after;
+        (result.TotalPoints, result.EventDay) = (after, played.lastPlayedDay);
         if (championship.rewardStructure == EventRewardStructureType.Store)
         {
             // Each point is a star.

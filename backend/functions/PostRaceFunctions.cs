@@ -71,7 +71,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     {
         // A result whose settling was cut short pays before the next one takes its place.
         if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) RaceSettlement.Settle(call);
-        (outcome.Event, outcome.EventNumber, outcome.Day, outcome.Lent) = (ticket.Event, ticket.EventNumber, call.Day, ticket.Lent);
+        (outcome.Event, outcome.EventNumber, outcome.Day, outcome.Lent) = (ticket.Event, ticket.EventNumber, Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started)), ticket.Lent);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         call.Player.Set(RaceSettlement.OutcomeKey, outcome);

@@ -14,13 +14,13 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     private const string FieldKey = "$tournamentField";
 
     /// <summary>What the player did in a tournament, by its days. The newest that he raced in lies open, older ones aside.</summary>
-    private static Dictionary<string, List<TournamentRaceResult>> ResultsIn(ServerCall call, int tournament) =>
-        Record(call) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : Aside(call).GetValueOrDefault(tournament) ?? [];
+    public static Dictionary<string, List<TournamentRaceResult>> ResultsIn(PlayerRecord player, int tournament) =>
+        Record(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : Aside(player).GetValueOrDefault(tournament) ?? [];
 
     private const string RecordKey = "TournamentData";
-    private static TournamentPlayerData Record(ServerCall call) => call.Player.Get<TournamentPlayerData>(RecordKey);
-    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> Aside(ServerCall call) =>
-        Shelf.On<Dictionary<string, List<TournamentRaceResult>>>(call.Player, RecordKey);
+    private static TournamentPlayerData Record(PlayerRecord player) => player.Get<TournamentPlayerData>(RecordKey);
+    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> Aside(PlayerRecord player) =>
+        Shelf.On<Dictionary<string, List<TournamentRaceResult>>>(player, RecordKey);
 
     public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster")[id];
 
@@ -32,7 +32,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         var now = TournamentClock.At(call.Now);
         if (call.Place.Series < call.Number("TournamentUnlockTier")) return "The tournament isn't open to you yet.";
         if (!now.Active) return "The tournament hasn't begun.";
-        var raced = ResultsIn(call, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
+        var raced = ResultsIn(call.Player, now.ID).GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
         if (RaceSettlement.Waiting(call)?.Tournament is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raced++;
         return raced >= RacesPerDay ? "Both races of today have been run." : null;
     }
@@ -65,16 +65,16 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// <summary>Among the player's results of that day.</summary>
     public static void Note(ServerCall call, TournamentRace race, int position)
     {
-        var record = Record(call);
+        var record = Record(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
             record.RacesResults = Shelf.Change(call.Player, RecordKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
-        var days = ResultsIn(call, race.Tournament);
+        var days = ResultsIn(call.Player, race.Tournament);
         if (!days.TryGetValue($"{race.Day}", out var races)) days[$"{race.Day}"] = races = [];
         races.Add(new() { points = race.Points, position = position });
-        if (record.LastPlayedTournamentID != race.Tournament) Aside(call)[race.Tournament] = days;
+        if (record.LastPlayedTournamentID != race.Tournament) Aside(call.Player)[race.Tournament] = days;
         ShowRaces(call, race, races.Count);
     }
 
@@ -114,7 +114,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- prizes ----
 
-    private static List<int> Paid(ServerCall call) => PaidBoards.Of(call, Board, Record(call).LastCollectedTournamentID);
+    private static List<int> Paid(ServerCall call) => PaidBoards.Of(call, Board, Record(call.Player).LastCollectedTournamentID);
     private int Ended() => PaidBoards.Next(call, Board, Paid(call));
 
     public EndTournamentResults Tournament_GetResults()
@@ -157,7 +157,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
             });
         }
         Paid(call).Add(tournament);
-        Record(call).LastCollectedTournamentID = tournament;
+        Record(call.Player).LastCollectedTournamentID = tournament;
         // The best placement counts from 0, so it only says something while none was won.
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))

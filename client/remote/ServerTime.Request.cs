@@ -33,7 +33,9 @@ public static partial class ServerTime
             Services.Current.ServerTimeIsKnown = true;
             // Much may pass before the answer, when the machine sleeps: what can be explained by waiting is no difference of the clocks.
             var (least, most) = (reply.Time - Now, reply.Time - asked);
-            Services.Current.ServerTimeOffset = least > TimeSpan.Zero ? least : most < TimeSpan.Zero ? most : TimeSpan.Zero;
+            // Rather a little late than early: at the day's turn the backend would still tell of the old day.
+            var latest = (most < TimeSpan.Zero ? most : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
+            Services.Current.ServerTimeOffset = least > latest ? least : latest;
             done();
         }, failed);
     }

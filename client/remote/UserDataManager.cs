@@ -154,8 +154,8 @@ public sealed partial class UserDataManager : RemoteCache
 
     public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion != mEventData.lastPlayedLeaderboardVersion;
     public void SetEventRewardCollected() => mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
-    public void SetEventPlayed(int id, int version) =>
-        (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion, mEventData.lastPlayedDay) = (id, version, Today);
+    public void SetEventPlayed(int id, int version, int day) =>
+        (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion, mEventData.lastPlayedDay) = (id, version, day);
     public bool HasRacedInEventToday() => mEventData.lastPlayedDay == Today;
     private static int Today => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
     public int GetLastPlayedEventID() => mEventData.lastPlayedEventID;

@@ -75,7 +75,7 @@ public sealed class EventManager
         var (user, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
         var played = user.GetLastPlayedEventID();
         if (!user.IsWaitingOnEventReward() || IsEventRunning() && EventClock.NumberOf(mEventData!) == user.GetLastPlayedEventVerison()
-            || GetEventBrackets(played) is not { } brackets || queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)) return;
+            || GetEventBrackets(played) is not { } brackets) return;
         var (answered, version) = (queue.Expect(), user.GetLastPlayedEventVerison());
         PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
             PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId, Version: version), all =>
@@ -103,9 +103,9 @@ public sealed class EventManager
     }, () => done(null), waits: true);
 
     /// <summary>The race counts for the event that it began in, though that may have ended meanwhile.</summary>
-    public void NotePlayed(int eventID, int number)
+    public void NotePlayed(int eventID, int number, int day)
     {
-        Game.instance.userDataManager.SetEventPlayed(eventID, number);
+        Game.instance.userDataManager.SetEventPlayed(eventID, number, day);
         mLastLeaderboardUpdateTime = -1;
         TellOfReward();
     }

@@ -226,7 +226,7 @@ public sealed class TournamentManager
 
     /// <summary>Starts that are left before the day turns.</summary>
     public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var wait
-        ? (int)(TimeTillNextTick.TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait : 0;
+        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Run.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait) : 0;
 
     // ---- Its shop ----
 

@@ -269,7 +269,7 @@ public static class PostRaceRewards
             game.player.playerChampionshipData.StoreRaceResult(reward.Pts, reward.TotalPoints);
             game.player.playerChampionshipData.SetPostRacePromotions(reward.Promoted, false);
         }
-        else if (reward.GM == Event) game.eventManager.NotePlayed(reward.EventID, reward.EventNumber);
+        else if (reward.GM == Event) game.eventManager.NotePlayed(reward.EventID, reward.EventNumber, reward.EventDay);
         else if (reward.GM == Tournament)
             game.tournamentManager.AddRaceResults(reward.TournamentID, reward.TournamentDayIndex, new() { points = reward.TournamentPts, position = reward.TournamentPos + 1 });
 

@@ -64,7 +64,7 @@ public class RewardsResult
     public int D1P, D2P, GM, Pos;
     public bool FL, P, R, DQ, AS;
     public long RD = -1;
-    public int Pts, EventPts, EventID, EventNumber, RaceIndex, TotalPoints;
+    public int Pts, EventPts, EventID, EventNumber, EventDay, RaceIndex, TotalPoints;
     public bool Promoted;
     public int Pits;
     public AwardDevelopmentCurrencyData? DC;

@@ -210,6 +210,13 @@ public partial class HomeScreen : UIScreen
 
     public void RefreshButtons()
     {
+        // The boards' week may turn while somebody is here.
+        if (Live.endSeasonRewards.isOutOfDate)
+        {
+            Live.endSeasonRewards.CheckForSeasonResults();
+            CareerCounts.Refresh(ShowCounts);
+            boardPlaces.OnEnter();
+        }
         TournamentButton?.Refresh();
         ExhibitionButton?.Refresh();
         SetupButtons();
