@@ -56,7 +56,6 @@ public class CareerPageTests : InterfaceTest
 
     /// <summary>Nobody gets in at the last moment, and every way in says so until the start is over.</summary>
     [Theory]
-    [InlineData(GameModes.Championship, UIScreenType.HomeScreen, "Race")]
     [InlineData(GameModes.Championship, UIScreenType.CalendarScreen, "Enter Race")]
     [InlineData(GameModes.Exhibition, UIScreenType.ExhibitionRaceScreen, "Enter Race")]
     public void Entries_are_closed_for_the_last_seconds_before_a_start(GameModes mode, UIScreenType page, string open)
@@ -67,10 +66,7 @@ public class CareerPageTests : InterfaceTest
         {
             Services.Current.Clock.Move(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeTo(mode) - TimeSpan.FromSeconds(left));
             Seconds(.1f);
-            var way = Manager.currentScreen switch
-            {
-                HomeScreen home => home.CareerRaceButton, CalendarScreen calendar => calendar.races[0].enterRaceButton!.button, var other => ((ExhibitionRaceScreen)other!).raceButton.button,
-            };
+            var way = Manager.currentScreen is CalendarScreen calendar ? calendar.races[0].enterRaceButton!.button : ((ExhibitionRaceScreen)Manager.currentScreen!).raceButton.button;
             Assert.Contains(way.Node.Below<Label>(alsoInactive: false), label => label.VisibleText == says);
             Assert.Equal(says == open, way.Interactable);
         }

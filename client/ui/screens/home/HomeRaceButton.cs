@@ -272,8 +272,6 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         raceCountdown!.Text = RaceClock.Text(left);
-        // A room with friends keeps it closed, too.
-        if (!mIsInQueue) raceButton.Interactable = RaceClock.SayEntry(raceButton.Node.FirstBelow<Label>()!, GameModes.Championship, Texts.Race) && HomeEntries.Now().CareerOpen;
         // What else can be entered from home follows from it.
         if (mIsInQueue != Queue.isInQueue) RefreshAll();
     }
