@@ -11,6 +11,7 @@ public class BenchmarkScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         screenName = Texts.PictureQuality;
+        backgroundType = UIBackground.Type.Scene;
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
         page.Progress(out selectedQualityLevelText, out progress);
         page.Second(out cancelButton).Label(out cancelText);
