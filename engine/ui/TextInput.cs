@@ -127,6 +127,8 @@ public sealed class TextInput : Control
                 Submitted.Raise(_text);
                 if (Input.Focus == this) Input.Focus = null;
                 return;
+            // What is typed replaces all that is selected.
+            default: return;
         }
         _selected = false;
         Show();

@@ -196,6 +196,15 @@ public class ControlTests : IDisposable
         _world.Type("g");
         _world.Frame();
         Assert.Equal("BCDEFG", field.Text);
+
+        // What is typed takes the place of all that is selected.
+        _world.PressKey(Key.Control);
+        _world.TapKey(Key.A);
+        _world.ReleaseKey(Key.Control);
+        _world.TapKey(Key.C);
+        _world.Type("c");
+        _world.Frame();
+        Assert.Equal("C", field.Text);
     }
 
     [Fact]
