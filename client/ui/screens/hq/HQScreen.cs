@@ -191,7 +191,7 @@ public class UIHeadquartersLevelWidget : UIElement
         upgradeObject.SetActive(mMode != Mode.Maxed && !locked);
         lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
         upgradeHqButton.SetActive(mMode == Mode.Upgrade && !locked);
-        if (mMode != Mode.Maxed) staffCapacity.Say(Texts.StaffCapacityGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
+        if (mMode != Mode.Maxed) staffCapacity.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
         if (mMode == Mode.Rush)
         {
             ShowTimeLeft();
@@ -306,7 +306,7 @@ public class UIHeadquartersStaffWidget : UIElement
         noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel);
         if (noStaffToHireObject.ActiveSelf)
         {
-            nextStaffUpgradeAmount.Say(Texts.StaffCapacityGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - room);
+            nextStaffUpgradeAmount.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - room);
             hqLevel.Say(Texts.OpensWithFactoryLevel, Factory.hqLevel + 1);
             gotoHQButton.SetActive(UIManager.instance.currentScreen is not HQScreen);
         }
