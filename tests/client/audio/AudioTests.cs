@@ -15,6 +15,12 @@ public class AudioTests : TestRun
         _library = new SoundLibrary { Folder = _folder };
     }
 
+    public override void Dispose()
+    {
+        base.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+
     private void Run(float seconds)
     {
         for (var frame = 0; frame < seconds * 30; frame++) World.Frame();
