@@ -97,13 +97,13 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     private static bool IsOfTheAccount(string key) => key is GameServer.RecoveryKeyHash or DeletionTime or MatchDesk.FriendsKey or FriendFunctions.ReferrerKey or ReportedKey
         || GroupFunctions.IsOfGroups(key);
 
-    /// <summary>A new career on the same account. Memberships that were paid for stay; the one for life was won.</summary>
+    /// <summary>A new career on the same account, from the first lesson on. Memberships that were paid for stay; the one for life was won.</summary>
     public void ResetProgress()
     {
         foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
             call.Player.Revoke(item);
         call.Player.Clear(IsOfTheAccount);
-        NewAccount.Fill(call);
+        NewAccount.Fill(call, newcomer: true);
     }
 
     /// <summary>The name was changed just before; a change is charged once.</summary>
