@@ -80,7 +80,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             throw new Refusal("There is no better car to promise yet.");
 
         var row = Row(driver);
-        if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1]))
+        if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1], call.Now))
             throw new Refusal("There isn't enough money for that.");
 
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
@@ -129,7 +129,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (crew > FactoryFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0))
             throw new Refusal("There aren't enough people free for his crew.");
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
-            row.Costs[pay]));
+            row.Costs[pay], call.Now));
 
         driver.State.Contract = new()
         {
@@ -167,7 +167,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (contract.Length == 0) contract.Length = Length(-1);
         if (driver.State.ContractRaceCount < contract.Length)
         {
-            var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
+            var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State, call.Now);
             var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.Affordable(cost, call.Player.Money, call.Player.Tokens);
             if (!driver.State.Renew && price == cost) throw new Refusal("He wants to talk about a new contract.");
             call.Player.Pay(CurrencyType.Money, price);

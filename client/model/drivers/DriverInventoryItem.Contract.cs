@@ -65,7 +65,7 @@ public sealed partial class DriverInventoryItem
     public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;
     public int contractRenewalCost => GetContractRenewalCost();
-    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState);
+    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState, ServerTime.GetCurrentServerTime());
 
     /// <summary>Without drivers there is no race that could pay for them, so a team that has run dry pays what is left.</summary>
     private int RenewalPrice => EntryFees.Affordable(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);

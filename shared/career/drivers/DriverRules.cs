@@ -42,20 +42,20 @@ public static class DriverRules
         return rows[Math.Clamp(GetOverall(content, driver, card) - TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR, 0, rows.Length - 1)];
     }
 
-    public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost) =>
-        Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT"));
+    public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost, DateTime now) =>
+        Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT", now));
 
-    public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
-        Discounted(card.Contract?.Cost ?? 0, FirstBonus(content, driver, card, "CONTRACTCOST"));
+    public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card, DateTime now) =>
+        Discounted(card.Contract?.Cost ?? 0, FirstBonus(content, driver, card, "CONTRACTCOST", now));
 
     private static int Discounted(int cost, int percent) =>
         (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
 
-    /// <summary>His permanent trait speaks first, then the moods in their order.</summary>
-    private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus)
+    /// <summary>His permanent trait speaks first, then the moods in their order. Those that are over stay on the card until the next race.</summary>
+    private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus, DateTime now)
     {
         var permanent = content.Driver(driver)!.TraitIds[card.TraitLevel];
-        foreach (var id in card.TemporaryTraits.Select(trait => trait.ID).Prepend(permanent))
+        foreach (var id in card.TemporaryTraits.Where(trait => trait.IsActive(now)).Select(trait => trait.ID).Prepend(permanent))
             if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0)
                 return value;
         return 0;

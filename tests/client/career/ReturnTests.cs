@@ -73,13 +73,14 @@ public class ReturnTests : InterfaceTest
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
         driver.RefreshTraits();
-        var (usual, clock) = (Skills(), Services.Current.Clock);
-        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 }]);
+        var (usual, price, clock) = (Skills(), driver.contractRenewalCost, Services.Current.Clock);
+        driver.UpdateTemporaryTraits([.. new[] { "DS25", "DS27" }.Select(mood => new TemporaryTrait { ID = TraitManager.GetTraitIDFromDesignString(mood), ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 })]);
         driver.RefreshTraits();
         Assert.NotEqual(usual, Skills());
+        Assert.True(driver.contractRenewalCost < price);
         clock.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
-        Assert.Equal(usual, Skills());
+        Assert.Equal((usual, price), (Skills(), driver.contractRenewalCost));
 
         int Skills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetOwnStat((DriverBalanceData.DriverStats)stat));
     }

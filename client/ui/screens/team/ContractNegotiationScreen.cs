@@ -314,7 +314,7 @@ public static class ContractLooks
     }
 
     /// <summary>Some drivers are easier on the purse.</summary>
-    public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost);
+    public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
 
     public static int TotalPatience(DriverInventoryItem driver) =>
         Row(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
