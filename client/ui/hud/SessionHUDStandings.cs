@@ -167,7 +167,10 @@ public class SessionHUDStandings : UIElement
                 gap = Math.Max(gap, RaceDisplay.GapToLeader(race, standings[i]));
                 // Behind the start line whoever hasn't been measured yet has none.
                 var isMeasured = standings[i] is { GapToLeader: > 0 } or { Lap: > 0 };
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, isMeasured ? gap : 0, i > 0 ? driverEntry[i - 1].shownGap : 0);
+                var shown = isMeasured ? gap : 0;
+                // For a moment whoever has just lost the lead has no gap to the new leader: until then his place keeps its own.
+                if (i == 1 && shown == 0 && !initial && !standings[i].HasFinished) shown = driverEntry[i].shownGap;
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, shown, i > 0 ? driverEntry[i - 1].shownGap : 0);
                 gap = Math.Max(gap, driverEntry[i].shownGap);
             }
         }

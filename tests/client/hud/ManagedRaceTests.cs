@@ -39,11 +39,15 @@ public sealed class ManagedRaceTests
         var (stops, seen) = (new int[2], new HashSet<string>());
         var said = new List<(int Lap, string)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (_, _, _, text) => said.Add((RaceRun.View.Lap, text));
-        var (frames, covered) = (0, 0);
+        var (frames, covered, hadGap) = (0, 0, false);
         run.ToPodium(() =>
         {
             frames++;
             if (NamesCoverEachOther()) covered++;
+            // Also behind each change of the lead.
+            var hasGap = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-";
+            Assert.True(hasGap || !hadGap);
+            hadGap = hasGap;
             foreach (var label in Display.Node.Below<Label>(alsoInactive: false)) seen.Add(label.VisibleText);
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
             foreach (var car in RaceRun.View.PlayersCars()) stops[car.CarOfTeam] = Math.Max(stops[car.CarOfTeam], car.Stops);
