@@ -135,6 +135,15 @@ public sealed class EventManager
 
     public bool GoesOnTomorrow => mEventData is { } held && EventClock.GoesOn(held, ServerTime.GetCurrentServerTime());
 
+    /// <summary>Until the next start that can still be entered; none when the event ends before it.</summary>
+    public TimeSpan? GetTimeToStart()
+    {
+        if (HasRaceLeft()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
+        if (!GoesOnTomorrow || GetEventChampionshipData() is not { } championship) return null;
+        var now = ServerTime.GetCurrentServerTime();
+        return Calendar.NextSlot(Calendar.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
+    }
+
     /// <summary>The minimum while there is nothing to wait for.</summary>
     public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running } ? mStartTime : DateTime.MinValue;
     public DateTime GetEventEndTime() => mEventData is { state: not EventData.State.Finished } ? mEndTime : DateTime.MinValue;

@@ -125,7 +125,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         {
             case GameModes.Championship when startsUntilOpenRace > 0 || Run.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
             case GameModes.Event when !Run.eventManager.HasRaceLeft(): return Run.eventManager.GoesOnTomorrow ? Whole(day) : null;
-            case GameModes.Tournament when !Run.tournamentManager.RaceAvailable || left >= day: return null;
+            case GameModes.Tournament when !Run.tournamentManager.HasStartLeft: return null;
         }
         return left.TotalSeconds > Run.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : Whole(left);
 

@@ -224,6 +224,12 @@ public sealed class TournamentManager
     public TimeSpan GetTournamentEndCountdown() => TimeTillNextTick + TimeSpan.FromDays(mTournamentDays - DayIndex - 1);
     public TimeSpan GetTournamentStartCountdown() => TimeTillNextTick + TimeSpan.FromDays(Math.Max(0, CountdownDays - 1));
 
+    /// <summary>The player can still race today.</summary>
+    public bool HasStartLeft => RaceAvailable && Run.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
+
+    /// <summary>What the day's turn brings: no next day follows the last one.</summary>
+    public string AfterToday => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
+
     /// <summary>Starts that are left before the day turns.</summary>
     public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var wait
         ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Run.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait) : 0;

@@ -168,8 +168,8 @@ public class UITournamentDay : UIElement
         mLastSecondRaceTimer = (int)left.TotalSeconds;
 
         // The last start of the day may have been.
-        var open = Tournament.RaceAvailable && left < day;
-        timerText.Say(open ? Texts.NextStartIn : Texts.NextDayIn);
+        var open = Tournament.HasStartLeft;
+        timerText.Say(open ? Texts.NextStartIn : Tournament.AfterToday);
         if (open) nextRaceTimer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);

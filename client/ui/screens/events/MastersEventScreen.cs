@@ -127,7 +127,6 @@ public class MastersEventScreen : UIScreen
         var label = calendarButton.Node.FirstBelow<Label>()!;
         if (Tournament.RaceAvailable) label.Say(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
         else label.Say(Texts.BothRacesRun);
-        timerText.Say(IsQueued ? Texts.YouStartIn : Tournament.RaceAvailable ? Texts.NextStartIn : Texts.NextDayIn);
         OnUpdate();
     }
 
@@ -156,9 +155,11 @@ public class MastersEventScreen : UIScreen
     {
         base.OnUpdate();
         intro.OnUpdate();
-        var left = IsQueued || Tournament.RaceAvailable ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
+        var starts = IsQueued || Tournament.HasStartLeft;
+        var left = starts ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if ((int)left.TotalSeconds == mLastSecondDayTimer) return;
         mLastSecondDayTimer = (int)left.TotalSeconds;
+        timerText.Say(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.AfterToday);
         ShowEntry(raceButton);
         if (IsQueued || left.TotalHours < 1) timer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);

@@ -58,7 +58,7 @@ public class UIEventRace : RaceKind
         mLastSecond = -1;
     }
 
-    protected override TimeSpan Left => Queue.GetRaceEventCountdownSeconds();
+    protected override (string For, TimeSpan Left) Waits => Events.GetTimeToStart() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, Events.GetEventEndTimeSpan());
 
     protected override void OnFrame()
     {

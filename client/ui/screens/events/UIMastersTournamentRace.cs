@@ -42,7 +42,6 @@ public class UIMastersTournamentRace : RaceKind
     {
         var (open, active) = (IsUnlocked, Tournament.TournamentActive);
         Setup("tournament", Texts.Tournament, Texts.NextTournament, open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null, open, BestPrize());
-        startsIn.Say(active && !Tournament.RaceAvailable ? Texts.NextDayIn : Texts.StartsIn);
         icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
         if (!open) text.Say(Texts.TournamentOpensInTier, Now.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
@@ -54,9 +53,9 @@ public class UIMastersTournamentRace : RaceKind
     private static string BestPrize() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
         && Array.IndexOf(first.types, Career.TournamentRewardType.Cash) is >= 0 and var cash ? GameUtility.Cash(first.values[cash], true) : "";
 
-    /// <summary>Towards the next start, the next day, or the next tournament.</summary>
-    protected override TimeSpan Left => !Tournament.TournamentActive ? Tournament.GetTournamentStartCountdown()
-        : Tournament.RaceAvailable ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
+    /// <summary>Towards the next start, the next day, the end, or the next tournament.</summary>
+    protected override (string For, TimeSpan Left) Waits => !Tournament.TournamentActive ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
+        : Tournament.HasStartLeft ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds()) : (Tournament.AfterToday, Tournament.TimeTillNextTick);
 
     private static void OnRaceButton()
     {

@@ -8,7 +8,7 @@ public class EventsScreen : UIScreen
 {
     private const int MostFeatures = 4, MostDays = 7;
 
-    public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress;
+    public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress, waitsFor;
     public Label[] raceTimers;
     public UIEventFeatureBoxEntry[] featureBoxes;
     public UIDayEntry[] dayEntries;
@@ -64,7 +64,7 @@ public class EventsScreen : UIScreen
             hub.Row(team =>
             {
                 team.Icon("clock", 16, Ink.Soft);
-                team.Words(Texts.NextStartIn);
+                team.Words(out waitsFor);
                 team.Text(out var timer, "", Cut.LiveM);
                 raceTimers = [timer];
             }, 8, Align.End).FootRight(24, 84, 352, 24).As(out teamContainer);
@@ -229,9 +229,11 @@ public class EventsScreen : UIScreen
         }
         // Each day has its own circuit.
         if (Event.GetEventData() != mShown && Event.GetCircuit() is { } circuit) ShowDay(circuit);
-        var left = Queue.GetRaceEventCountdownSeconds();
+        var start = Event.GetTimeToStart();
+        var left = start ?? Event.GetEventEndTimeSpan();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
+        waitsFor.Say(start == null ? Texts.EndsIn : Texts.NextStartIn);
         GameUtility.SetOptionalText(raceTimers, RaceClock.Text(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
         raceButton.ShowEntry(GameModes.Event);

@@ -4,7 +4,7 @@ public class UIExhibitionRace : RaceKind
     public Label nextRaceTimer => clock;
     public Button raceButton => button;
 
-    protected override TimeSpan Left => Queue.GetExhibitionCountdownSeconds();
+    protected override (string For, TimeSpan Left) Waits => (Texts.StartsIn, Queue.GetExhibitionCountdownSeconds());
 
     protected override void OnCreate() => button.Clicked.Wire(OnRaceButton);
 

@@ -130,7 +130,7 @@ public class RaceKind : UIElement
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     /// <summary>Until the next start, or until something else that the entry waits for.</summary>
-    protected virtual TimeSpan Left => Queue.GetTimeToOpenRace();
+    protected virtual (string For, TimeSpan Left) Waits => (Texts.StartsIn, Queue.GetTimeToOpenRace());
 
     protected override void Layout(Ui ui)
     {
@@ -146,7 +146,7 @@ public class RaceKind : UIElement
             card.Words(out text).AlongFoot(23, 80, 24, 24).Shrinks(13);
             card.Box(facts =>
             {
-                facts.Small(out startsIn, Texts.StartsIn).At(0, 0, 180, 18);
+                facts.Small(out startsIn).At(0, 0, 180, 18);
                 facts.Text(out clock, "", Cut.LiveL).At(0, 20, 180, 26);
                 facts.Text(out prizeFor, Texts.FirstPlace, Cut.Small, Ink.Soft, Align.End).Right(0, 0, 170, 18).Shrinks(10);
                 facts.Value(out prize).Right(0, 22, 200, 22);
@@ -171,8 +171,9 @@ public class RaceKind : UIElement
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || !_facts.ActiveSelf || Left is var left && (int)left.TotalSeconds == _lastSecond) return;
+        if (!Game.IsActive() || !_facts.ActiveSelf || Waits is var (what, left) && (int)left.TotalSeconds == _lastSecond) return;
         _lastSecond = (int)left.TotalSeconds;
+        startsIn.Say(what);
         if (left.TotalHours < 1) clock.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, clock);
     }
