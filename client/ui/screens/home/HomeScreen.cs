@@ -89,7 +89,7 @@ public partial class HomeScreen : UIScreen
         ShowCar();
         playerDetails.SetupPlayer();
         ShowCounts();
-        CareerCounts.Refresh(ShowCounts);
+        RefreshCounts();
         offers.Setup();
         ShowTiles();
         ShowHeadline();
@@ -100,6 +100,7 @@ public partial class HomeScreen : UIScreen
         Live.raceQueueManager.OnNextRaceUpdated += RefreshButtons;
         Live.newsManager.HeadlineChanged += ShowHeadline;
         Live.tournamentManager.refreshOnDailyTick += Live.newsManager.RefreshHeadline;
+        Live.tournamentManager.refreshOnDailyTick += RefreshCounts;
         Live.player.team.RefreshTraits();
         HeadquartersUpgrade.CheckRefreshTimers(null);
         if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
@@ -108,6 +109,9 @@ public partial class HomeScreen : UIScreen
         if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
         return true;
     }
+
+    /// <summary>The week's races are counted anew with its first day.</summary>
+    private void RefreshCounts() => CareerCounts.Refresh(ShowCounts);
 
     private void ShowCounts()
     {
@@ -154,6 +158,7 @@ public partial class HomeScreen : UIScreen
         Live.raceQueueManager.OnNextRaceUpdated -= RefreshButtons;
         Live.newsManager.HeadlineChanged -= ShowHeadline;
         Live.tournamentManager.refreshOnDailyTick -= Live.newsManager.RefreshHeadline;
+        Live.tournamentManager.refreshOnDailyTick -= RefreshCounts;
     }
 
     public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;
@@ -214,7 +219,6 @@ public partial class HomeScreen : UIScreen
         if (Live.endSeasonRewards.isOutOfDate)
         {
             Live.endSeasonRewards.CheckForSeasonResults();
-            CareerCounts.Refresh(ShowCounts);
             boardPlaces.OnEnter();
         }
         TournamentButton?.Refresh();
