@@ -222,7 +222,9 @@ public sealed class AppNotifications
     private bool ScheduleSponsor()
     {
         if (!mSponsorNotificationsEnabled || SponsorLeft() is not { } left) return false;
-        ScheduleNotification(Now + left, OneOf(SponsorText), SPONSOR_OFFSET);
+        // He pays when a race has been driven for him, and asks for one until then.
+        var untrue = Run.userDataManager.sponsorData.raceComplete ? Texts.NotifySponsor2 : Texts.NotifySponsor1;
+        ScheduleNotification(Now + left, OneOf([.. SponsorText.Where(text => text != untrue)]), SPONSOR_OFFSET);
         return true;
     }
 
@@ -336,7 +338,7 @@ public sealed class AppNotifications
     private bool CanScheduleSpecial24HourNotification()
     {
         var place = Run.player.playerChampionshipData;
-        if (place?.currentChampionship is not { } championship || place.currentSeriesID > 5) return false;
+        if (place?.currentChampionship is not { } championship || place.currentSeriesID > 5 || place.shouldShowSeriesSelect) return false;
         if (Run.seriesManager.GetMaxAvailablePointsForChampionship(championship) + place.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
         ScheduleNotification(SECONDS_24_HOURS, OneOf(CanYouGetPromotedText), championship.Name, CLOSE_PROMOTED);
         return true;
