@@ -162,9 +162,11 @@ public class UIEngineer : Component
     private void SetupCommon(Engineer? engineer)
     {
         if (engineer == null) return;
-        var person = engineer.profileData;
+        var (person, isLead, longest) = (engineer.profileData, engineer == Factory.engineerManager.engineer, Factory.bonuses.GetEngineerContractRaces());
+        // Whoever applies signs for as long as the factory offers when he is hired.
+        var races = isLead ? engineer.contractRaces : longest;
         // Whoever applies hasn't the place yet.
-        role?.SetActive(engineer == Factory.engineerManager.engineer);
+        role?.SetActive(isLead);
         role?.Say(Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(firstName, person.FirstName);
         GameUtility.SetOptionalText(lastName, person.LastName);
@@ -172,15 +174,15 @@ public class UIEngineer : Component
         if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
-        racesRemainingText?.Say(Texts.ContractRacesLeft, engineer.contractRaces);
+        racesRemainingText?.Say(Texts.ContractRacesLeft, races);
         // In the first tier his contract doesn't run.
         var runs = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
         GameUtility.SetActive(racesRemainingText, runs);
         GameUtility.SetActive(racesRemaningSlider, runs);
-        GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
+        GameUtility.SetActive(contractExpired, races < 1);
         for (var i = 0; i < stats.Length; i++) stats[i].Text = UIEngineerStatBar.WorthOf(engineer, i);
         if (racesRemaningSlider != null)
-            (racesRemaningSlider.Count, racesRemaningSlider.Filled) = (Math.Max(Factory.bonuses.GetEngineerContractRaces(), engineer.contractRaces), Math.Max(0, engineer.contractRaces));
+            (racesRemaningSlider.Count, racesRemaningSlider.Filled) = (Math.Max(longest, races), Math.Max(0, races));
 
         var bonus = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });
