@@ -339,6 +339,7 @@ public class DriverDetialsScreenModifiers : UIElement
                 car.traits.GetTraitsModifyingCarFrontend(stat, mTraitModifiers, inRemoveAllStatImpacts: true);
                 AddAll(stat);
             }
+            AddEngineerEntries();
         }
         else
         {
@@ -346,7 +347,6 @@ public class DriverDetialsScreenModifiers : UIElement
             foreach (var temporary in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
                 if (temporary.IsActive(Services.Current.Clock.UtcNow) && Game.instance.traitManager.GetTrait(temporary.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
         }
-        AddEngineerEntries();
         Node.SetActive(mEntryIndex > 0);
         for (var i = mEntryIndex; i < entry.Length; i++) entry[i].SetActive(false);
 
