@@ -283,7 +283,7 @@ public class UIDriverContractDetails : UIElement
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
         carQuality.Text = ContractLooks.CarQuality(details.CarQuality);
-        renewalFee.Text = ContractLooks.Money(details.Cost);
+        renewalFee.Text = ContractLooks.Money(ContractLooks.Cost(driver, details.Cost));
         GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
     }
 }
