@@ -30,6 +30,9 @@ public class UIDriver : Component
     public UITrait permanentTrait;
     public UITemporaryTrait[] temporaryTraits = [];
 
+    /// <summary>What a team pays that has run dry hangs on what the last contract left.</summary>
+    public Action? renewed;
+
     private DriverInventoryItem? mDriver;
     private readonly List<TemporaryTrait> traitCache = [];
 
@@ -238,7 +241,11 @@ public class UIDriver : Component
     {
         if (mDriver == null) return;
         TalkingToPlayfabDialogBox.ShowModal();
-        DriverContracts.RenewDriverContract(mDriver, RefreshDriver);
+        DriverContracts.RenewDriverContract(mDriver, () =>
+        {
+            RefreshDriver();
+            renewed?.Invoke();
+        });
     }
 
     public void RefreshDriver()
