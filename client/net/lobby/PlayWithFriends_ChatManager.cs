@@ -26,6 +26,7 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     /// <summary>The player sees his line at once; it goes out with the next turn.</summary>
     public void Chat(int chatOption)
     {
+        if (!manager.manager.mIsPlayerInLobby) return;
         var entry = new PWFChatEntry { authorPlayfabID = client.data.mPlayfabPlayerID, chatOption = (short)chatOption, serverTimeMS = mCurrentChatTimeMS };
         mSendQueue.Add(new(++mChatMessageIDCounter, entry));
         manager.listener?.OnNewChatMessage(entry.Clone());

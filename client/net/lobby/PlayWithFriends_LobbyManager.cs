@@ -118,7 +118,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         actionManager.Stop();
         reconnectManager.Stop(false);
         RemoveListener();
-        TakeQuestionBack();
+        TakeQuestionsBack();
     }
 
     // ---- What members and host do ----
@@ -173,11 +173,13 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             groupManager.GetPlayersCount() < 2 ? Texts.LeaveLobbyAlone : groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
     }
 
-    /// <summary>Whoever still answered it without a room would wait for ever.</summary>
-    private void TakeQuestionBack()
+    /// <summary>Whoever still answered them without a room would wait for ever, or speak to nobody.</summary>
+    private void TakeQuestionsBack()
     {
-        if (mConfirmLeaving != null && UI?.dialogBoxManager is { } dialogs && dialogs.TryGetCachedDialog<GenericConfirmationDialogBox>() is { } question
-            && question.OnConfirm == mConfirmLeaving && dialogs.openDialogs.Contains(question)) question.Hide();
+        foreach (var dialog in UI?.dialogBoxManager?.openDialogs.ToArray() ?? [])
+            if (dialog is ChatDialogBox or KickPlayerDialogBox or FriendsInvitePlayersDialogBox or FriendsPlayersRequiredDialogBox
+                or RaceStartDialogBox { playWithFriendsObject.ActiveSelf: true }
+                || mConfirmLeaving != null && dialog is GenericConfirmationDialogBox question && question.OnConfirm == mConfirmLeaving) dialog.Hide();
         mConfirmLeaving = null;
     }
 
@@ -212,12 +214,13 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     // ---- Sent out ----
 
-    internal void OnRemoved(bool forGood)
+    internal void OnRemoved(bool forGood) => End(forGood ? Texts.BannedInfo : Texts.KickedInfo, forGood ? Texts.BannedTitle : Texts.KickedTitle);
+
+    private void End(string why, string title)
     {
         mManager.Reset();
         CloseCoveringDialogs();
-        UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GoHome, Texts.Ok,
-            forGood ? Texts.BannedInfo : Texts.KickedInfo, forGood ? Texts.BannedTitle : Texts.KickedTitle);
+        UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GoHome, Texts.Ok, why, title);
     }
 
     private static void GoHome()
@@ -229,7 +232,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     private static void CloseCoveringDialogs()
     {
         if (UI?.currentScreen is not LobbyScreen) return;
-        if (UI.dialogBoxManager?.GetDialog<LeaderboardPlayerDialogBox>() is { } profile && profile.IsActive()) profile.Hide();
+        foreach (var dialog in UI.dialogBoxManager?.openDialogs.ToArray() ?? [])
+            if (dialog is LeaderboardPlayerDialogBox or TrackInfoDialogBox) dialog.Hide();
         TalkingToPlayfabDialogBox.HideModal();
     }
 
@@ -248,7 +252,18 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         Notice?.Show();
     }
 
-    public void OnClientLobbyReconnectError(PlayWithFriendsError error) => Notice?.DisplayError(error);
+    public void OnClientLobbyReconnectError(PlayWithFriendsError error)
+    {
+        if (error is not (PlayWithFriendsError.Join_Failed_GroupNotFound or PlayWithFriendsError.Join_Failed_Banned))
+        {
+            Notice?.DisplayError(error);
+            return;
+        }
+        // Asking on would count as guessing codes, and close other rooms to him.
+        Notice?.Hide();
+        MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
+        End(ServerMaintenanceDialogBox.WhyNotBack(error), Texts.JoinFailedTitle);
+    }
 
     public void OnClientLobbyReconnectSuccess(RSPJoinGroupStatus status)
     {

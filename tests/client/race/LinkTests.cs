@@ -63,9 +63,7 @@ public class LinkTests
         run.At<HomeScreen>();
 
         // From a room of his own, too, it leads nowhere, and back there.
-        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-        run.At<CreateLobbyScreen>().createLobbyButton.Click();
-        var room = run.At<LobbyScreen>().lobbyCode.Text;
+        var room = OpenRoom();
         Open("ABCDEFGH", own);
         run.At<RaceWithFriendsLoadingScreen>();
         run.At<LobbyScreen>();
@@ -85,6 +83,33 @@ public class LinkTests
         lobby.reconnectManager.Reconnect(lobby);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
         run.Until(() => RoomKept().Length == 0, 60);
+
+        // One that has closed isn't looked for any longer, and takes along what was open in it.
+        run.At<HomeScreen>();
+        OpenRoom();
+        var dialogs = UIManager.instance.dialogBoxManager;
+        dialogs.GetDialog<ChatDialogBox>()!.Show();
+        lobby.manager.dataManager.SetGroupUniqueCode("ABCDEF" + room[6..]);
+        lobby.reconnectManager.Reconnect(lobby);
+        run.Until(() => !PlayWithFriends.IsPlayerInLobby(), 60);
+        var notice = Assert.IsType<GenericConfirmationDialogBox>(Assert.Single(dialogs.openDialogs));
+        Assert.Equal(Localisation.Localise(Texts.RoomIsClosed), notice.text.Text);
+        notice.OnContinueButton();
+        run.At<HomeScreen>();
+
+        // Nobody stays on the page of a room that is gone by the time it comes up.
+        run.Until(() => UIManager.instance.canChangeScreen);
+        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, .5f);
+        run.At<LobbyScreen>();
+        run.At<HomeScreen>();
+
+        string OpenRoom()
+        {
+            run.Until(() => UIManager.instance.canChangeScreen);
+            UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+            run.At<CreateLobbyScreen>().createLobbyButton.Click();
+            return run.At<LobbyScreen>().lobbyCode.Text;
+        }
 
         static string RoomKept() => ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchDesk.RoomOf(call.Player));
     }

@@ -69,7 +69,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mLobbyManager == null || UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false }) return;
+        if (mLobbyManager == null)
+        {
+            // The room was gone when he came, but no other page could follow before this one was there.
+            if (App.IsActive() && UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui)
+                ui.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, Fade);
+            return;
+        }
+        if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false }) return;
         var news = Game.instance.popupNotificationQueue;
         news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
@@ -81,7 +88,6 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (!Rooms.mIsPlayerInLobby)
         {
             Rooms.Reset();
-            GoHome();
             return false;
         }
         OwnMatchServer.Open();
