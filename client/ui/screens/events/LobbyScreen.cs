@@ -94,6 +94,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
         mStartsRace = false;
+        // Whoever invites chooses among them.
+        Game.instance.facebookFriendsManager.GetFriends(otherwise: _ => { });
         mLobbyManager = Rooms.lobbyManager.SetupListener(this);
         Rooms.lobbyManager.Start();
         HideCircuitAgain();
