@@ -227,7 +227,12 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         UpdateWidgets();
         if (Rooms.lobbyManager.dataManager.mState != GroupState.Lobby) return;
         // Called off, or never begun: somebody was not ready after all.
-        if (Dialogs.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive()) countdown.Hide();
+        if (Dialogs.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive())
+        {
+            countdown.Hide();
+            // Who has left explains it, too.
+            if (Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } notice && !notice.IsActive()) notice.Tell(Texts.RaceCancelledTitle, false);
+        }
         if (mStartsRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
         {
             mStartsRace = false;
