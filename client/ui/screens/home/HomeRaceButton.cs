@@ -69,6 +69,11 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         raceCountdownObject.SetActive(mIsInQueue);
         // One of the buttons speaks for the room: the large one, which has a place for it.
         lobbyContainer.SetActive(mIsInLooby && !mIsInQueue && raceMode == GameModes.Championship);
+        CountFriends();
+    }
+
+    protected void CountFriends()
+    {
         if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
 
@@ -272,6 +277,8 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         raceCountdown!.Text = RaceClock.Text(left);
+        // They come and go meanwhile.
+        CountFriends();
         // What else can be entered from home follows from it.
         if (mIsInQueue != Queue.isInQueue) RefreshAll();
     }
