@@ -6,8 +6,8 @@ public class SessionHUDOptionsMenu : UIElement
     public Node regularOptions, forfeitOptions;
     public Label entryFeeLabel, tokenFeeLabel;
     public Node tokenFeeObject;
-    private Label _starFeeLabel = null!;
-    private Node _feeContainer = null!, _moneyFee = null!, _starFee = null!;
+    private Label _starFeeLabel = null!, _question = null!;
+    private Node _drivesOn = null!, _feeContainer = null!, _moneyFee = null!, _starFee = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -31,7 +31,8 @@ public class SessionHUDOptionsMenu : UIElement
         }, 12).Pad(24).On(Surface.Dialog).Middle(440, 364).As(out regularOptions);
         ui.Column(leave =>
         {
-            leave.Title(Texts.RetireBothTitle).Tall(48);
+            leave.Title(out _question).Tall(48);
+            leave.Body(Texts.CarsDriveToFinish).As(out _drivesOn);
             leave.Column(fees =>
             {
                 fees.Body(Texts.FeeIsLost);
@@ -117,9 +118,22 @@ public class SessionHUDOptionsMenu : UIElement
         HideForfeitMenu();
         ShowVibration(PreferencesScreen.Backend.HasHaptics);
         forfeitRaceButton.SetActive(CanForfeit);
+        SayWhatItMeans();
         ShowFees();
         UIGame.Current.PlaySound("screenTransition");
     }
+
+    /// <summary>Friends still meet the cars of whoever leaves them, and find them in the results.</summary>
+    private void SayWhatItMeans()
+    {
+        var friends = IsAmongFriends;
+        _question.Say(friends ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
+        _drivesOn.SetActive(friends);
+        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Node.FirstBelow<Label>()!.Say(friends ? Texts.Leave : Texts.Retire);
+    }
+
+    private static bool IsAmongFriends => Game.IsActive() && Game.instance.localSimManager.quickRace == null
+        && MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
 
     /// <summary>Races without a fee can't cost it.</summary>
     private void ShowFees()
@@ -127,7 +141,7 @@ public class SessionHUDOptionsMenu : UIElement
         var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
         var fee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
         _feeContainer.SetActive(!fee.WasFree());
-        forfeitOptions.Rect.Height = fee.WasFree() ? 180 : 284;
+        forfeitOptions.Rect.Height = !fee.WasFree() ? 284 : IsAmongFriends ? 232 : 180;
         _moneyFee.SetActive(fee.MN > 0);
         tokenFeeObject.SetActive(fee.PT > 0);
         _starFee.SetActive(fee.EC > 0);
