@@ -75,5 +75,11 @@ public class SeasonPassTests
         career.Ask(new UpdateDisplayNameRequest("Early Shift"));
         career.Restart();
         Assert.Equal("Night Shift", career.Login.Payload.Profile.DisplayName);
+
+        // Whoever begins anew is asked for a name by his lessons.
+        career.Call(server => server.ResetProgress());
+        career.Ask(new UpdateDisplayNameRequest("Late Shift"));
+        career.Restart();
+        Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
     }
 }
