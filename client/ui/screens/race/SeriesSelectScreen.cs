@@ -39,7 +39,7 @@ public class SeriesSelectScreen : UIScreen
     {
         base.OnEnter();
         mViewMode = !Player.wasPromoted && !Player.wasTierPromoted;
-        if (mViewMode && Tutorial.isRingFenceMode)
+        if (mViewMode && Tutorial.isRingFenceMode && !Player.HasJoined())
         {
             Tutorial.PostTutorialRaceChampiosnhipSetup();
             mViewMode = false;
