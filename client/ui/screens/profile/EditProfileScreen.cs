@@ -100,7 +100,7 @@ public class EditProfileScreen : UIScreen
     {
         mode = to;
         choices.SetActive(to != Mode.TeamName);
-        for (var i = 0; i < lists.Length; i++) GameUtility.SetActive(lists[i], i == (int)to);
+        for (var i = 0; i < lists.Length; i++) GameUtility.SetActive([lists[i].Node, lists[i].Bar!.Node], i == (int)to);
         teamNameDialogBox.SetActive(to == Mode.TeamName);
         playerProfile.EnableHighlights(to == Mode.TeamName ? CosmeticType.Count : Kinds[(int)to].Type);
         if (to == Mode.TeamName) teamNameDialogBox.Show();
