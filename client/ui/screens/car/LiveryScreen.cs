@@ -35,7 +35,7 @@ public class LiveryScreen : UIScreen
         StoreShelves.LiveriesOfDay().Contains(livery) ? Texts.TodayInShop
         : StoreShelves.BundleWith(livery.ID) is { } bundle ? bundle.CVN_ID
         : livery.CostMoney > 0 || livery.PaddockTokens > 0 ? Texts.ShopOnOtherDays
-        : livery.TournamentTokens > 0 ? Texts.TournamentShopSource : Texts.SeasonPassSource;
+        : livery.TournamentTokens > 0 ? Texts.TournamentShopSource : Texts.PassOrEventSource;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
