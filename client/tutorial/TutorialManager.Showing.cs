@@ -132,7 +132,11 @@ public sealed partial class TutorialManager
 
     public void OnTooltipOpened() => HideAllTooltips();
     public void HideAllTooltips() => tooltipHolder?.GetCurrentScreen()?.HideAllTooltips();
-    public void ResetSeenTooltips() => SeenTooltips.Clear();
+    public void ResetSeenTooltips()
+    {
+        SeenTooltips.Clear();
+        UploadTooltipData();
+    }
 
     /// <summary>Kept with the account at once, and when the game is left: nobody reads twice what he had read before a crash.</summary>
     public void UploadTooltipData()
