@@ -152,7 +152,7 @@ public class UIDriver : Component
 
     private void ShowTraits(DriverInventoryItem driver)
     {
-        if (driver.GetPermanentTrait() is { } lasting) permanentTrait?.Setup(lasting, driver.TraitLevel + 1, driver.level + 1);
+        if (driver.GetPermanentTrait() is { } lasting) permanentTrait?.Setup(lasting, driver.TraitLevel + 1, driver.isAtMaxLevel ? -1 : driver.level + 1);
         traitCache.Clear();
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
         GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);
