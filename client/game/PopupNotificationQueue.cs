@@ -155,7 +155,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.RaceResults: ShowRaceResults(); break;
             case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowPromotion(); break;
             // Nobody repairs parts before he has heard of them.
-            case NotificationType.WornParts when !Run.tutorialManager.isPartsLessonDue && Run.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Run.partsManager.carParts.HasPartsToImpove():
+            case NotificationType.WornParts when !Run.tutorialManager.isPartsLessonDue && FixPartsScreen.IsWorthIt:
                 Open(UIScreenType.PartsDecayScreen);
                 break;
             case NotificationType.OnVehicleUnlocked: Open(UIScreenType.CarUnlockedScreen); break;

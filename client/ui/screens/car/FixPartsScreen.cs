@@ -13,8 +13,9 @@ public class FixPartsScreen : UIScreen
 
     protected static PartsManager Parts => Game.instance.partsManager;
 
-    /// <summary>Whether something has worn that nobody has seen to.</summary>
-    public static bool IsWorthIt => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove();
+    /// <summary>Whether something has worn that nobody has seen to, and the lead engineer can do something about it.</summary>
+    public static bool IsWorthIt => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
+        && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0);
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
