@@ -65,7 +65,9 @@ public class HQScreen : UIScreen
 
     public void RefreshScreen()
     {
-        if (Node.Active) Setup(false);
+        if (!Node.Active) return;
+        Bars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
+        Setup(false);
     }
 
     private void Setup(bool inResetCamera)
