@@ -135,9 +135,12 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     {
         if (!inShowTraitModification) return Mean(GetUnmodifiedStat);
         return parentTeam?.GetCarIndex(this) is { } car
-            ? Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetOverallModifier(car, filterOutRaceTraits)
+            ? Rating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetOverallModifier(car, filterOutRaceTraits))
             : GetOwnOverall();
     }
+
+    /// <summary>Like a skill it is shown up to its limit, though the race counts what lies above.</summary>
+    private static int Rating(int overall) => Math.Min(overall, DriverBalanceData.MAX_DRIVER_STAT_VALUE);
 
     private static int Mean(Func<DriverStats, int> skill) => (int)MathF.Floor(Sum(skill) / (float)StatCount);
     private static int Sum(Func<DriverStats, int> skill) => Enumerable.Range(0, StatCount).Sum(stat => skill((DriverStats)stat));
@@ -147,7 +150,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     /// his place gets too.
     /// </summary>
     public int GetOwnStat(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
-    public int GetOwnOverall() => Mean(GetOwnStat) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0);
+    public int GetOwnOverall() => Rating(Mean(GetOwnStat) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
 
     public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
 

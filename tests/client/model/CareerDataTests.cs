@@ -103,6 +103,16 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
+    public void A_rating_ends_at_100_as_the_skills_do()
+    {
+        var best = Game.player.team.driver1!;
+        best.UpdateStats([.. best.data.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)]);
+        best.UpdateTemporaryTraits([new() { ID = Career.TraitIds.GetTraitIDFromDesignString("DS19") }]);
+        best.RefreshTraits();
+        Assert.Equal((100, 100), (best.GetOverallStat(), best.GetOwnOverall()));
+    }
+
+    [Fact]
     public void Another_language_is_kept_with_the_account()
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: false);

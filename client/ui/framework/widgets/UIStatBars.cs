@@ -189,7 +189,7 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
     public void SetupDriverOverall(DriverInventoryItem driver)
     {
         statTitle.Say(Texts.Overall);
-        Setup(Math.Min(driver.GetOverallStat(), 100), 0, 100);
+        Setup(driver.GetOverallStat(), 0, 100);
         Colour(LevelColours.OfSkill(driver.GetOverallStat()));
         ShowChange(driver.GetOverallStat() - driver.data.GetOverallStat());
     }
