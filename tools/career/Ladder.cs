@@ -273,14 +273,14 @@ public static class Ladder
 
     public static List<RankData> Ranks(TextSheet texts)
     {
-        int[][] thresholds = [[0], [600, 800, 1020], [1250, 1480, 1710], [1950, 2200, 2450], [2700, 2960, 3230], [3500, 3800, 4100]];
+        int[][] starts = [[0], [600, 800, 1020], [1250, 1480, 1710], [1950, 2200, 2450], [2700, 2960, 3230], [3500, 3800, 4100]];
         var ranks = new List<RankData>();
-        for (var group = 0; group < thresholds.Length; group++)
-            for (var index = 0; index < thresholds[group].Length; index++)
+        for (var group = 0; group < starts.Length; group++)
+            for (var index = 0; index < starts[group].Length; index++)
                 ranks.Add(new()
                 {
                     // A group's last step is its first in name: the only one of copper is "Copper I".
-                    ID = ranks.Count, Threshold = thresholds[group][index], Index = index + 3 - thresholds[group].Length, Group = (GameEnums.RankGroup)group,
+                    ID = ranks.Count, Threshold = starts[group][index] - 1, Index = index + 3 - starts[group].Length, Group = (GameEnums.RankGroup)group,
                     Name = texts.Add(RankTexts[group]),
                 });
         return ranks;

@@ -79,8 +79,8 @@ public sealed class PlayerRank
     public RankData? GetCurrentEndGameRank() => GetEndGameRank(currentEndGameRankIndex);
     public RankData? GetNextEndGameRank() => GetEndGameRank(currentEndGameRankIndex + 1);
 
-    /// <summary>A threshold has to be passed, so whoever stands on it still lacks a point. None below the top tier and at its highest rank.</summary>
-    public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? next.Threshold + 1 - endGameRankPoints : null;
+    /// <summary>None below the top tier and at its highest rank.</summary>
+    public int? PointsToNextRank => IsInEndGame() && GetNextEndGameRank() is { } next ? next.Start() - endGameRankPoints : null;
 
     /// <summary>How far the player has come from his rank to the next one, 0 to 1.</summary>
     public float ProgressToNextRank => GetCurrentEndGameRank() is { } own && GetNextEndGameRank() is { } next

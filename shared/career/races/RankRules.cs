@@ -6,6 +6,9 @@ public static class RankRules
     /// <returns>The highest rank whose threshold the points exceed; -1 when they exceed none.</returns>
     public static int RankAt(List<RankData> ranks, int points) => ranks.FindLastIndex(rank => rank.Threshold < points);
 
+    /// <summary>The points that reach a rank: its threshold has to be passed.</summary>
+    public static int Start(this RankData rank) => rank.Threshold + 1;
+
     /// <summary>What the rise out of a rank pays. Whoever falls and rises again has had it.</summary>
     public static int Bonus(PlayerChampionshipData place, ChampionshipData from, ChampionshipData to) =>
         to.ID > place.Championship && !place.ChampionshipPoints.ContainsKey(to.IDString) ? from.PromotionBonus : 0;

@@ -103,8 +103,7 @@ public class LadderTests
         var way = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
         Assert.StartsWith("1,000 / 1,020", way.pointsLabel.VisibleText);
         Assert.Equal(200 / 220f, way.pointsSlider.Value, 2);
-        // With 1,020 points the next rank isn't reached yet.
-        Assert.Equal(21, Game.instance.playerRank.PointsToNextRank);
+        Assert.Equal(20, Game.instance.playerRank.PointsToNextRank);
 
         // The page promises no rise that was paid already.
         UI.dialogBoxManager.HideAll(true);

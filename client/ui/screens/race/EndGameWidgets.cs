@@ -68,7 +68,7 @@ public class UIEndGameWidget : UIElement
             return;
         }
         nextRankBadge.Setup(next);
-        foreach (var label in pointsThreshold) label.Text = $"/ {next.Threshold:N0}";
+        foreach (var label in pointsThreshold) label.Text = $"/ {next.Start():N0}";
         SetupSliders(rank.Threshold, next.Threshold, rank.Group);
     }
 

@@ -116,7 +116,7 @@ public class UIRankOverviewWidget : UIElement
         Ranks.Show(badge, rank);
         badge.Shines = current;
         rankName.Text = Ranks.Name(rank);
-        threshold.Say(Texts.RankPoints, rank.Threshold);
+        threshold.Say(Texts.RankPoints, rank.Start());
         slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
         Node.Pale(points > rank.Threshold || current ? 1 : .5f);

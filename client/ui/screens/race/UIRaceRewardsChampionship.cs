@@ -130,7 +130,7 @@ public class UIRaceRewardsChampionship : UIElement
         turnOffAtMaxRank.SetActive(next != null);
         nextRankBadge.Setup(next);
         if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Metal(current.Group);
-        endGameThreshold.Say(Texts.OfPoints, mPointsForPromotion);
+        endGameThreshold.Say(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
         // A class has a page of its own that tells what it pays.
         var place = Game.instance.player.playerChampionshipData;
         var bonus = rewards.ChampID is { } reached && place is { data: { } ladder, currentChampionship: { } left }

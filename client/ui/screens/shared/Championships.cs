@@ -67,7 +67,7 @@ public class UIChampionship : Component
         endGameWidget?.SetupCurrentRank();
         if (player.GetCurrentEndGameRank() is not { } rank) return;
         var next = player.GetNextEndGameRank();
-        ShowPoints(player.endGameRankPoints, next == null ? "" : $"/ {next.Threshold:N0} ");
+        ShowPoints(player.endGameRankPoints, next == null ? "" : $"/ {next.Start():N0} ");
         if (pointsSlider != null) pointsSlider.Value = player.ProgressToNextRank;
         if (promotionLabel != null) promotionLabel.Text = Ranks.Name(rank);
         requiredPoints?.SetActive(next != null);
