@@ -123,17 +123,17 @@ public class SessionHUDOptionsMenu : UIElement
         UIGame.Current.PlaySound("screenTransition");
     }
 
-    /// <summary>Friends still meet the cars of whoever leaves them, and find them in the results.</summary>
+    /// <summary>Other players still meet the cars of whoever leaves them, and find them in the results.</summary>
     private void SayWhatItMeans()
     {
-        var friends = IsAmongFriends;
-        _question.Say(friends ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
-        _drivesOn.SetActive(friends);
-        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Node.FirstBelow<Label>()!.Say(friends ? Texts.Leave : Texts.Retire);
+        var others = IsAmongOthers;
+        _question.Say(others ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
+        _drivesOn.SetActive(others);
+        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Node.FirstBelow<Label>()!.Say(others ? Texts.Leave : Texts.Retire);
     }
 
-    private static bool IsAmongFriends => Game.IsActive() && Game.instance.localSimManager.quickRace == null
-        && MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
+    private static bool IsAmongOthers => Game.IsActive() && Game.instance.localSimManager.quickRace == null
+        && (MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends || Game.instance.teamManager.teams.Any(team => team is OpponentTeam { isBot: false }));
 
     /// <summary>Races without a fee can't cost it.</summary>
     private void ShowFees()
@@ -141,7 +141,7 @@ public class SessionHUDOptionsMenu : UIElement
         var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
         var fee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
         _feeContainer.SetActive(!fee.WasFree());
-        forfeitOptions.Rect.Height = !fee.WasFree() ? 284 : IsAmongFriends ? 232 : 180;
+        forfeitOptions.Rect.Height = !fee.WasFree() ? 284 : IsAmongOthers ? 232 : 180;
         _moneyFee.SetActive(fee.MN > 0);
         tokenFeeObject.SetActive(fee.PT > 0);
         _starFee.SetActive(fee.EC > 0);
