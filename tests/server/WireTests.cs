@@ -1,3 +1,6 @@
+using System.Net;
+using System.Security.Cryptography;
+using MatchServer;
 using SimulationLibrary;
 using VLTShared;
 using MessageType = VLTShared.NetworkPacketMessage.MessageType;
@@ -43,6 +46,21 @@ public class WireTests
         Assert.Equal("0200", Convert.ToHexString(new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()));
         Assert.Equal("0100" + "1E00" + "0100" + "05", Convert.ToHexString(new ServerPacket(ServerPacketEncryptionMode.AES, ServerPacket.BodyOf(MessageType.HUB_response_RequestAuth, [5])).toBytes()));
         Assert.Throws<InvalidDataException>(() => new NetworkPacket().ReadMessageByteArray([0, 0, 0xFF, 0xFF, 1], NetworkPacket.Mode.Client));
+    }
+
+    [Theory]
+    [InlineData(MessageType.PING_Race, 9)]
+    [InlineData((MessageType)777, 8)]
+    public void Junk_that_reads_like_a_packet_by_chance_does_not_silence_the_player(MessageType type, int more)
+    {
+        using var cipher = Aes.Create();
+        var session = new PlayerSession(5, "player", cipher.Key, new(IPAddress.Loopback, 1), null!);
+        byte[] Say(short number, MessageType about, int length) => cipher.EncryptEcb([.. BitConverter.GetBytes(number), .. BitConverter.GetBytes((short)about), 8, 0, .. new byte[length]], PaddingMode.PKCS7);
+
+        Assert.NotNull(session.Open(Say(1, MessageType.PING_Race, 8), 0, out _));
+        Assert.Null(session.Open(Say(9000, type, more), 0, out var isGenuine));
+        Assert.False(isGenuine);
+        Assert.NotNull(session.Open(Say(2, MessageType.PING_Race, 8), 0, out _));
     }
 
     [Theory]

@@ -56,7 +56,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
         {
             var number = BitConverter.ToInt16(tail);
             var packet = new NetworkPacket().ReadMessageByteArray(tail.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
-            // Only what the player himself says counts: others may send junk in his name.
+            // Of the junk that others send in his name, some reads like a packet by chance. His own are full to the last byte.
+            if (packet.GetInternalMessageByteArray().Length != length - 2 - NetworkPacket.HeadLength || !Enum.IsDefined(packet.GetNetworkMessageType())) return null;
             if (!_allowance.Take(now)) return null;
             packet.mPlayerID = id;
             isGenuine = true;
