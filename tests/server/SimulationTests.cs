@@ -89,6 +89,33 @@ public class SimulationTests
     }
 
     [Fact]
+    public void An_order_is_carried_out_once_however_often_and_late_it_comes()
+    {
+        Tell(MessageType.WRAPPER_command_StartSession);
+        Frames(30);
+        var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
+        Call(2);
+        Run(() => car.timer.stops == 1);
+        // The answer was lost, and the line with it until the stop was over.
+        Call(2);
+        Frames(2);
+        Assert.Equal((2, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+
+        Tell(MessageType.MATCH_order_CancelPit, new MSG_ORDER_CancelPit { orderID = 4, vehicleID = 7 }, 3);
+        Call(3);
+        Frames(2);
+        Assert.False(car.strategy.IsGoingToPit());
+
+        // His game was started anew.
+        _race.ForgetOrders(3);
+        Call(1);
+        Frames(2);
+        Assert.True(car.strategy.IsGoingToPit());
+
+        void Call(short number) => Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+    }
+
+    [Fact]
     public void Whoever_comes_back_finds_his_cars_as_he_had_ordered_them()
     {
         Tell(MessageType.WRAPPER_command_StartSession);

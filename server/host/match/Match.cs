@@ -369,6 +369,7 @@ public sealed class Match
     private void Load(Place place, PlayerSession from, MSG_PING_Resources ping)
     {
         place.HasLoaded |= ping.completionPercentage >= 100;
+        _race.ForgetOrders(place.Team);
         if (_timetable != null) from.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable));
     }
 

@@ -11,6 +11,9 @@ public sealed class MessageProcessor
     private readonly Simulation mSimulation;
     private readonly MessageMerger mMessageMerger = new();
 
+    /// <summary>By team, kind and car: the number of the newest order, and what was answered.</summary>
+    private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mOrders = [];
+
     /// <summary>Both tell the host until it has confirmed.</summary>
     internal MultiplayerMessageLoop EndSessionLoop { get; }
     internal MultiplayerMessageLoop ShutdownLoop { get; }
@@ -160,9 +163,23 @@ public sealed class MessageProcessor
             MessageType.MATCH_order_SetAttackMode => packet.ReadBody<MSG_ORDER_SetAttackMode_Extended>(),
             _ => packet.ReadBody<MSG_ORDER_SetFanBoost_Extended>(),
         };
-        if (order.ExecuteOrder(player) is not { } done) return;
+        // Whoever has not heard the answer says it again, perhaps when the stop is over; and an order may overtake the one that it replaces.
+        var kind = (packet.GetPlayerID(), order.group, order.targetVehicleID);
+        var (newest, done) = mOrders.GetValueOrDefault(kind);
+        if (done == null || (short)(order.ID - newest) > 0)
+        {
+            if ((done = order.ExecuteOrder(player)) == null) return;
+            mOrders[kind] = (order.ID, done);
+        }
+        else if (order.ID != newest) return;
         Output.SendMessage(packet.GetPlayerID(), done is MSG_ORDER_PitData_Acknowledgement ? MessageType.MATCH_order_PitVehicle_Acknowledgement
             : MessageType.MATCH_order_Acknowledgement, NetworkMessage.Of(done));
+    }
+
+    /// <summary>A game that loads the race anew numbers its orders from 1 again.</summary>
+    internal void ForgetOrders(int team)
+    {
+        foreach (var kind in mOrders.Keys.Where(kind => kind.Team == team).ToArray()) mOrders.Remove(kind);
     }
 
     private void QuitGame(NetworkPacket packet)

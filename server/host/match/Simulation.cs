@@ -71,6 +71,9 @@ public sealed partial class Simulation : TutorialSimulation
         }
     }
 
+    /// <inheritdoc cref="MessageProcessor.ForgetOrders"/>
+    public void ForgetOrders(int team) => messageProcessor.ForgetOrders(team);
+
     /// <summary>How the race stands, as all players are told it.</summary>
     public byte[] GetNews(NetworkState.NetworkStateType type) => mVehicleDataManager.GetUpdateMessage(type);
 
