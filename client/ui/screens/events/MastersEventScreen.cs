@@ -211,7 +211,7 @@ public class UIDayResult : UIElement
             words.Text(out race, "", Cut.NameS, Ink.Soft);
             words.Small(out pointsLabel);
         }, 0, Align.Centre).Fill(20, 8, 88, 8);
-        ui.Text(out positionLabel, "", Cut.Clock, align: Align.End).Fill(90, 0, 14);
+        ui.Text(out positionLabel, "", Cut.Clock, align: Align.End).Fill(90, 0, 14).Shrinks(16);
     }
 
     /// <param name="index">Which race of the day, from 0.</param>
