@@ -82,12 +82,11 @@ public class SponsorsScreen : UIScreen
     /// <summary>What came back replaces what was known.</summary>
     public static void Keep(SponsorPlayerData sponsorData)
     {
-        var before = CarRenderManager.SignedSponsor;
         Game.instance.userDataManager.SetSponsorData(sponsorData);
         if (UIManager.instance.currentScreen is not SponsorsScreen screen) return;
         screen.Refresh(sponsorData);
-        // The car behind the offers wears the new name at once.
-        if (CarRenderManager.SignedSponsor != before) screen.stage.Open(Game.instance.player.team.GetLiveryData());
+        // The car beside the offers wears the new name at once, and none that has paid.
+        screen.stage.Open(Game.instance.player.team.GetLiveryData());
     }
 }
 
