@@ -207,6 +207,7 @@ public sealed partial class Game
         customEngineManager.Update();
         partsManager.Update();
         inventoryManager.Update();
+        HeadquartersUpgrade.CheckRefreshTimers();
         tournamentManager.Update();
         endTournamentRewards.Update();
         gmaManager.Update();

@@ -15,22 +15,29 @@ public static class HeadquartersUpgrade
     public static void RejectEngineer(int slot, Action? finished) => Ask(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot }), finished);
     public static void FillApplicantSlot(int slot, Action? finished) => Ask(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), finished);
 
-    /// <summary>Something should be finished: asks the backend, though not in every frame.</summary>
-    public static void OnTimerExpired(Action? finished)
+    /// <summary>Something should be finished: asks the backend, though not in every frame. The open page hears of it.</summary>
+    public static void OnTimerExpired()
     {
         var now = Services.Current.Clock.UtcNow;
         if (now < Services.Current.NextHeadquartersCheck) return;
         Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
-        Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), finished, blocks: false);
+        Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), TellPage, blocks: false);
     }
 
-    /// <summary>Settles with the server what ended a moment ago: applicants, an extension, research.</summary>
-    public static void CheckRefreshTimers(Action? finished)
+    /// <summary>Who has worked on it is free again.</summary>
+    private static void TellPage()
     {
-        if (Game.instance.headquarters.data is not { } data) return;
+        UIManager.instance.navigationBars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
+        UIManager.instance.currentScreen?.OnWorkFinished();
+    }
+
+    /// <summary>Settles with the server what ended a moment ago: applicants, an extension, research. In a race that can wait.</summary>
+    public static void CheckRefreshTimers()
+    {
+        if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
         var latest = ServerTime.GetCurrentServerTimeUTCMS() - SettledAfter;
         if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= latest || data.IsUpgrading && data.UpgradeTime <= latest || data.ProjectInProgress?.EndTime <= latest)
-            OnTimerExpired(finished);
+            OnTimerExpired();
     }
 
     private const long SettledAfter = 3000;

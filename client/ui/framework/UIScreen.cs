@@ -103,6 +103,9 @@ public abstract class UIScreen : UIElement
         foreach (var price in Node.Below<UIPurchaseButton>(alsoInactive: false)) price.Refresh();
     }
 
+    /// <summary>The factory has finished something, and has people free again.</summary>
+    public virtual void OnWorkFinished() { }
+
     /// <summary>The back button is about to lead here.</summary>
     public virtual void MarkEnterFromBackButton() { }
 

@@ -22,7 +22,7 @@ public class WhatPagesSayTests : InterfaceTest
     public void A_factory_that_grows_opens_its_next_projects_while_somebody_looks_at_them()
     {
         Run.Account.Arrange(call => (call.Headquarters.IsUpgrading, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress) = (true, call.NowMs + 5_000, null));
-        HeadquartersUpgrade.OnTimerExpired(null);
+        HeadquartersUpgrade.OnTimerExpired();
         Assert.True(Until(() => Factory.isUpgrading));
         var level = Factory.hqLevel;
         Go(UIScreenType.HQProjectsScreen);
@@ -35,7 +35,23 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.False(page.projectSummary.buildProjectButton.Node.Active);
 
         Services.Current.Clock.Move(TimeSpan.FromSeconds(10));
+        HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(Until(() => Factory.hqLevel == level + 1 && next.Step.State != ResearchState.Locked));
+    }
+
+    [Fact]
+    public void Who_has_finished_a_project_is_free_on_the_page_of_parts_too()
+    {
+        Run.Account.Arrange(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
+        HeadquartersUpgrade.OnTimerExpired();
+        Assert.True(Until(Factory.projects.IsBuilding));
+        Go(UIScreenType.PartDesignSelectionScreen);
+        var free = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.freeStaff;
+        var before = free.Text;
+
+        Services.Current.Clock.Move(TimeSpan.FromSeconds(70));
+        HeadquartersUpgrade.CheckRefreshTimers();
+        Assert.True(Until(() => !Factory.projects.IsBuilding() && free.Text != before));
     }
 
     [Fact]

@@ -68,6 +68,8 @@ public class PartDesignSelectionScreen : UIScreen
         else TabOf(wanted).On = true;
     }
 
+    public override void OnWorkFinished() => partToBuild.ShowFreeStaff();
+
     public override void OnExit()
     {
         base.OnExit();
@@ -348,8 +350,10 @@ public class UIBuildPartWidget : Component
         var due = Live.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(due);
         freeStaffObject.SetActive(!due);
-        GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
+        ShowFreeStaff();
     }
+
+    public void ShowFreeStaff() => GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
 
     /// <summary>The state of a department may be another one now.</summary>
     public Action Changed { get; set; } = () => { };

@@ -102,7 +102,6 @@ public partial class HomeScreen : UIScreen
         Live.tournamentManager.refreshOnDailyTick += Live.newsManager.RefreshHeadline;
         Live.tournamentManager.refreshOnDailyTick += RefreshCounts;
         Live.player.team.RefreshTraits();
-        HeadquartersUpgrade.CheckRefreshTimers(null);
         if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
         if (Live.tutorialManager.TryResumeTutorial()) return false;
         Live.popupNotificationQueue.ComeHome(AskInPassing);
@@ -125,6 +124,8 @@ public partial class HomeScreen : UIScreen
         base.OnFocus();
         if (Place.data != null) ShowTiles();
     }
+
+    public override void OnWorkFinished() => ShowTiles();
 
     public override void OnUpdate()
     {

@@ -319,15 +319,10 @@ public class UIHomeScreenHQWidget : Component
         sign.Color = left == null ? Theme.Bone3 : Theme.Bone;
         time.SetActive(left != null);
         if (left is not { } rest) return;
-        if (rest <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(OnFinished);
+        if (rest <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
         if ((int)rest.TotalSeconds == shown) return;
         shown = (int)rest.TotalSeconds;
         time.Text = RaceClock.Text(rest);
-    }
-
-    private void OnFinished()
-    {
-        if (Node.Active) Refresh();
     }
 
     protected override void OnFrame()

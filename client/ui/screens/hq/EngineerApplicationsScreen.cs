@@ -42,17 +42,13 @@ public class EngineerApplicationsScreen : UIScreen
         }, 16).Fill(24, 284, 24, 20);
     });
 
-    public override void OnStart()
-    {
-        base.OnStart();
-        refreshTimer.Renewed = Setup;
-    }
-
     public override void OnEnter()
     {
         base.OnEnter();
         Setup();
     }
+
+    public override void OnWorkFinished() => Setup();
 
     private void Setup()
     {

@@ -8,7 +8,6 @@ public class HQProjectsScreen : UIScreen
     private int mTargetProjectId = -1, mSelected = -1;
     private int? mRunning;
     private long mLastSecond;
-    private Action mShowFinished = null!;
 
     private static Headquarters Factory => Game.instance.headquarters;
     private static List<Project> Projects => Game.instance.titleDataManager.career.Projects.Projects;
@@ -29,7 +28,6 @@ public class HQProjectsScreen : UIScreen
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
         tree.Selected = OnProjectSelected;
-        mShowFinished = ShowFinished;
         projectSummary.Changed = Refresh;
     }
 
@@ -45,11 +43,9 @@ public class HQProjectsScreen : UIScreen
     }
 
     /// <summary>A project that is finished stands open: what it brought is read there.</summary>
-    private void ShowFinished()
+    public override void OnWorkFinished()
     {
-        if (!Node.Active) return;
         if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
-        Bars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
         Refresh();
     }
 
@@ -104,7 +100,6 @@ public class HQProjectsScreen : UIScreen
         var running = Factory.projects.GetProjectInProgress();
         var (project, extension) = (Factory.GetProjectTimeLeft(), Factory.GetUpgradeTimeLeft());
         if (running != null) mRunning = running.ProjectID;
-        HeadquartersUpgrade.CheckRefreshTimers(mShowFinished);
         var second = Headquarters.Now / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;

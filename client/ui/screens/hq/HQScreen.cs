@@ -70,6 +70,8 @@ public class HQScreen : UIScreen
         Setup(false);
     }
 
+    public override void OnWorkFinished() => RefreshScreen();
+
     private void Setup(bool inResetCamera)
     {
         UIManager.instance.EnableHQ(inResetCamera);
@@ -88,7 +90,7 @@ public class HQScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (levelWidget.upgradeFinished || Factory.engineerManager.GetApplicantRefreshTimespan() < TimeSpan.Zero || Factory.projects.IsBuilding() && Factory.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshScreen);
+        if (levelWidget.upgradeFinished || Factory.engineerManager.GetApplicantRefreshTimespan() < TimeSpan.Zero || Factory.projects.IsBuilding() && Factory.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
     }
 }
 

@@ -99,6 +99,8 @@ public class HireStaffScreen : UIScreen
         if (Node.Active) Setup();
     }
 
+    public override void OnWorkFinished() => RefreshScreen();
+
     private void Setup()
     {
         staffWidget.Setup();

@@ -85,7 +85,6 @@ public class LeadEngineerDetailsScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        refreshTimer.Renewed = Setup;
         foreach (var way in new[] { applicantsButton, compareButton }) way.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
@@ -94,6 +93,8 @@ public class LeadEngineerDetailsScreen : UIScreen
         base.OnEnter();
         Setup();
     }
+
+    public override void OnWorkFinished() => Setup();
 
     private void Setup()
     {

@@ -1,10 +1,8 @@
-/// <summary>How long the applicants stay. When their time is over the factory is asked for others, and the page is told.</summary>
+/// <summary>How long the applicants stay. When their time is over the factory is asked for others.</summary>
 public sealed class UIEngineerRefreshTimer : Component
 {
     public Label refreshCountdown;
     private int secondsLeft = -1;
-
-    public Action Renewed { get; set; } = () => { };
 
     protected override void OnActivate()
     {
@@ -19,7 +17,7 @@ public sealed class UIEngineerRefreshTimer : Component
     private void SetupTimer(bool force)
     {
         var left = Game.instance.headquarters.engineerManager.GetApplicantRefreshTimespan();
-        if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(Renewed);
+        if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
         if (!force && (int)left.TotalSeconds == secondsLeft) return;
         secondsLeft = (int)left.TotalSeconds;
         refreshCountdown.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);

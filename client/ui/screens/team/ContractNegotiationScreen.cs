@@ -171,6 +171,8 @@ public class ContractNegotiationScreen : UIScreen
 
     private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
 
+    public override void OnWorkFinished() => UpdateStaffWarnings();
+
     private void UpdateStaffWarnings()
     {
         var (first, second) = ShortOfStaff();

@@ -10,7 +10,7 @@ public class ReplaceStaffScreen : UIScreen
     public Button signButton;
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
     private DriverInventoryItem mDriverToHire = null!;
-    private int mCarIndex;
+    private int mCarIndex, mStaff;
 
     private static PlayerTeam Team => Game.instance.player.team;
 
@@ -81,26 +81,34 @@ public class ReplaceStaffScreen : UIScreen
         Setup();
     }
 
+    /// <summary>Whoever had to stay for want of people may leave now.</summary>
+    public override void OnWorkFinished() => ShowChoices();
+
     private void Setup()
     {
         var row = ContractLooks.Row(mDriverToHire);
-        var staff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
+        mStaff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
         var cost = row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)];
         var length = DriverContracts.GetContractLength();
         contractCarQuality.Text = ContractLooks.CarQuality(DriverContracts.GetCarQuality());
-        contractStaff.Text = ContractLooks.Staff(staff);
+        contractStaff.Text = ContractLooks.Staff(mStaff);
         contractCost.Text = ContractLooks.Money(ContractLooks.Cost(mDriverToHire, cost));
         contractRacesRemaining.Text = ContractLooks.Races(length);
 
-        var free = Game.instance.headquarters.GetAvalibleStaff();
-        var (first, second) = (Team.GetCar(0).driver, Team.GetCar(1).driver);
-        var (firstCan, secondCan) = (free + (first?.contractDetails?.Staff ?? 0) >= staff, free + (second?.contractDetails?.Staff ?? 0) >= staff);
-        mCarIndex = firstCan && secondCan ? LeavesFirst(first, second) : firstCan ? 0 : 1;
-        choices[0].Setup(0, first, firstCan);
-        choices[1].Setup(1, second, secondCan);
+        ShowChoices();
+        mCarIndex = !choices[0].toggle.Interactable ? 1 : !choices[1].toggle.Interactable ? 0 : LeavesFirst(Team.GetCar(0).driver, Team.GetCar(1).driver);
         choices[mCarIndex].toggle.SetQuietly(true);
         newDriver.Setup(mDriverToHire, Texts.Joins);
         SetupDriverToReplace();
+    }
+
+    private void ShowChoices()
+    {
+        for (var car = 0; car < choices.Length; car++)
+        {
+            var driver = Team.GetCar(car).driver;
+            choices[car].Setup(car, driver, Game.instance.headquarters.GetAvalibleStaff() + (driver?.contractDetails?.Staff ?? 0) >= mStaff);
+        }
     }
 
     /// <summary>Whose contract is over, or sooner over.</summary>
