@@ -24,6 +24,13 @@ public static class Fonts
         SKTypeface.FromFile(File)
         ?? throw new FileNotFoundException("The typeface is missing beside the program: fonts/Roboto.ttf."));
 
+    /// <summary>Others are drawn as boxes.</summary>
+    public static bool Has(char letter)
+    {
+        using var font = new SKFont(Roboto.Value);
+        return font.ContainsGlyph(letter);
+    }
+
     public static SKTypeface Cut(int weight, int width = 100) =>
         Cuts.GetOrAdd((weight, width), static cut => Roboto.Value.Clone(new SKFontArguments
         {

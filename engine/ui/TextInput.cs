@@ -85,9 +85,10 @@ public sealed class TextInput : Control
     {
         if (_selected) Clear();
         var now = _text;
-        foreach (var typed in text)
+        // Pasted accents may stand behind their letters; the typeface has them in one.
+        foreach (var typed in text.Normalize())
         {
-            if (char.IsControl(typed) || (Limit > 0 && now.Length >= Limit)) continue;
+            if (char.IsControl(typed) || !Fonts.Has(typed) || (Limit > 0 && now.Length >= Limit)) continue;
             var accepted = Accept?.Invoke(now, _caret, typed) ?? typed;
             if (accepted == '\0') continue;
             now = now.Insert(_caret, accepted.ToString());

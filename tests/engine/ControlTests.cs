@@ -205,6 +205,13 @@ public class ControlTests : IDisposable
         _world.Type("c");
         _world.Frame();
         Assert.Equal("C", field.Text);
+
+        // Nobody can read what the typeface doesn't have.
+        other.Node.SetActive(true);
+        _world.Click(other);
+        _world.Type("Mu\u0308ller \U0001F3CE\uFE0F\u4E2DЙ");
+        _world.Frame();
+        Assert.Equal("Müller Й", other.Text);
     }
 
     [Fact]
