@@ -234,9 +234,8 @@ public sealed class AppNotifications
         var expires = vip.GetVIPExpirationTime();
         var left = expires - Now;
         var next = Now + left - TimeSpan.FromDays(left.Days);
-        ScheduleNotification(next, Texts.NotifyVip1, VIP_NEXT_DAY);
-        if (vip.HasLifetimeVIP() || next.AddDays(2) < expires) ScheduleNotification(next.AddDays(2), Texts.NotifyVip2, VIP_3_DAY);
-        if (vip.HasLifetimeVIP() || next.AddDays(11) < expires) ScheduleNotification(next.AddDays(11), Texts.NotifyVip3, VIP_12_DAY);
+        foreach (var (days, text, id) in new[] { (0, Texts.NotifyVip1, VIP_NEXT_DAY), (2, Texts.NotifyVip2, VIP_3_DAY), (11, Texts.NotifyVip3, VIP_12_DAY) })
+            if (vip.HasLifetimeVIP() || next.AddDays(days) < expires) ScheduleNotification(next.AddDays(days), text, id);
         if (!vip.HasLifetimeVIP()) ScheduleNotification(expires.AddHours(1), Texts.NotifyVip4, VIP_FINISHED);
         return true;
     }
@@ -331,7 +330,9 @@ public sealed class AppNotifications
         ScheduleNotification(SECONDS_48_HOURS, Texts.NotifyAway2, TIME_OFFSET_48);
         ScheduleNotification(SECONDS_72_HOURS, Texts.NotifyAway3, TIME_OFFSET_72);
         ScheduleNotification(SECONDS_96_HOURS, Texts.NotifyAway4, TIME_OFFSET_96);
-        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), OneOf(LeaderboardResetText), SEASON_END_OFFSET);
+        // Only a team that is on the week's board wins something.
+        var seasonEnd = Run.leaderboards.GetOwnPlace(LeaderboardType.League) == null ? Texts.NotifySeasonEnd2 : OneOf(LeaderboardResetText);
+        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), seasonEnd, SEASON_END_OFFSET);
     }
 
     /// <summary>One good race could bring the player up.</summary>

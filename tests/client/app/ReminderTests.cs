@@ -86,6 +86,19 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.Contains(AppNotifications.SPONSOR_OFFSET, Ids(notifications));
     }
 
+    [Theory]
+    [InlineData(12, AppNotifications.VIP_FINISHED)]
+    [InlineData(36, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_FINISHED)]
+    [InlineData(84, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_3_DAY, AppNotifications.VIP_FINISHED)]
+    public void A_membership_is_paid_until_it_ends(int hoursLeft, params int[] expected)
+    {
+        Rest();
+        Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_silver", ItemClass = "SC", Expiration = Services.Current.Clock.UtcNow.AddHours(hoursLeft) }]);
+        var notifications = Allowed();
+        notifications.ScheduleNotifications();
+        Assert.Equal(expected, Ids(notifications));
+    }
+
     [Fact]
     public void Without_anything_to_wait_for_the_team_calls_after_a_day()
     {
