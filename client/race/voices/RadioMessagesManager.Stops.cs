@@ -31,7 +31,7 @@ public sealed partial class RadioMessagesManager
 
         /// <summary>On these of its laps it was last called, and heard of a better tread.</summary>
         public int CalledOn, AdvisedOn;
-        public double NextWearMessage;
+        public double CalledAt;
     }
 
     private (int Car, double Until) mAsked;
@@ -49,8 +49,12 @@ public sealed partial class RadioMessagesManager
         if (!mCars[car].Sent[(int)Source.CalmDown] && session.lap < session.lapCount && EndsShort(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !EndsShort(style)))
             ExecuteMessage(Source.CalmDown, car);
 
-        // Behind the way in there is a whole lap left to think.
-        if (own.Orders?.HasPassedPits != false) return;
+        // Behind the way in there is a whole lap left to think. Who was busy with the other car until then hasn't heard a late call.
+        if (own.Orders?.HasPassedPits != false)
+        {
+            if (mTime < calls.CalledAt + 2 * AnswerTakes) calls.IsCalledIn = false;
+            return;
+        }
         // Whoever was called in and has no reason to come any more needs another call when he has, but not on the same lap.
         calls.IsWithdrawn |= !advice.IsDue;
         if (calls.IsWithdrawn && calls.CalledOn != own.Lap) (calls.IsCalledIn, calls.IsWithdrawn) = (false, false);
@@ -84,7 +88,7 @@ public sealed partial class RadioMessagesManager
     private void CallIn(SessionManager session, ICarView own, Source? wrongTyres, Compound needed)
     {
         var (car, calls) = (own.CarOfTeam, mCars[own.CarOfTeam].Calls);
-        if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || mTime < calls.NextWearMessage) return;
+        if (session.lap == session.lapCount || own.LapProgress is < CallFrom or > CallUntil || mBlockMessages || mTime < calls.CalledAt + WearMessageInterval) return;
         if (own.LapProgress < CallSecondFrom && IsMateWorseOff(session, own)) return;
 
         string words;
@@ -100,7 +104,7 @@ public sealed partial class RadioMessagesManager
             calls.IsCalledIn = true;
             words = wrongTyres is { } wrong ? CallForChange(session.view, needed, car) ?? Localisation.Localise(ChooseWords(wrong)) : CallWords(car);
         }
-        (calls.CalledOn, calls.NextWearMessage) = (own.Lap, mTime + WearMessageInterval);
+        (calls.CalledOn, calls.CalledAt) = (own.Lap, mTime);
         Expect(car);
         Say(Source.TyreWearProblemsLow, car, words);
     }
@@ -125,8 +129,8 @@ public sealed partial class RadioMessagesManager
     private void WatchTyreWear(ICarView own)
     {
         var (left, calls) = (own.TyreCondition, mCars[own.CarOfTeam].Calls);
-        if (left > 0.1f || mTime < calls.NextWearMessage || left > 0 && calls.IsCalledIn) return;
-        (calls.IsCalledIn, calls.NextWearMessage) = (true, mTime + WearMessageInterval);
+        if (left > 0.1f || mTime < calls.CalledAt + WearMessageInterval || left > 0 && calls.IsCalledIn) return;
+        (calls.IsCalledIn, calls.CalledAt) = (true, mTime);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.CarOfTeam);
     }
 
@@ -154,7 +158,7 @@ public sealed partial class RadioMessagesManager
         var (race, lane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => OwnView(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => lane.CostFor(own) < lane.UsualCost && race.PitWall.Advise(own).IsDue
-                && mTime + WearMessageInterval > mCars[own.CarOfTeam].Calls.NextWearMessage)
+                && mTime > mCars[own.CarOfTeam].Calls.CalledAt)
             .MinBy(own => own.TyreCondition) is not { CarOfTeam: var car, Lap: var lap }) return;
         mCars[car].Calls.CalledOn = lap;
         Expect(car);

@@ -274,6 +274,21 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void Whoever_is_called_in_late_because_his_mate_came_first_is_called_again_before_the_tyres_are_gone()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        var called = new List<int>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
+        {
+            if (source == RadioMessagesManager.Source.TyreWearProblemsLow) called.Add(id);
+        };
+        run.Until(() => called.Count == 3);
+        Assert.Equal((1 - called[0], called[1]), (called[1], called[2]));
+        Assert.True(RaceRun.View.PlayersCars().ElementAt(called[2]).TyreCondition > 0);
+    }
+
+    [Fact]
     public void A_call_to_the_pits_stands_among_the_news_until_it_is_answered()
     {
         using var run = new RaceRun(seed: 3);
