@@ -86,14 +86,21 @@ public static class RaceDisplay
     /// <summary>"Leader", or the gap with one place behind the point; who has been lapped is more than a lap's time behind.</summary>
     public static string Gap(IRaceView race, ICarView car) => Gap(car.Position, GapToLeader(race, car));
 
-    /// <summary>Gaps are measured at different moments; nobody is shown nearer to the leader than the cars before him.</summary>
+    /// <summary>
+    /// None for whoever hasn't been measured yet. Gaps are measured at different moments: nobody is shown nearer to the leader than the cars
+    /// before him, and who has just lost the lead is still level.
+    /// </summary>
     public static float GapToLeader(IRaceView race, ICarView car)
     {
-        var gap = car.GapToLeader;
+        if (car is { GapToLeader: 0, Lap: 0 }) return 0;
+        var gap = Math.Max(car.GapToLeader, Level);
         foreach (var other in race.Cars)
             if (!other.IsOut && other.Position < car.Position) gap = Math.Max(gap, other.GapToLeader);
         return gap;
     }
+
+    /// <summary>Seconds that no figure shows.</summary>
+    private const float Level = .0001f;
 
     /// <param name="seconds">To the leader, as they are to be shown.</param>
     /// <param name="exactly">To the thousandth.</param>

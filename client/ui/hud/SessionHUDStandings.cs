@@ -161,17 +161,13 @@ public class SessionHUDStandings : UIElement
         {
             var lowest = 0;
             while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
-            var gap = 0f;
+            var ahead = 0f;
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
             {
-                gap = Math.Max(gap, RaceDisplay.GapToLeader(race, standings[i]));
-                // Behind the start line whoever hasn't been measured yet has none.
-                var isMeasured = standings[i] is { GapToLeader: > 0 } or { Lap: > 0 };
-                var shown = isMeasured ? gap : 0;
-                // For a moment whoever has just lost the lead has no gap to the new leader: until then his place keeps its own.
-                if (i == 1 && shown == 0 && !initial && !standings[i].HasFinished) shown = driverEntry[i].shownGap;
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, shown, i > 0 ? driverEntry[i - 1].shownGap : 0);
-                gap = Math.Max(gap, driverEntry[i].shownGap);
+                // Rows don't follow every tenth, and the next one minds what they show.
+                var gap = RaceDisplay.GapToLeader(race, standings[i]);
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, gap > 0 ? Math.Max(gap, ahead) : 0, ahead);
+                ahead = Math.Max(ahead, driverEntry[i].shownGap);
             }
         }
         else if (strategyContainer.ActiveSelf) strategyEntry.UpdateData();
@@ -323,7 +319,7 @@ public class SessionHUDStrategyEntry : UIElement
     public void UpdateData()
     {
         if (RaceDisplay.Race is not { } race) return;
-        for (var i = 0; i < _cars.Length; i++) driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, _cars[i].GapToLeader);
+        for (var i = 0; i < _cars.Length; i++) driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, RaceDisplay.GapToLeader(race, _cars[i]));
         UpdateTeamOrderButtons();
     }
 

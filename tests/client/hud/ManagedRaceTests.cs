@@ -44,8 +44,8 @@ public sealed class ManagedRaceTests
         {
             frames++;
             if (NamesCoverEachOther()) covered++;
-            // Also behind each change of the lead.
-            var hasGap = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-";
+            // Also behind each change of the lead, on the board and beside a followed car.
+            var hasGap = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceDisplay.Gap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
             Assert.True(hasGap || !hadGap);
             hadGap = hasGap;
             foreach (var label in Display.Node.Below<Label>(alsoInactive: false)) seen.Add(label.VisibleText);
