@@ -131,6 +131,7 @@ public sealed class RegularStateController : NetworkStateController
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
         data.SetAttackMode(time, (AttackModeController.Mode)state.attackMode);
         data.SetFanBoostMode(time, (FanBoostController.Mode)state.fanBoostMode);
+        if (state.currentLap > data.currentLap + 1) Game.instance.sessionManager.ForgetFastestLap();
         data.UpdateLaps(state);
         inVehicle.timer.gapToLeader = state.gapToLeader;
     }

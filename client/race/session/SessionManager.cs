@@ -262,6 +262,9 @@ public sealed partial class SessionManager
         OnFastestLapChanged?.Invoke();
     }
 
+    /// <summary>Whoever was away has missed lap times, perhaps the fastest: then nobody is named.</summary>
+    public void ForgetFastestLap() => (mFastestLapVehicle, mFastestLapVehicleID, mFastestLapTime) = (null, -1, 0);
+
     public void PostPitStopTime(RacingVehicle inVehicle, float inTime)
     {
         if (mFastestPitStop == 0 || inTime < mFastestPitStop) mFastestPitStop = inTime;

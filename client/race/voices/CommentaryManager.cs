@@ -151,7 +151,7 @@ public sealed class CommentaryManager
         if (data.fastestLapTime != mFastestLaps[car] && mReading <= 0)
         {
             mFastestLaps[car] = data.fastestLapTime;
-            if (data.currentLap >= 2) Announce(Source.DriverSetsPB, vehicle);
+            if (data.currentLap >= 2 && Game.instance.sessionManager.fastestLapTime > 0) Announce(Source.DriverSetsPB, vehicle);
         }
 
         var path = vehicle.pathController.currentPathType;

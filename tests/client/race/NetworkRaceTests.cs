@@ -172,6 +172,16 @@ public class NetworkRaceTests
     }
 
     [Fact]
+    public void Whoever_has_missed_laps_names_nobody_as_the_fastest()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        Follow(_ => Truth.sessionManager.lap > 3, _ => Truth.sessionManager.lap < 5);
+        Assert.True(RaceRun.Session.standings[0].vehicleData.currentLap >= 3);
+        Assert.Null(RaceRun.Session.GetVehicleWithFastestLap());
+    }
+
+    [Fact]
     public void News_that_were_overtaken_bring_back_no_flag()
     {
         using var run = new RaceRun();
