@@ -174,4 +174,19 @@ public class TournamentTests
         Assert.Equal(47, Board(career, tournament)[career.Login.PlayerId]);
         Assert.DoesNotContain(career.Login.PlayerId, Board(career).Keys);
     }
+
+    [Fact]
+    public void Who_shares_the_first_place_wins_its_prize()
+    {
+        using var career = Begin(out var tournament);
+        career.Arrange(call => call.Player.Statistics.Set("Masters", 900, tournament));
+        career.Server.Storage.Transaction(session =>
+        {
+            // His id comes before every other.
+            session.Execute("INSERT INTO statistics VALUES ('0', 'Masters', $1, 900)", tournament);
+            return true;
+        });
+        career.Clock.Hold(TournamentClock.Start(tournament + 1).AddHours(1));
+        Assert.Equal(0, career.Call(server => server.Tournament_GetResults()).PlayerTournamentPosition);
+    }
 }
