@@ -68,7 +68,11 @@ public sealed class Leaderboards
             board.Rows = FillLeaderboardTable(reply);
             tables[type] = board;
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
-                mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1, FriendsOnly: friendsOnly), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
+                mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 2, Version: reply.Version - 1, FriendsOnly: friendsOnly), last =>
+                {
+                    // Nobody wins against no friends.
+                    if (!friendsOnly || last.Leaderboard.Exists(static row => row.PlayerId != Player.mPlayfabPlayerID)) board.LastWinner = last.Leaderboard.FirstOrDefault();
+                });
         });
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, FriendsOnly: friendsOnly), reply => board.Own = reply.Leaderboard.FirstOrDefault());
         mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
@@ -106,10 +110,9 @@ public sealed class Leaderboards
         return new(entry.Position, name, card.Logo, entry.StatValue, mine) { PlayerId = entry.PlayerId, Card = card };
     }
 
-    /// <summary>Nobody wins against no friends.</summary>
     public (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? GetLastWinner(LeaderboardType type)
     {
-        if (tables[type] is not { LastWinner: { } winner } board || type == LeaderboardType.Friends && board.Rows.TrueForAll(static row => row.PlayerId == Player.mPlayfabPlayerID)) return null;
+        if (tables[type].LastWinner is not { } winner) return null;
         var row = Row(winner);
         return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Run.userDataManager.playerLiveryId) : null);
     }
