@@ -44,6 +44,22 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(price, Game.instance.financeManager.money);
     }
 
+    [Fact]
+    public void Nobody_else_takes_the_place_of_the_applicant_who_is_being_paid()
+    {
+        Have(90_000);
+        Go(UIScreenType.EngineerApplicationsScreen);
+        var staff = Game.instance.headquarters.engineerManager;
+        Assert.True(Until(() => staff.GetApplicant(0) != null));
+        var chosen = staff.GetApplicant(0)!.profileData.FullName();
+        ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
+
+        Services.Current.Clock.Move(TimeSpan.FromHours(2));
+        Seconds(5);
+        ConfirmPrice();
+        Assert.True(Until(() => staff.engineer!.profileData.FullName() == chosen));
+    }
+
     private void HirePeopleForIt()
     {
         Have(90_000);
