@@ -142,7 +142,8 @@ public class UIRaceRewardsChampionship : UIElement
 
     private void Show(int points)
     {
-        (mMode == Mode.Championship ? pointsLabel : endGamePoints).Say(Texts.PointsTotal, points);
+        if (mMode == Mode.Championship) pointsLabel.Say(Texts.PointsTotal, points);
+        else endGamePoints.Say(Texts.RankPoints, points);
         var way = Math.Max(1, mPointsForPromotion - mFrom);
         foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
         {
