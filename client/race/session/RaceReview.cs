@@ -82,7 +82,7 @@ public sealed class RaceReview(SessionManager session)
         var laps = way - lost.Way;
         lost.Way = way;
         // At the line the lap and the way round it change one after the other.
-        if (laps is <= 0 or > .5f) return;
+        if (laps is <= 0 or > .5f || race.IsHeldBack) return;
         var design = DesignData.instance.carPerformance;
         var worn = car.TyreCondition <= 0 ? laps * PitForecast.WornOutLap(car) : 0;
         lost.WornOut += worn;

@@ -26,6 +26,9 @@ public interface IRaceView
     bool IsQualifying => false;
     RaceFlag Flag { get; }
 
+    /// <summary>Behind a safety car, real or virtual, all are equally slow, whatever they drive with.</summary>
+    bool IsHeldBack => Flag is RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding;
+
     /// <summary>How far a safety-car phase has come, 0 to 1.</summary>
     float FlagProgress { get; }
     RaceRules Rules { get; }

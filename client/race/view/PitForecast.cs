@@ -13,7 +13,7 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         var (track, limit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
         var usual = StopCost.OfLane(circuit, limit);
         var lane = new PitLaneView(usual, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usual, 0);
-        if (race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding) || MeanSpeed(race) is not (> 0 and var now)) return lane;
+        if (!race.IsHeldBack || MeanSpeed(race) is not (> 0 and var now)) return lane;
 
         // Where the whole field is slow, a stop costs less. It is asked for at once, while the cars are still braking.
         var seconds = float.MaxValue;

@@ -57,6 +57,20 @@ public class LostRaceTests
     }
 
     [Fact]
+    public void Finished_tyres_cost_nothing_behind_a_safety_car()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new(4, Laps: 2, Weather: QuickRaceWeather.Dry));
+        var director = RaceRun.Truth.sessionManager.raceDirector.safetyCarDirector;
+        run.ToPodium(() =>
+        {
+            if (RaceRun.View is { Lap: 2, IsHeldBack: false }) director.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
+        });
+        Assert.Contains(RaceRun.View.Cars, car => car is { IsPlayers: true, Stops: 0, TyreCondition: 0 });
+        Assert.Null(RaceRun.Session.review.Find());
+    }
+
+    [Fact]
     public void A_beginners_team_among_better_ones_is_told_that_it_is_too_slow()
     {
         using var run = new RaceRun(seed: 1);
