@@ -64,6 +64,25 @@ public class SpecialModeTests
         Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
     }
 
+    [Theory]
+    [InlineData(Circuit.ECircuit.Monaco)]
+    [InlineData(Circuit.ECircuit.Paris)]
+    public void Attack_mode_wins_back_more_than_the_way_to_it_costs(Circuit.ECircuit circuit)
+    {
+        Assert.True(Drive(true) < Drive(false));
+
+        float Drive(bool fetches)
+        {
+            using var race = new TestRace(new(circuit) { RuleSet = "Electric", Laps = 4 }, players: 1);
+            var car = race.Car(0);
+            race.Race.DriveAlone(car);
+            race.RunUntil(() => race.Session.lap == 2);
+            if (fetches) car.attackModeController.SetMode(AttackModeController.Mode.ArmOnNextAttackZone);
+            race.RunUntil(() => car.timer.lap == 4);
+            return car.timer.lapData.Sum(lap => lap.time);
+        }
+    }
+
     [Fact]
     public void A_vote_boosts_one_of_the_voters_own_cars_for_a_lap()
     {
