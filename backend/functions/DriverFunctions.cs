@@ -86,9 +86,9 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = always || rating >= driver.State.DealPoint;
-        // A new driver who has said yes is waited for, even after a restart.
-        if (accepted) driver.State.InHire = call.Deck.Drivers.All(entry => entry.ItemId != id);
-        else if (--driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
+        // A new driver who has said yes is waited for, even after a restart, until he says no to something else.
+        driver.State.InHire = accepted && call.Deck.Drivers.All(entry => entry.ItemId != id);
+        if (!accepted && --driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
             // The talks are forgotten, but the answer still tells how far apart both were.
             var (mark, offer) = (driver.State.DealPoint, driver.State.DealOffer);

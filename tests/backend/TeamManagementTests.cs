@@ -189,6 +189,11 @@ public class TeamManagementTests
         Assert.True(career.Call(server => server.Driver_OfferContract(offer)).driverContract.Success);
         Assert.True(career.Driver("DC25").InHire);
 
+        // Nobody waits for him any more once he has refused worse terms.
+        career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 }));
+        Assert.False(career.Driver("DC25").InHire);
+        career.Call(server => server.Driver_OfferContract(offer));
+
         var hire = new RequestHireDriver { DriverID = "DC25", DriverToReplaceID = "DC40" };
         var signed = career.Call(server => server.Driver_HireDriver(hire));
         Assert.Equal((110, 8), (signed.MN!.Value, signed.driverContract.ContractRaceCount!.Value));
