@@ -10,7 +10,7 @@ public class ReplaceStaffScreen : UIScreen
     public Button signButton;
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
     private DriverInventoryItem mDriverToHire = null!;
-    private int mCarIndex, mStaff;
+    private int mCarIndex, mStaff, mCost;
 
     private static PlayerTeam Team => Game.instance.player.team;
 
@@ -88,11 +88,11 @@ public class ReplaceStaffScreen : UIScreen
     {
         var row = ContractLooks.Row(mDriverToHire);
         mStaff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
-        var cost = row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)];
+        mCost = ContractLooks.Cost(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
         var length = DriverContracts.GetContractLength();
         contractCarQuality.Text = ContractLooks.CarQuality(DriverContracts.GetCarQuality());
         contractStaff.Text = ContractLooks.Staff(mStaff);
-        contractCost.Text = ContractLooks.Money(ContractLooks.Cost(mDriverToHire, cost));
+        contractCost.Text = ContractLooks.Money(mCost);
         contractRacesRemaining.Text = ContractLooks.Races(length);
 
         ShowChoices();
@@ -132,6 +132,18 @@ public class ReplaceStaffScreen : UIScreen
 
     private void HireDriver()
     {
+        // He waits, and the player may have spent since what he had then.
+        var dialogs = UIManager.instance.dialogBoxManager;
+        if (mCost - Game.instance.financeManager.money is > 0 and var missing)
+        {
+            dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
+            return;
+        }
+        if (!choices[mCarIndex].toggle.Interactable)
+        {
+            dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
+            return;
+        }
         signButton.Interactable = false;
         TalkingToPlayfabDialogBox.ShowModal();
         mDriverToHire.isNewSigning = true;
