@@ -7,6 +7,8 @@ namespace Engine;
 /// <summary>Brings the mixer to the sound device, or runs it by the clock where there is none.</summary>
 internal sealed unsafe partial class SoundState : IDisposable
 {
+    private static readonly TimeSpan LongestGoodbye = TimeSpan.FromSeconds(2);
+
     private static volatile Mixer? _heard;
 
     private readonly float[] _block = new float[4096 * 2];
@@ -73,7 +75,10 @@ internal sealed unsafe partial class SoundState : IDisposable
         HasDevice = false;
         _heard = null;
         Raylib.UnloadAudioStream(_stream);
-        Raylib.CloseAudioDevice();
+        // A sound server that has gone away never lets go of the device, and the game has to end without it.
+        var closing = new Thread(Raylib.CloseAudioDevice) { Name = "Sound closes", IsBackground = true };
+        closing.Start();
+        closing.Join(LongestGoodbye);
     }
 
     // ---- The Linux sound library writes 35 lines to the terminal where there is no sound card ----
