@@ -17,6 +17,9 @@ public sealed class Transaction
 
     public Type transactionType;
 
+    /// <summary>What it costs by now, where the price changes while somebody looks at it.</summary>
+    public Func<Transaction>? byNow;
+
     public Transaction() { }
 
     public Transaction(Transaction source, bool copyDevelopmentItems)

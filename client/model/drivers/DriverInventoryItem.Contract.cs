@@ -77,7 +77,8 @@ public sealed partial class DriverInventoryItem
     /// <summary>For how many races he signs, and signs anew.</summary>
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
-    public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, transactionType = Transaction.Type.Debit };
+    /// <summary>A mood that makes him cheaper runs out by itself.</summary>
+    public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, transactionType = Transaction.Type.Debit, byNow = () => renewal };
 
     /// <summary>None while he will not talk at all.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)

@@ -74,6 +74,13 @@ public class UIPurchaseButton : UIElement
         Game.headquarters.OnStaffUpdated += Refresh;
     }
 
+    protected override void OnFrame()
+    {
+        if (Clock.Frame % 30 != 0 || mTransaction?.byNow is not { } byNow) return;
+        mTransaction = byNow();
+        Refresh();
+    }
+
     /// <summary>Whoever shows it again sets it up again.</summary>
     protected override void OnDeactivate()
     {
