@@ -118,7 +118,7 @@ public sealed class UIAssistant : UIElement
                 foreach (var item in (ReadOnlySpan<Item>)[Driver1_OutOfContract, Driver1_CanBeUpgraded, Driver1_ContractBreach]) mPreviousList[(int)item + car] = false;
             }
             this[Driver1_OutOfContract + car] = driver is { contractRunOut: true };
-            this[Driver1_CanBeUpgraded + car] = driver is { isAtMaxLevel: false } && !driver.WillDriverNotSign() && driver.XP > driver.xpRequiredToLevelUp;
+            this[Driver1_CanBeUpgraded + car] = driver is { isAtMaxLevel: false, contractRunOut: false } && !driver.WillDriverNotSign() && driver.XP > driver.xpRequiredToLevelUp;
             this[Driver1_ContractBreach + car] = driver?.contractDetails?.CarQuality == GameEnums.CarQuality.Best && team.GetStat(CarStat.Performance, car) < team.GetStat(CarStat.Performance, 1 - car);
             this[Car1_ReliabilityLow + car] = team.GetStat(CarStat.Reliability, car) < LowReliability;
         }
