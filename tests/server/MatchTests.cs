@@ -196,10 +196,10 @@ public sealed class MatchTests : IDisposable
             Assert.True(_server.Now < end, $"{guest.At}\n{string.Join('\n', _notes)}");
             guest.Update(_server.Now);
         }
-        // Closing drives the race to its end.
+        // Closing drives the race to its end, and the computer calls the cars in.
         _server.Dispose();
         Assert.False(Has(Record(guest), "PlayerInRace"));
-        Assert.True(Has(Record(guest), RaceSettlement.OutcomeKey));
+        Assert.NotEqual(0, Record<RaceOutcome>(Record(guest), RaceSettlement.OutcomeKey).Pits);
         Assert.Empty(_notes);
     }
 

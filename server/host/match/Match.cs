@@ -478,6 +478,9 @@ public sealed class Match
         {
             using var scope = _context.Enter();
             using var pause = new ManualResetEventSlim();
+            // Nobody can call his cars in any more.
+            foreach (var player in _race.players.players)
+                if (player.isPlayerControlled) _race.players.DisconnectPlayer(player.playerID, player);
             for (var frame = 0; _stage == Stage.Race && _race.state == SimulationState.Race && frame < 200_000; frame++)
             {
                 _race.UpdateSimulation(1 / 30f);
