@@ -152,7 +152,7 @@ public sealed class RaceReview(SessionManager session)
         var (stop, moreStops) = (StopCost(race, car), car.Stops - Middle(other => other.Stops));
         var wornOut = lost.WornOut - Middle(other => mLosses[other.Number].WornOut);
         // Staying out is right as long as it costs less than the stop that it saves.
-        if (moreStops >= 0 || wornOut > stop) yield return (car.Stops == 0 ? Reason.NoStop : lost.WornBeforeStop > lost.WornOut / 2 ? Reason.LateStop : Reason.EarlyStop, wornOut);
+        if (moreStops >= 0 || wornOut - stop > WorthTelling) yield return (car.Stops == 0 ? Reason.NoStop : lost.WornBeforeStop > lost.WornOut / 2 ? Reason.LateStop : Reason.EarlyStop, wornOut);
         yield return (Reason.NeedlessStop, Math.Min(lost.NeedlessStops, moreStops) * stop);
         yield return (lost.TooWet > lost.TooDry ? Reason.WetTrack : Reason.DryTrack, lost.TooWet + lost.TooDry - Middle(other => mLosses[other.Number].TooWet + mLosses[other.Number].TooDry));
         // What a thirsty engine had won before counts against what it costs.
