@@ -68,7 +68,7 @@ public class PartDesignSelectionScreen : UIScreen
         else TabOf(wanted).On = true;
     }
 
-    public override void OnWorkFinished() => partToBuild.ShowFreeStaff();
+    public override void OnWorkFinished() => partToBuild.Again();
 
     public override void OnExit()
     {
@@ -350,10 +350,8 @@ public class UIBuildPartWidget : Component
         var due = Live.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(due);
         freeStaffObject.SetActive(!due);
-        ShowFreeStaff();
+        GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
-
-    public void ShowFreeStaff() => GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
 
     /// <summary>The state of a department may be another one now.</summary>
     public Action Changed { get; set; } = () => { };
@@ -385,7 +383,7 @@ public class UIBuildPartWidget : Component
         UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, levels => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, before)));
     }
 
-    private void Again()
+    public void Again()
     {
         if (!Node.Active) return;
         // The time that falls away is seen to go first.
