@@ -60,6 +60,23 @@ public class PaidActionTests : InterfaceTest
         Assert.True(Until(() => staff.engineer!.profileData.FullName() == chosen));
     }
 
+    [Fact]
+    public void A_contract_costs_more_as_soon_as_the_mood_is_over_that_made_it_cheaper()
+    {
+        var driver = Game.instance.player.team.driver1!;
+        driver.SetContractRaceCount(0);
+        (driver.state.Renew, driver.state.Contract!.Cost) = (true, 100);
+        var ends = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
+        driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)ends.TotalSeconds }];
+        var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
+        dialog.ShowDriversOutOfContract();
+        Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
+
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
+        Seconds(2);
+        Assert.Equal(100, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
+    }
+
     private void HirePeopleForIt()
     {
         Have(90_000);
