@@ -65,6 +65,9 @@ public class SponsorsScreen : UIScreen
         base.OnExit();
     }
 
+    /// <summary>Some projects have sponsors pay more.</summary>
+    public override void OnWorkFinished() => Refresh(Game.instance.userDataManager.sponsorData);
+
     public void Refresh(SponsorPlayerData sponsorData)
     {
         var tiers = Game.instance.headquarters.bonuses.GetSponsorTiers();
