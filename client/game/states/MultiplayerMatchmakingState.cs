@@ -137,6 +137,14 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         if (inError == MatchMakingError.None) return;
         if (UI?.currentScreen is MatchmakingScreen screen) screen.OnMatchMakingError(inError);
+        // Friends paid nothing: no fee that comes back tells them that their race never began.
+        else if (inError == MatchMakingError.CancelQueue_InQueueError && PlayWithFriends.IsPlayerInLobby()
+            && PlayWithFriends.instance.lobbyManager.dataManager.mState is GroupState.Queue or GroupState.InQueue)
+        {
+            Game.instance.raceQueueManager.refundReason = Texts.RaceBrokenOff;
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+            MultiplayerManager.GoToFrontend();
+        }
         else GoHome();
     }
 
