@@ -63,8 +63,8 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// <summary>There will be no race: the fee comes back, and the player goes home.</summary>
     public static void GoHome()
     {
-        Run.raceQueueManager.refundReason = Run.stateManager.currentState is not MatchPhaseState ? Texts.EarlierFeeReturned
-            : MultiplayerClient.instance.data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff : Texts.RaceLost;
+        Run.raceQueueManager.refundReason = MultiplayerClient.instance.data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
+            : Run.stateManager.currentState is not MatchPhaseState ? Texts.EarlierFeeReturned : Texts.RaceLost;
         Run.raceQueueManager.CheckForRaceRefund();
         MultiplayerManager.GoToFrontend();
     }
