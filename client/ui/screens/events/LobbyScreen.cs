@@ -227,17 +227,19 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         UpdateWidgets();
         if (Rooms.lobbyManager.dataManager.mState != GroupState.Lobby) return;
         // Called off, or never begun: somebody was not ready after all.
+        var isOff = false;
         if (Dialogs.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive())
         {
+            isOff = true;
             countdown.Hide();
-            // Who has left explains it, too.
-            if (Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } notice && !notice.IsActive()) notice.Tell(Texts.RaceCancelledTitle, false);
         }
         if (mStartsRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
         {
-            mStartsRace = false;
+            (isOff, mStartsRace) = (true, false);
             TalkingToPlayfabDialogBox.HideModal();
         }
+        // Who has left explains it, too.
+        if (isOff && Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } notice && !notice.IsActive()) notice.Tell(Texts.RaceCancelledTitle, false);
     }
 
     public void OnNewChatMessage(PWFChatEntry line) => members.OnNewChatMessage(line);
