@@ -198,6 +198,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         var post = mPostAction;
         mPostAction = null;
         post?.Invoke();
+        // The next code finds the field free.
+        lobbyCode.Text = "";
         // Back leads home from the room, not here.
         dontAddToBackStack = true;
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade);
