@@ -128,8 +128,9 @@ public sealed class TournamentManager
             var isNew = data.ID != mTournamentIDServer;
             SetupTournamentData(data);
             if (isNew) Run.endTournamentRewards.CheckForTournamentResults();
-            // Asked a moment before the backend turned, it would tell of yesterday's event all day.
+            // Asked a moment before the backend turned, both would tell of yesterday's races all day.
             Run.eventManager.TryUpdateData(true);
+            Run.titleDataManager.TryUpdateT7Data(true);
             refreshOnDailyTick?.Invoke();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;

@@ -224,6 +224,27 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void Who_asks_a_moment_before_the_backend_turns_hears_of_the_event_all_the_same()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        var clock = Services.Current.Clock;
+        var begins = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(clock.UtcNow) + 1).AddDays(1);
+        run.Rest(begins.AddHours(-1) - clock.UtcNow);
+        run.Restart();
+        var events = Game.eventManager;
+        // The clocks have drifted apart since the start.
+        Services.Current.ServerTimeOffset = TimeSpan.FromSeconds(1);
+        events.TryUpdateData(true);
+        run.Until(() => !events.IsUpdating);
+        clock = Services.Current.Clock;
+        clock.Hold(begins.AddSeconds(-.5));
+        for (var frame = 0; frame < 60; frame++) run.Frame();
+        Assert.False(events.IsEventRunning());
+        clock.Move(TimeSpan.FromSeconds(1));
+        run.Until(events.IsEventRunning, 3000);
+    }
+
+    [Fact]
     public void Orders_and_points_are_those_of_the_race_in_hand()
     {
         using var run = new RaceRun(isSeasoned: true);
