@@ -169,7 +169,8 @@ public class UISessionTargetWidget : UISessionNoticeWidget
             return;
         }
         if (Node.ActiveSelf) return;
-        var on = race.PlayersCars().Any(car => !car.IsOut && car.Position <= race.SponsorTarget);
+        // A retired car has its place, too, and is paid for it.
+        var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTarget);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mHeld) = (state, 0);
         mHeld += RaceDisplay.Passed;
