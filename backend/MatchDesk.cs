@@ -178,6 +178,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
             if (wish.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.Milliseconds(now);
             if (wish.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.Held(server), EventFunctions.LentTeam(call.Player));
+            if (ticket.Lent == null) ticket.Drivers = [.. call.Deck.Drivers.Select(seat => seat.ItemId)];
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
             call.Player.Set(TeamsKey, teams);

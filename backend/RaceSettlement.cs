@@ -19,6 +19,9 @@ public sealed class RaceOutcome
     /// <summary>Who raced in place of the player's own drivers.</summary>
     public TeamSerialized? Lent;
 
+    /// <inheritdoc cref="RaceTicket.Drivers"/>
+    public string[]? Drivers;
+
     /// <summary>On which the race ended; unknown of what waits since before games noted it.</summary>
     public int? Day;
 
@@ -43,7 +46,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private readonly FrontendBonuses _bonuses = call.Bonuses;
     private readonly RewardsResult _result = new();
 
-    private readonly string[] _drivers = [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
+    private readonly string[] _drivers = race.Drivers ?? [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>The outcome that nobody has asked for yet.</summary>
     public static RaceOutcome? Waiting(ServerCall call) =>
@@ -142,7 +145,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             _ => null,
         };
         var money = (prizes?.PayFor(race.D1Pos) ?? 0) + (prizes?.PayFor(race.D2Pos) ?? 0);
-        var team = Teams.OfPlayer(call, _player, race.Lent);
+        var team = Teams.OfPlayer(call, _player, race.Lent, race.Drivers);
         var (traits, sponsor) = (team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY"), race.ReachedTarget ? _content.Series(race.Series)!.SponsorBonus : 0);
         money += traits + sponsor;
 
@@ -221,7 +224,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private List<PostRaceDriverResult> SettleDrivers()
     {
-        var team = Teams.OfPlayer(call, _player);
+        var team = Teams.OfPlayer(call, _player, drivers: race.Drivers);
         var membership = RewardFunctions.LearningRate(call);
         var results = new List<PostRaceDriverResult>();
         for (var car = 0; car < 2; car++)
@@ -283,7 +286,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             award.Delta[won.DevItem] += won.Amount;
         }
 
-        var team = Teams.OfPlayer(call, _player);
+        var team = Teams.OfPlayer(call, _player, drivers: race.Drivers);
         for (var car = 0; car < 2; car++)
             foreach (var id in team.Cars[car].DriverTraits)
                 if (_content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
@@ -319,7 +322,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     /// <summary>Everything that is counted in races moves on by one.</summary>
     private PostRaceTicksResult Tick()
     {
-        var ticks = CountContracts(call, race.Lent != null);
+        var ticks = CountContracts(call, race.Lent != null, race.Drivers);
         if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
             Housekeeping.RefreshBonuses(call);
 
@@ -352,14 +355,15 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     /// <summary>What also moves on when a race is given up.</summary>
     /// <param name="isLent">The player's drivers sat it out.</param>
-    public static PostRaceTicksResult CountContracts(ServerCall call, bool isLent)
+    /// <param name="drivers">None are those who sit in the cars now.</param>
+    public static PostRaceTicksResult CountContracts(ServerCall call, bool isLent, string[]? drivers)
     {
         var ticks = new PostRaceTicksResult();
-        foreach (var entry in isLent ? [] : call.Deck.Drivers)
+        foreach (var id in isLent ? [] : drivers ?? call.Deck.Drivers.Select(seat => seat.ItemId))
         {
-            if (call.Player.Driver(entry.ItemId) is not { } driver) continue;
+            if (call.Player.Driver(id) is not { } driver) continue;
             driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);
-            ticks.driverContracts.Add(new() { ID = entry.ItemId, contract = driver.State.ContractRaceCount.Value });
+            ticks.driverContracts.Add(new() { ID = id, contract = driver.State.ContractRaceCount.Value });
         }
         foreach (var cooldown in call.Cooldowns) cooldown.RacesRemaining--;
         call.Cooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);

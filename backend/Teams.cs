@@ -8,7 +8,8 @@ public static class Teams
 {
     /// <summary>A player's team as his stored deck, parts and headquarters make it.</summary>
     /// <param name="lent">Other cards than those of his own deck.</param>
-    public static RaceTeam OfPlayer(ServerCall call, PlayerRecord player, TeamSerialized? lent = null)
+    /// <param name="drivers">Who drove, when others may sit in the cars by now.</param>
+    public static RaceTeam OfPlayer(ServerCall call, PlayerRecord player, TeamSerialized? lent = null, string[]? drivers = null)
     {
         var content = call.Content;
         var deck = lent ?? player.Deck;
@@ -21,7 +22,7 @@ public static class Teams
 
         RaceCar Car(int index)
         {
-            var driver = deck.Drivers[index].ItemId;
+            var driver = drivers?[index] ?? deck.Drivers[index].ItemId;
             var engine = deck.Engines[index].ItemId;
             var car = PlayerDeck.Car(content, index, content.Driver(driver)!, (lent == null ? player.Driver(driver)?.State : null) ?? new(),
                 content.Strategy(deck.Strategies[index].ItemId)!,

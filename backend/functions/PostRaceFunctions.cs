@@ -71,7 +71,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     {
         // A result whose settling was cut short pays before the next one takes its place.
         if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) RaceSettlement.Settle(call);
-        (outcome.Event, outcome.EventNumber, outcome.Day, outcome.Lent) = (ticket.Event, ticket.EventNumber, Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started)), ticket.Lent);
+        (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started)));
+        (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         call.Player.Set(RaceSettlement.OutcomeKey, outcome);
@@ -129,6 +130,6 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
             if (ticket.Seed != 0) UseUp();
         }
-        return RaceEntryFunctions.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call, ticket.Lent != null) : RaceSettlement.Unmoved(call);
+        return RaceEntryFunctions.Counts(call, fee, ticket) ? RaceSettlement.CountContracts(call, ticket.Lent != null, ticket.Drivers) : RaceSettlement.Unmoved(call);
     }
 }

@@ -13,6 +13,9 @@ public sealed class RaceTicket
 
     /// <summary>The team that an event lent for this race; none when the player races with his own.</summary>
     public TeamSerialized? Lent;
+
+    /// <summary>The player's own drivers in a match, one for each car; another may be signed before it is over. Earlier versions didn't note them.</summary>
+    public string[]? Drivers;
 }
 
 /// <summary>Paying for a race and getting ready for it.</summary>

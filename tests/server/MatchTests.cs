@@ -203,6 +203,30 @@ public sealed class MatchTests : IDisposable
         Assert.Empty(_notes);
     }
 
+    [Fact]
+    public void Who_signs_while_a_race_runs_has_not_driven_it()
+    {
+        var who = Pay("restless");
+        var guest = Invite(who);
+        Until(() => guest.News != null);
+        // His line broke, and he went home.
+        var (drove, signed) = _backend.Change(who.Id, call =>
+        {
+            var (drivers, seat) = (new DriverFunctions(call), call.Deck.Drivers[0].ItemId);
+            call.Player.Earn(CurrencyType.Money, 100_000);
+            var free = call.Content.Cards.Drivers.First(driver => call.Player.Owns(driver.ID) && call.Place.IsUnlocked(call.Content, driver) && !TeamFunctions.IsOnCar(call.Deck, driver.ID)).ID;
+            call.Driver(free).State.DealPoint = 1;
+            drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
+            drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = seat });
+            return (seat, free);
+        });
+        var before = _backend.Change(who.Id, call => (Left: call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount));
+        Until(() => Has(who.Id, RaceSettlement.OutcomeKey));
+        var result = _backend.Change(who.Id, RaceSettlement.Settle);
+        Assert.Equal(drove, result.DriverResults[0].ID);
+        Assert.Equal((before.Left - 1, before.ContractRaceCount), _backend.Change(who.Id, call => (call.Driver(drove).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
+    }
+
     private static string Record(MatchGuest guest) => guest.Timetable!.playerData.First(team => !team.isBot).playerPlayfabID;
 
     private double _since = double.NaN;

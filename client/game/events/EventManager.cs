@@ -123,7 +123,7 @@ public sealed class EventManager
     {
         var lent = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? GetEventTeamData(Game.instance.userDataManager.eventLiveryId) : null;
         isLent = lent != null;
-        return lent == null ? Game.instance.player.team.GetCar(car).driver : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? lent.driversCar1 : lent.driversCar2)[0]);
+        return lent == null ? PostRaceRewards.WhoDrove(car) : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? lent.driversCar1 : lent.driversCar2)[0]);
     }
 
     public EventData? GetEventData() => mEventData;

@@ -34,6 +34,10 @@ public static class PostRaceRewards
     public static RewardsResult? GetPostRaceRewards() => Current.mPostRaceReward;
     public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.mDriverData;
     public static PostRaceProcessingResult? Unread => Current.Unread;
+
+    /// <summary>Another driver may have been signed since.</summary>
+    public static DriverInventoryItem? WhoDrove(int car) => Game.instance.inventoryManager.GetDriverCard(
+        (Current.mDriverData.Count > 0 ? Current.mDriverData : Unread?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
     public static bool HasMaterialRewards() => Current.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;

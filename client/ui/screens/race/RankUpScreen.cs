@@ -187,7 +187,7 @@ public class RankUpScreen : UIScreen
     {
         var rewards = PostRaceRewards.GetPostRaceRewards();
         for (var i = 0; i < drivers.Length; i++)
-            if (Game.instance.player.team.GetCar(i).driver is { } driver) drivers[i].Setup(driver, rewards, i);
+            if (PostRaceRewards.WhoDrove(i) is { } driver) drivers[i].Setup(driver, rewards, i);
         if (rewards == null) throw new InvalidOperationException("Rewards are null in the rank up screen.");
 
         (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) = (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P), GameUtility.OrdinalString(rewards.Pos + 1));
@@ -263,7 +263,7 @@ public class RankUpScreen : UIScreen
     {
         var results = PostRaceRewards.GetPostRaceDriverData();
         for (var i = 0; i < drivers.Length; i++)
-            if (results.Find(result => result.ID == Game.instance.player.team.GetCar(i).driver?.itemId) is { } result) drivers[i].DoXP(result.XP, StateTimes[(int)State.XP] * .9f);
+            if (results.Find(result => result.ID == PostRaceRewards.WhoDrove(i)?.itemId) is { } result) drivers[i].DoXP(result.XP, StateTimes[(int)State.XP] * .9f);
     }
 
     public void DoChampionshipPoints() => Run(DoChampionshipPointsAnimations());
