@@ -22,7 +22,7 @@ public static class HeadquartersUpgrade
     public static void OnTimerExpired()
     {
         var now = Services.Current.Clock.UtcNow;
-        if (now < Services.Current.NextHeadquartersCheck || UIManager.instance.dialogBoxManager.TryGetCachedDialog<FinanceDialogBox>()?.IsActive() == true) return;
+        if (now < Services.Current.NextHeadquartersCheck || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.TryGetCachedDialog<FinanceDialogBox>()?.IsActive() == true) return;
         Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
         Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), TellPage, blocks: false);
     }

@@ -55,6 +55,20 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Fact]
+    public void What_ends_in_an_outage_is_asked_for_once_it_is_over()
+    {
+        Outage.Begin();
+        Services.Current.Clock.Move(TimeSpan.FromHours(2));
+        HeadquartersUpgrade.CheckRefreshTimers();
+        Assert.DoesNotContain(Lines, Asks);
+        Outage.End();
+        HeadquartersUpgrade.CheckRefreshTimers();
+        Assert.Contains(Lines, Asks);
+
+        static bool Asks(Engine.LogLine line) => line.Text.Contains("HQ_CheckForHQUpdate", StringComparison.Ordinal);
+    }
+
+    [Fact]
     public void Drivers_stand_in_the_order_of_the_ratings_that_they_show()
     {
         var drivers = new List<DriverInventoryItem>();
