@@ -71,10 +71,13 @@ public class PaidActionTests : InterfaceTest
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
         dialog.ShowDriversOutOfContract();
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
+        var question = Dialogs.GetDialog<FinanceDialogBox>()!;
+        question.Show(driver.renewal, null);
 
         Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
         Seconds(2);
         Assert.Equal(100, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
+        Assert.Equal(100, AfterRaceTests.Amount(question.transactionEntry.money));
     }
 
     private void HirePeopleForIt()

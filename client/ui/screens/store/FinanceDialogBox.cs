@@ -91,6 +91,7 @@ public class FinanceDialogBox : UIDialogBox
     private bool mIsPaying;
     private Node mBox = null!;
     private Action? mConfirmAction;
+    private Func<Transaction>? mByNow;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -136,16 +137,28 @@ public class FinanceDialogBox : UIDialogBox
     public void Show(Transaction transaction, Action? onConfirm)
     {
         (mIsPaying, mConfirmAction) = (false, onConfirm);
-        AddUp(transaction);
-        transactionEntry.Setup(transaction);
-        ShowColumns(transaction);
-        ShowWhatIsLeft();
+        ShowPrice(transaction);
         Open();
         continueButtonInteractable = backButtonInteractable = true;
         backButtonActive = Game.instance.tutorialManager.currentTutorial == null;
 
         // Enter pays, Escape doesn't.
         Input.Focus = continueButton;
+    }
+
+    private void ShowPrice(Transaction transaction)
+    {
+        mByNow = transaction.byNow;
+        AddUp(transaction);
+        transactionEntry.Setup(transaction);
+        ShowColumns(transaction);
+        ShowWhatIsLeft();
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (Clock.Frame % 30 == 0 && !mIsPaying && mByNow != null) ShowPrice(mByNow());
     }
 
     private void AddUp(Transaction transaction)
