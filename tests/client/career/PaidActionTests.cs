@@ -80,6 +80,23 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(100, AfterRaceTests.Amount(question.transactionEntry.money));
     }
 
+    [Fact]
+    public void Who_has_chosen_how_many_to_hire_keeps_his_choice_when_other_applicants_come()
+    {
+        Run.Account.Arrange(call => (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (5, 1));
+        HeadquartersUpgrade.OnTimerExpired();
+        Go(UIScreenType.HireStaffScreen);
+        var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
+        staff.ModifyStaffMultiplier(1);
+        var (chosen, factory) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
+        Assert.StartsWith("+20", chosen);
+
+        Services.Current.Clock.Move(TimeSpan.FromHours(2));
+        HeadquartersUpgrade.CheckRefreshTimers();
+        Assert.True(Until(() => factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero));
+        Assert.Equal(chosen, staff.upgradeStaffButton.title.Text);
+    }
+
     private void HirePeopleForIt()
     {
         Have(90_000);

@@ -294,6 +294,8 @@ public class UIHeadquartersStaffWidget : UIElement
         gotoHQButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.HQScreen));
     }
 
+    protected override void OnActivate() => mStaffMultiplier = 1;
+
     public void Setup()
     {
         var (now, room, free) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel(), Math.Max(0, Factory.GetAvalibleStaff()));
@@ -315,7 +317,6 @@ public class UIHeadquartersStaffWidget : UIElement
             gotoHQButton.SetActive(UIManager.instance.currentScreen is not HQScreen);
         }
         hireStaffObject.SetActive(now < room);
-        mStaffMultiplier = 1;
         if (now < room) ModifyStaffMultiplier(0);
     }
 
@@ -349,6 +350,7 @@ public class UIHeadquartersStaffWidget : UIElement
             currencyPop.SetActive(false);
             Game.instance.tweetManager.SendTweet(SourceEnum.Source.StaffHire);
         });
+        mStaffMultiplier = 1;
         Changed();
     }
 }
