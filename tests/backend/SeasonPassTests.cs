@@ -81,5 +81,11 @@ public class SeasonPassTests
         career.Ask(new UpdateDisplayNameRequest("Late Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
+
+        // His last lessons may come after many races.
+        career.Arrange(call => call.Player.Statistics.Add("Races", 1));
+        career.Ask(new UpdateDisplayNameRequest("Day Shift"));
+        career.Restart();
+        Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
     }
 }
