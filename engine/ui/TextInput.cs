@@ -85,10 +85,10 @@ public sealed class TextInput : Control
     {
         if (_selected) Clear();
         var now = _text;
-        // Pasted accents may stand behind their letters; the typeface has them in one.
-        foreach (var typed in text.Normalize())
+        // Pasted accents may stand behind their letters; the typeface has them in one. Damaged text can't be joined.
+        foreach (var typed in string.Concat(text.Where(sign => sign != '\uFFFE' && !char.IsSurrogate(sign))).Normalize())
         {
-            if (char.IsControl(typed) || !Fonts.Has(typed) || (Limit > 0 && now.Length >= Limit)) continue;
+            if ((Limit > 0 && now.Length >= Limit) || char.IsControl(typed) || !Fonts.Has(typed)) continue;
             var accepted = Accept?.Invoke(now, _caret, typed) ?? typed;
             if (accepted == '\0') continue;
             now = now.Insert(_caret, accepted.ToString());

@@ -209,7 +209,7 @@ public class ControlTests : IDisposable
         // Nobody can read what the typeface doesn't have.
         other.Node.SetActive(true);
         _world.Click(other);
-        _world.Type("Mu\u0308ller \U0001F3CE\uFE0F\u4E2DЙ");
+        _world.Type("Mu\u0308ller \U0001F3CE\uFE0F\u4E2D\uFFFEЙ");
         _world.Frame();
         Assert.Equal("Müller Й", other.Text);
     }
