@@ -160,7 +160,8 @@ public sealed partial class Ui
     /// <summary>One of a few values, with an arrow at each side.</summary>
     public Placed Stepper(out UIArrowSelection selection) => Add(out selection).Size(240, 48);
 
-    public Placed Input(out TextInput input, string placeholder = "", int limit = 0)
+    /// <param name="limit">As long as an e-mail address: a whole page pasted by mistake would take minutes to measure.</param>
+    public Placed Input(out TextInput input, string placeholder = "", int limit = 254)
     {
         var placed = Put("Input", out input);
         placed.Node.Add<InputFace>();
