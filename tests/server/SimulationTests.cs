@@ -116,6 +116,29 @@ public class SimulationTests
     }
 
     [Fact]
+    public void A_call_that_nobody_heard_before_the_computer_stopped_the_car_calls_it_in_no_more()
+    {
+        Tell(MessageType.WRAPPER_command_StartSession);
+        Frames(30);
+        var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
+        Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, car.player.playerID, 3);
+        Run(() => car.timer.stops == 1 && !car.pathState.IsInPitlaneArea());
+        Tell(MessageType.WRAPPER_event_OnPlayerReconnect, car.player.playerID, 3);
+        Call(1);
+        Assert.Equal((1, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+
+        Frames(120);
+        Call(2);
+        Assert.True(car.strategy.IsGoingToPit());
+
+        void Call(short number)
+        {
+            Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
+            Frames(2);
+        }
+    }
+
+    [Fact]
     public void Whoever_comes_back_finds_his_cars_as_he_had_ordered_them()
     {
         Tell(MessageType.WRAPPER_command_StartSession);

@@ -13,7 +13,14 @@ public partial class SessionStrategy
     /// <summary>A cancelled stop must leave the car room to stay on the track.</summary>
     private const int CancelGates = 15;
 
-    private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy)? mOwnOrders;
+    /// <summary>Seconds of the race in which a game that is back has said again what nobody had heard.</summary>
+    private const float RepeatsOrders = 12;
+
+    private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mOwnOrders;
+    private float mServedUntil;
+
+    /// <summary>The car has stopped while its player was away: a call that comes now was given before that.</summary>
+    public bool IsServedMeanwhile => mVehicle.timer.sessionTime < mServedUntil;
 
     public static bool IsTimeToCancelPit(int gate, int entryGate) => gate < entryGate - CancelGates;
 
@@ -58,13 +65,14 @@ public partial class SessionStrategy
     }
 
     /// <summary>From now on the computer gives the orders.</summary>
-    public void OnPlayerLeft() => mOwnOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode);
+    public void OnPlayerLeft() => mOwnOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 
     /// <summary>Whoever comes back finds the car as he had ordered it.</summary>
     public void OnPlayerBack()
     {
         if (mOwnOrders is not { } own) return;
         mOwnOrders = null;
+        if (mVehicle.timer.stops > own.Stops) mServedUntil = mVehicle.timer.sessionTime + RepeatsOrders;
         OrderStrategy(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }
