@@ -271,8 +271,8 @@ public sealed partial class GameServer : IDisposable
         name = Names.Check(name);
         if (!Names.IsFree(player.Session, name, player.Id))
             throw new BackendFailure(BackendErrorCode.NameTaken, "That name is taken.");
-        // Whoever has chosen a name has it for good, and pays for another one. The first lessons ask for one.
-        if (!TutorialFunctions.IsLed(player) && !BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>("$paidName") is { Name: "" } paid) paid.Name = player.Name;
+        // Whoever has chosen a name has it for good, and pays for another one.
+        if (!BoardTeams.IsFounded(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>("$paidName") is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
         return name;
     }

@@ -23,7 +23,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
         if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply();
         // Trial races cost nothing, so they end with the first steps.
-        if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsLed(call.Player) : !place.CanJoin(call.Content, championship))
+        if (championship.IsTutorialChampionship() ? !TutorialFunctions.IsLed(call) : !place.CanJoin(call.Content, championship))
             throw new Refusal("That championship isn't open to you.");
 
         var reply = new PlayfabPlayerChampionshipResult();

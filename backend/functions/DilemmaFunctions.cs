@@ -34,7 +34,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     {
         var state = call.Questions;
         if (state.Open != null) return state.Open;
-        if (!TutorialFunctions.IsLed(call.Player)) throw new Refusal("Nobody has a question now.");
+        if (!TutorialFunctions.IsLed(call)) throw new Refusal("Nobody has a question now.");
         // Whoever answered and closed the game before the step was kept goes on without another one.
         if (state.HadFirst) return null;
         state.HadFirst = true;

@@ -209,7 +209,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     private bool IsFree()
     {
-        if (!TutorialFunctions.IsLed(call.Player) || !call.Player.Has("CurrentTutorialStep")) return false;
+        if (!TutorialFunctions.IsLed(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
         var (last, now) = (steps.FindIndex(step => step.Id == FreeLevelStep), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
         return now < last && last - now <= FreeStepsBefore;

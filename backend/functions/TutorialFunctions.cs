@@ -6,7 +6,7 @@ namespace Backend;
 public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
 {
     /// <summary>Whether the player is still led by the hand. That ends with the first race of a championship, however long his game puts off the last step.</summary>
-    public static bool IsLed(PlayerRecord player) => !player.GetFlag("TutorialsFinished") && player.Statistics.RacesAlone == 0;
+    public static bool IsLed(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAlone == 0;
 
     /// <summary>Whoever a new team asks first says yes.</summary>
     public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Place.Series == 0

@@ -82,8 +82,7 @@ public class SeasonPassTests
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
 
-        // His last lessons may come after many races.
-        career.Arrange(call => call.Player.Statistics.Add("Races", 1));
+        // The next one costs something again, though the lessons go on.
         career.Ask(new UpdateDisplayNameRequest("Day Shift"));
         career.Restart();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
