@@ -199,7 +199,8 @@ public sealed class PopupNotificationQueue
     /// <summary>Somebody had said yes when the game was closed: he still waits to hear whose car he gets.</summary>
     private static void ResumeSigning()
     {
-        if (Run.inventoryManager.Drivers.Find(card => card.inHiringState) is not { } driver) return;
+        // Older careers still wait for some who have refused other terms since.
+        if (Run.inventoryManager.Drivers.Find(card => card.inHiringState && (card.dealOffer.Count == 0 || card.dealOfferValue >= card.signsFrom)) is not { } driver) return;
         if (driver.dealOffer.Count > 3)
             DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
         ReplaceStaffScreen.OpenWithDriver(driver);
