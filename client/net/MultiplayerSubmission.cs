@@ -6,6 +6,8 @@ public sealed class MultiplayerSubmission
     private State mState;
     private Action? mAction;
 
+    public bool isRunning => mState != State.None;
+
     public bool Run(State inState, Action? inOnSubmissionComplete)
     {
         if (mState != State.None) return false;

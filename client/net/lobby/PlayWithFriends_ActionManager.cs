@@ -68,7 +68,8 @@ public abstract class PlayWithFriends_Action : MatchStage
     protected virtual bool OnRequestAuth() => true;
     protected virtual void OnTimeout() { }
 
-    public bool IsRunning => mLoop.isRunning;
+    /// <summary>Also while the team goes out that the order has to wait for.</summary>
+    public bool IsRunning => mLoop.isRunning || Client.submission.isRunning;
     protected void Begin() => mLoop.Start();
     public void Stop() => mLoop.Stop();
 
