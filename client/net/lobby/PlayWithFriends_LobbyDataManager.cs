@@ -7,14 +7,18 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private PlayWithFriends_RaceDetails mRaceDetails = new();
     private PWFLobbyOptions mLobbyOptions = new();
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
+    private bool mLeavesRace;
 
     public GroupState mState { get; private set; }
 
     public void Reset()
     {
         mRaceDetails = new();
-        (mState, mStartRaceTimeMS, mCurrentServerTimeMS) = (GroupState.Lobby, None, None);
+        (mState, mStartRaceTimeMS, mCurrentServerTimeMS, mLeavesRace) = (GroupState.Lobby, None, None, false);
     }
+
+    /// <summary>The player has left while his line was lost. The server hears of it when it is back; else the room would lead him into the race again.</summary>
+    public void LeaveRace() => mLeavesRace = PlayWithFriends.IsPlayerInLobby();
 
     /// <summary>The countdown runs by the server's clock as it was when it began.</summary>
     public void OnUpdate()
@@ -28,6 +32,12 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
 
     public void Sync(RSPGroupData room)
     {
+        mLeavesRace &= room.state == GroupState.Race;
+        if (mLeavesRace)
+        {
+            MultiplayerClient.instance.network.SendMessage(MessageType.MATCH_order_QuitGame, NetworkMessage.Of(new ORDQuitGame()));
+            room.state = GroupState.Lobby;
+        }
         if (SetNewState(room.state))
         {
             if (room.state is GroupState.Queue or GroupState.InQueue or GroupState.Race)

@@ -56,9 +56,15 @@ public class FriendsRaceTests
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 if (race == 1)
                 {
-                    // Both have had enough, and can go again at once.
+                    // Both have had enough, one of them without a line, and can go again at once.
                     game.Until(() => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
-                    ((MultiplayerRaceState)global::Game.instance.stateManager.currentState!).Leave();
+                    if (isHost) ((MultiplayerRaceState)global::Game.instance.stateManager.currentState!).Leave();
+                    else
+                    {
+                        var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
+                        notice.Show();
+                        notice.leaveButton.Click();
+                    }
                     game.Screen(nameof(LobbyScreen));
                     continue;
                 }

@@ -32,7 +32,11 @@ public class ConnectionStatusDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        leaveButton.Clicked.Add(MatchPhaseState.GoHome);
+        leaveButton.Clicked.Add(() =>
+        {
+            PlayWithFriends.instance.lobbyManager.dataManager.LeaveRace();
+            MatchPhaseState.GoHome();
+        });
     }
 
     public override bool ProcessesButtonInput() => mIsLost;
