@@ -49,7 +49,8 @@ public sealed class TextInput : Control
         get => _text;
         set
         {
-            value ??= "";
+            // An older name may have signs that are drawn as boxes; half of one can't be drawn at all.
+            value = string.Concat((value ?? "").Where(Fonts.Has));
             if (Limit > 0 && value.Length > Limit) value = value[..Limit];
             if (_text == value) return;
             _text = value;

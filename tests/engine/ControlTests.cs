@@ -212,6 +212,11 @@ public class ControlTests : IDisposable
         _world.Type("Mu\u0308ller \U0001F3CE\uFE0F\u4E2D\uFFFEЙ");
         _world.Frame();
         Assert.Equal("Müller Й", other.Text);
+        other.Text = "Й\U0001F3CEa";
+        _world.TapKey(Key.End);
+        _world.TapKey(Key.Backspace);
+        _world.Frame();
+        Assert.Equal("Й", other.Text);
     }
 
     [Fact]
