@@ -77,7 +77,7 @@ public sealed partial class DriverInventoryItem
     /// <summary>For how many races he signs, and signs anew.</summary>
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
-    /// <summary>A mood that makes him cheaper runs out by itself.</summary>
+    /// <summary>A mood that makes him cheaper runs out by itself, and what a team pays that has run dry hangs on what the last contract left.</summary>
     public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, transactionType = Transaction.Type.Debit, byNow = () => renewal };
 
     /// <summary>None while he will not talk at all.</summary>

@@ -78,6 +78,11 @@ public class PaidActionTests : InterfaceTest
         Seconds(2);
         Assert.Equal(100, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(100, AfterRaceTests.Amount(question.transactionEntry.money));
+
+        // A team that has run dry pays what the other driver's contract has left.
+        Game.instance.financeManager.SetTokens(0, false);
+        Game.instance.financeManager.SetMoney(60, false);
+        Assert.Equal(60, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
     }
 
     [Fact]

@@ -261,11 +261,7 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
         run.Until(() => RaceRun.View.PlayersCars().All(car => car is { Lap: 1, LapProgress: > .3f and < .75f }));
-        var called = new List<int>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
-        {
-            if (source == RadioMessagesManager.Source.TyreWearProblemsLow) called.Add(id);
-        };
+        var called = WhoHears(RadioMessagesManager.Source.TyreWearProblemsLow);
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         run.Until(() => called.Count > 0);
         var car = RaceRun.View.PlayersCars().ElementAt(called[0]);
@@ -273,16 +269,23 @@ public sealed class ManagedRaceTests
         Assert.True(car is { Stops: 0, TyreCondition: > 0 });
     }
 
+    /// <summary>By car, in the order in which it is said from now on.</summary>
+    private static List<int> WhoHears(RadioMessagesManager.Source what)
+    {
+        var heard = new List<int>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (car, _, source, _) =>
+        {
+            if (source == what) heard.Add(car);
+        };
+        return heard;
+    }
+
     [Fact]
     public void Whoever_is_called_in_late_because_his_mate_came_first_is_called_again_before_the_tyres_are_gone()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
-        var called = new List<int>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
-        {
-            if (source == RadioMessagesManager.Source.TyreWearProblemsLow) called.Add(id);
-        };
+        var called = WhoHears(RadioMessagesManager.Source.TyreWearProblemsLow);
         run.Until(() => called.Count == 3);
         Assert.Equal((1 - called[0], called[1]), (called[1], called[2]));
         Assert.True(RaceRun.View.PlayersCars().ElementAt(called[2]).TyreCondition > 0);
@@ -310,11 +313,7 @@ public sealed class ManagedRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 9, Weather: QuickRaceWeather.Dry));
-        var said = new List<int>();
-        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
-        {
-            if (source == RadioMessagesManager.Source.PostPitStopQueuedCars) said.Add(id);
-        };
+        var said = WhoHears(RadioMessagesManager.Source.PostPitStopQueuedCars);
         var cars = RaceRun.View.PlayersCars().ToArray();
         // The crew is so slow that the one behind finds it busy, however far apart they are.
         foreach (var car in cars)

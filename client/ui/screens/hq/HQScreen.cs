@@ -65,9 +65,7 @@ public class HQScreen : UIScreen
 
     public void RefreshScreen()
     {
-        if (!Node.Active) return;
-        Bars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
-        Setup(false);
+        if (Node.Active) Setup(false);
     }
 
     public override void OnWorkFinished() => RefreshScreen();

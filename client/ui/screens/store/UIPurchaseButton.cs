@@ -76,9 +76,7 @@ public class UIPurchaseButton : UIElement
 
     protected override void OnFrame()
     {
-        if (Clock.Frame % 30 != 0 || mTransaction?.byNow is not { } byNow) return;
-        mTransaction = byNow();
-        Refresh();
+        if (Clock.Frame % 30 == 0 && mTransaction?.byNow != null) Refresh();
     }
 
     /// <summary>Whoever shows it again sets it up again.</summary>
@@ -129,6 +127,7 @@ public class UIPurchaseButton : UIElement
 
     public void Refresh()
     {
+        if (mTransaction?.byNow is { } byNow) mTransaction = byNow();
         if (mTransaction is not { } cost) return;
         (mCanAffordMoney, mCanAffordTokens) = (Wallet.money >= cost.money, Wallet.tokens >= cost.tokens);
         (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Wallet.tournamentTokens >= cost.tournamentTokens, Wallet.instantResearchTokens >= cost.instantResearchTokens);

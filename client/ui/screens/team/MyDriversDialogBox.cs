@@ -66,7 +66,6 @@ public class MyDriversDialogBox : UIDialogBox
         foreach (var driver in drivers)
         {
             driver.Wire();
-            driver.renewed = ShowDrivers;
             foreach (var talk in driver.renegotiateButton) talk.Clicked.Add(Hide);
         }
     }
@@ -79,11 +78,6 @@ public class MyDriversDialogBox : UIDialogBox
         GameUtility.SetActive(outOfContractObjects, outOfContract);
         mLeavesIn = 0;
         Open();
-        ShowDrivers();
-    }
-
-    private void ShowDrivers()
-    {
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(Game.instance.player.team.GetCar(i).driver);
     }
 

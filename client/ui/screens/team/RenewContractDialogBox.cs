@@ -133,10 +133,7 @@ public class UIRenewDriverEntry : UIElement
 
     public void UpdateButtonInteractabilityForMoney(int money)
     {
-        if (mDriver is not { } card || !Node.ActiveSelf) return;
-        // What a team pays that has run dry hangs on what the last contract left.
-        renewButton.Setup(card.renewal, ShowConfirmContract, true);
-        renewButton.SetInteractable(!mIsPaying && money >= card.contractSignCost);
+        if (mDriver is { } card && Node.ActiveSelf) renewButton.SetInteractable(!mIsPaying && money >= card.contractSignCost);
     }
 
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)

@@ -30,9 +30,6 @@ public class UIDriver : Component
     public UITrait permanentTrait;
     public UITemporaryTrait[] temporaryTraits = [];
 
-    /// <summary>What a team pays that has run dry hangs on what the last contract left.</summary>
-    public Action? renewed;
-
     private DriverInventoryItem? mDriver;
     private readonly List<TemporaryTrait> traitCache = [];
 
@@ -241,11 +238,7 @@ public class UIDriver : Component
     {
         if (mDriver == null) return;
         TalkingToPlayfabDialogBox.ShowModal();
-        DriverContracts.RenewDriverContract(mDriver, () =>
-        {
-            RefreshDriver();
-            renewed?.Invoke();
-        });
+        DriverContracts.RenewDriverContract(mDriver, RefreshDriver);
     }
 
     public void RefreshDriver()
