@@ -79,9 +79,12 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(100, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(100, AfterRaceTests.Amount(question.transactionEntry.money));
 
-        // A team that has run dry pays what the other driver's contract has left.
+        // A team that has run dry pays what the other driver's contract has left, also to whoever wants new terms.
+        driver.state.Renew = false;
         Game.instance.financeManager.SetTokens(0, false);
+        Assert.False(dialog.drivers[0].renewButton!.Node.Active);
         Game.instance.financeManager.SetMoney(60, false);
+        Assert.True(dialog.drivers[0].renewButton!.Node.Active);
         Assert.Equal(60, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
     }
 

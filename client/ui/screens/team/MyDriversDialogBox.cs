@@ -78,7 +78,25 @@ public class MyDriversDialogBox : UIDialogBox
         GameUtility.SetActive(outOfContractObjects, outOfContract);
         mLeavesIn = 0;
         Open();
+        ShowDrivers();
+    }
+
+    private void ShowDrivers()
+    {
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(Game.instance.player.team.GetCar(i).driver);
+    }
+
+    /// <summary>Whoever insists on new terms gives in once there is no money left for them.</summary>
+    protected override void OnActivate()
+    {
+        base.OnActivate();
+        if (Game.IsActive()) Game.instance.financeManager.OnFinanceManagerUpdated += ShowDrivers;
+    }
+
+    protected override void OnDeactivate()
+    {
+        base.OnDeactivate();
+        if (Game.IsActive()) Game.instance.financeManager.OnFinanceManagerUpdated -= ShowDrivers;
     }
 
     /// <summary>With the last contract renewed nothing stands in the way any more, neither does this dialog.</summary>

@@ -133,19 +133,27 @@ public class UIRenewDriverEntry : UIElement
 
     public void UpdateButtonInteractabilityForMoney(int money)
     {
-        if (mDriver is { } card && Node.ActiveSelf) renewButton.SetInteractable(!mIsPaying && money >= card.contractSignCost);
+        if (mDriver is not { } card || !Node.ActiveSelf || IsRenewed) return;
+        ShowWay(card);
+        renewButton.SetInteractable(!mIsPaying && money >= card.contractSignCost);
+    }
+
+    /// <summary>Whoever insists on new terms gives in once there is no money left for them.</summary>
+    private void ShowWay(DriverInventoryItem card)
+    {
+        driver.Setup(card);
+        var talks = !driver.wontSignObject.ActiveSelf;
+        renewButton.SetActive(talks && card.willRenewContract);
+        newTermsButton.SetActive(talks && !card.willRenewContract);
     }
 
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
     {
         (mDriver, mDialog) = (card, dialog);
-        driver.Setup(card);
         length.Say(Texts.Races, card.contractLength);
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;
-        var talks = !driver.wontSignObject.ActiveSelf;
-        renewButton.SetActive(talks && card.willRenewContract);
-        newTermsButton.SetActive(talks && !card.willRenewContract);
+        ShowWay(card);
         swapButton.SetActive(true);
         renewButton.SetInteractable(true);
         renewButton.showFinanceDialogBox = false;
