@@ -52,6 +52,15 @@ public class WhatPagesSayTests : InterfaceTest
         Services.Current.Clock.Move(TimeSpan.FromSeconds(70));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(Until(() => !Factory.projects.IsBuilding() && free.Text != before));
+
+        // Who has seen it among the projects isn't told of it at home, whatever the factory answers next.
+        Assert.True(IsToBeTold());
+        Go(UIScreenType.HQProjectsScreen);
+        Go(UIScreenType.HQScreen);
+        Factory.Setup(Factory.data!);
+        Assert.False(IsToBeTold());
+
+        static bool IsToBeTold() => Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished);
     }
 
     [Fact]

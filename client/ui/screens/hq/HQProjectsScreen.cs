@@ -40,6 +40,7 @@ public class HQProjectsScreen : UIScreen
         mSelected = -1;
         Refresh();
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
+        Factory.projects.NoteTold();
     }
 
     /// <summary>A project that is finished stands open: what it brought is read there.</summary>
