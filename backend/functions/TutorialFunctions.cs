@@ -8,9 +8,9 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
     /// <summary>Whether the player is still led by the hand. That ends with the first race of a championship, however long his game puts off the last step.</summary>
     public static bool IsLed(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Player.Statistics.RacesAlone == 0;
 
-    /// <summary>Whoever a new team asks first says yes.</summary>
+    /// <summary>Whoever a new team asks first says yes. Those with whom it was founded may have new terms before that.</summary>
     public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.Place.Series == 0
-        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Count == 0;
+        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.SignedKey).Keys.All(ComputerTeams.FirstDrivers.Contains);
 
     /// <summary>A step pays once, and the way leads only forwards.</summary>
     public TutorialSeenResponse Tutorials_OnTutorialSeen(RequestOnTutorialSeen request)

@@ -256,7 +256,7 @@ public class HonestyTests
     public void What_the_first_steps_give_ends_with_them()
     {
         using var career = new TestCareer();
-        var worst = new RequestOfferDriverContract { DriverID = "DC41", Option0 = 1, Option3 = 4 };
+        var worst = new RequestOfferDriverContract { Option0 = 1, Option3 = 4 };
         career.Arrange(call =>
         {
             call.Player.Set("TutorialsFinished", false);
@@ -272,12 +272,12 @@ public class HonestyTests
         Assert.True(career.Money < money);
         career.Refused(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionship }));
 
-        // Whoever is asked first says yes, and nobody after him.
-        foreach (var says in new[] { true, false })
+        // Whoever is asked first says yes, and nobody after him. New terms for the team's own drivers don't count.
+        foreach (var (asked, leaves) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
         {
-            Assert.Equal(says, career.Call(server => server.Tutorials_OfferContract(worst)).driverContract.Success);
-            if (says) career.Call(server => server.Driver_HireDriver(new() { DriverID = worst.DriverID, DriverToReplaceID = "DC40" }));
-            worst.DriverID = "DC25";
+            worst.DriverID = asked;
+            Assert.Equal(leaves != "", career.Call(server => server.Tutorials_OfferContract(worst)).driverContract.Success);
+            if (leaves != "") career.Call(server => server.Driver_HireDriver(new() { DriverID = asked, DriverToReplaceID = leaves }));
         }
     }
 
