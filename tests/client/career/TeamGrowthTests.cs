@@ -129,6 +129,10 @@ public class TeamGrowthTests : InterfaceTest
         Assert.False(renewal.driverEntries[1].newTermsButton.Node.Active);
         renewal.driverEntries[0].newTermsButton.Clicked.Raise();
         Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
+
+        // From there "Your drivers" leads to the talks with the other one: who is seen gets the offer.
+        ContractNegotiationScreen.OpenWithDriver(Team.driver2!);
+        Assert.Equal(Team.driver2!.itemId, ((ContractNegotiationScreen)Manager.currentScreen!).driver.driverID);
     }
 
     [Fact]

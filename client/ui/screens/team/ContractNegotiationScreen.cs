@@ -29,10 +29,16 @@ public class ContractNegotiationScreen : UIScreen
 
     private static PlayerTeam Team => Game.instance.player.team;
 
-    public static void OpenWithDriver(DriverInventoryItem driver) => UIManager.instance.ChangeScreen(UIScreenType.ContractNegotiationScreen, () =>
+    public static void OpenWithDriver(DriverInventoryItem driver)
     {
-        if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
-    });
+        var fromOtherTalks = UIManager.instance.currentScreen is ContractNegotiationScreen;
+        UIManager.instance.ChangeScreen(UIScreenType.ContractNegotiationScreen, () =>
+        {
+            if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
+        });
+        // A page that stands open isn't entered by itself.
+        if (fromOtherTalks) UIManager.instance.RefreshCurrentPage();
+    }
 
     protected override void Layout(Ui ui) => ui.OneSubject(page =>
     {
