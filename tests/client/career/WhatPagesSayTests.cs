@@ -56,6 +56,7 @@ public class WhatPagesSayTests : InterfaceTest
         // Who has seen it among the projects isn't told of it at home, whatever the factory answers next.
         Assert.True(IsToBeTold());
         Go(UIScreenType.HQProjectsScreen);
+        Assert.True(((HQProjectsScreen)Manager.currentScreen!).projectSummary.completeObject.ActiveSelf);
         Go(UIScreenType.HQScreen);
         Factory.Setup(Factory.data!);
         Assert.False(IsToBeTold());
