@@ -187,7 +187,10 @@ public sealed partial class InventoryManager
     };
 
     public int GetNumberOfCardsInInventory() => mDrivers.Count + mStrategies.Count;
-    public int GetNumberOfDriversWithRacesLeft() => mDrivers.Count(driver => !driver.contractRunOut);
+
+    /// <summary>Only the team's own two can race: others have to sign anew.</summary>
+    public int GetNumberOfDriversWithRacesLeft() => mDrivers.Count(driver => !driver.contractRunOut && driver.parentTeam != null);
+
     public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) => item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;
     public static int GetNumberOfNewCards(InventoryItemType item_type) => 0;
 

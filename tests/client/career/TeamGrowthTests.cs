@@ -111,6 +111,22 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
+    public void The_dialog_of_contracts_that_are_over_counts_again_once_one_is_renewed()
+    {
+        var driver = Team.driver2!;
+        Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
+        driver.SetContractRaceCount(0);
+        var renewal = Dialogs.GetDialog<RenewContractDialogBox>()!;
+        renewal.Show(null);
+        Assert.Equal(Localisation.With(Texts.OneDriverReady, 1), renewal.numberOfDriversAvailableToRace.Text);
+
+        renewal.driverEntries[1].renewButton.button.Clicked.Raise();
+        Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
+        Assert.True(Until(() => renewal.driverEntries[1].IsRenewed));
+        Assert.Equal(Localisation.With(Texts.DriversReady, 2), renewal.numberOfDriversAvailableToRace.Text);
+    }
+
+    [Fact]
     public void Whoever_wants_new_terms_is_not_offered_the_old_ones_and_whoever_refuses_says_when_he_will_talk()
     {
         foreach (var driver in new[] { Team.driver1!, Team.driver2! }) (driver.state.ContractRaceCount, driver.state.Renew) = (0, false);
@@ -127,6 +143,10 @@ public class TeamGrowthTests : InterfaceTest
         Assert.Equal(reason, renewal.driverEntries[1].driver.wontSignDetailsText.Text);
         Assert.All(renewal.driverEntries, entry => Assert.False(entry.renewButton.Node.Active));
         Assert.False(renewal.driverEntries[1].newTermsButton.Node.Active);
+        Assert.Equal(Localisation.With(Texts.NoDriverReady, 0), renewal.numberOfDriversAvailableToRace.Text);
+        renewal.driverEntries[0].swapButton.Clicked.Raise();
+        Assert.True(Until(() => Manager.currentScreen is ScoutingScreen && !renewal.Node.Active));
+        renewal.Show(null);
         renewal.driverEntries[0].newTermsButton.Clicked.Raise();
         Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
 

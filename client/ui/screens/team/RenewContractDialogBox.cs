@@ -45,16 +45,25 @@ public class RenewContractDialogBox : UIDialogBox
         driverContractDescriptionText.SetActive(lengths.Count == 1);
         driverContractDescriptionText.Say(Texts.NewContractLength, lengths.FirstOrDefault());
         foreach (var entry in driverEntries) entry.length.SetActive(lengths.Count > 1);
+        ShowReady();
+        return true;
+    }
+
+    private void ShowReady()
+    {
         var ready = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
         numberOfDriversAvailableToRace.Say(ready switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, ready);
-        return true;
     }
 
     public void IncrementIgnoreBackButton() => mIgnoreBackButton++;
     public void DecrementIgnoreBackButton() => mIgnoreBackButton--;
 
     /// <summary>While one contract is being paid, the money for it is no longer there for the other.</summary>
-    public void UpdateInteractibility(int remaining) => Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
+    public void UpdateInteractibility(int remaining)
+    {
+        Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
+        ShowReady();
+    }
 
     protected override void OnFrame()
     {
@@ -128,7 +137,7 @@ public class UIRenewDriverEntry : UIElement
     private void OnSwapButton()
     {
         mDialog?.Hide();
-        UIManager.instance.ChangeScreen(UIScreenType.CarScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.ScoutingScreen);
     }
 
     public void UpdateButtonInteractabilityForMoney(int money)
