@@ -38,8 +38,8 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !newcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // A team that is founded already has a name, and had its present.
-        if (!newcomer && player.Name.Length == 0 && Names.ForTeam(player.Session, player.Id) is { } name) player.Rename(name);
+        // A team that is founded already has a name, and had its present. The first lessons ask for one, also where there was one before: that is free.
+        if (newcomer == player.Name.Length > 0 && Names.ForTeam(player.Session, player.Id) is { } name) player.Rename(name);
         player.Set("DeveloperGifts", newcomer ? [] : new[] { DeveloperGift.Current });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());

@@ -103,8 +103,6 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         foreach (var item in call.Player.Items.Where(item => !MembershipRules.IsMembership(item) || item.Expiration == null).ToArray())
             call.Player.Revoke(item);
         call.Player.Clear(IsOfTheAccount);
-        // The first lessons ask for a name, and that one is free.
-        if (Names.ForTeam(call.Session, call.Player.Id) is { } name) call.Player.Rename(name);
         NewAccount.Fill(call, newcomer: true);
     }
 

@@ -282,10 +282,15 @@ public class CareerFileTests
     public void Without_a_copy_a_new_career_begins_and_the_old_records_are_kept()
     {
         using var career = new TestCareer();
+        career.Ask(new UpdateDisplayNameRequest("Day Shift"));
         career.Damage("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
         Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<AskFailed>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
+        string? ticket = null;
+        Assert.Equal(-1, ((LoginReply)career.Server.Handle(new LoginRequest("test-device", Newcomer: true), ref ticket).Reply!).RestoredHours);
+        // The first lessons ask for a name again.
+        career.Ask(new UpdateDisplayNameRequest("Late Shift"));
         career.Restart();
-        Assert.Equal(-1, career.Login.RestoredHours);
+        Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
         career.Race(1, 2);
         Assert.InRange(career.Query("SELECT count(*) FROM data WHERE player LIKE 'damaged-%'"), 10, 100);
         career.Log.Clear();
