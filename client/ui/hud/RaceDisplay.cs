@@ -92,11 +92,12 @@ public static class RaceDisplay
     /// </summary>
     public static float GapToLeader(IRaceView race, ICarView car)
     {
-        if (car is { GapToLeader: 0, Lap: 0 }) return 0;
-        var gap = Math.Max(car.GapToLeader, Level);
+        var (gap, isMeasured) = (Math.Max(car.GapToLeader, Level), car.Lap > 0);
         foreach (var other in race.Cars)
-            if (!other.IsOut && other.Position < car.Position) gap = Math.Max(gap, other.GapToLeader);
-        return gap;
+            // The cars come past one after the other: where those behind have a gap, he has been measured as the leader.
+            if (other.Position >= car.Position) isMeasured |= other.GapToLeader > 0;
+            else if (!other.IsOut) gap = Math.Max(gap, other.GapToLeader);
+        return isMeasured ? gap : 0;
     }
 
     /// <summary>Seconds that no figure shows.</summary>

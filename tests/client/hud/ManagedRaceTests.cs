@@ -34,7 +34,7 @@ public sealed class ManagedRaceTests
     [Fact]
     public void Three_presses_bring_a_car_to_its_crew_and_the_display_tells_the_race()
     {
-        using var run = new RaceRun(seed: 3);
+        using var run = new RaceRun(seed: 5);
         run.Race(new QuickRace(7, Laps: 6, Weather: QuickRaceWeather.Dry));
         var (stops, seen) = (new int[2], new HashSet<string>());
         var said = new List<(int Lap, string)>();
