@@ -26,11 +26,14 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// <summary>A silence may be the player's own line: then the match goes on, and he is back in it as soon as the line is.</summary>
     private void AskAboutServer()
     {
-        if (MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) FindMatch(false);
+        if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) FindMatch(false);
     }
 
+    /// <summary>The player has given the match up.</summary>
+    protected virtual bool IsLeaving => false;
+
     /// <summary>A service that comes back answers all that it was asked meanwhile; the first answer leads away.</summary>
-    private bool IsLeft => Run.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
+    private bool IsLeft => IsLeaving || Run.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
     /// When the server is gone, the backend knows by the fee that is the player's again. When the match has ended without him
@@ -282,6 +285,8 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     private bool _isLost;
     private float _leaving = -1;
 
+    protected override bool IsLeaving => _leaving >= 0;
+
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
@@ -300,7 +305,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     {
         base.Update();
         if (_isLost) return;
-        if (_leaving >= 0 && (_leaving += Clock.RealDelta) > LeavesAfter)
+        if (IsLeaving && (_leaving += Clock.RealDelta) > LeavesAfter)
         {
             GoAway();
             return;
@@ -315,7 +320,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     /// <summary>The fee is gone, the computer drives on, and the player goes home as soon as the match knows.</summary>
     public void Leave()
     {
-        if (_leaving >= 0) return;
+        if (IsLeaving) return;
         _leaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
@@ -325,6 +330,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     private void GoAway()
     {
         _isLost = true;
+        PlayWithFriends.instance.lobbyManager.dataManager.LeaveRace();
         Run.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
 
@@ -333,7 +339,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     {
         if (_isLost || !Run.stateManager.IsInState(type)) return;
         // It has let him go, and its confirmation was lost.
-        if (_leaving >= 0)
+        if (IsLeaving)
         {
             GoAway();
             return;

@@ -56,9 +56,15 @@ public class FriendsRaceTests
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 if (race == 1)
                 {
-                    // Both have had enough, one of them without a line, and can go again at once.
+                    // Both have had enough, and can go again at once, although nothing was heard of it.
                     game.Until(() => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.CanPlayerForfeitRace());
-                    if (isHost) ((MultiplayerRaceState)global::Game.instance.stateManager.currentState!).Leave();
+                    if (isHost)
+                    {
+                        // Nothing comes in any more, and no order goes out.
+                        MultiplayerClient.instance.network.mProcessPackets = false;
+                        for (var frame = 0; frame < 10 * 30; frame++) game.Frame();
+                        ((MultiplayerRaceState)global::Game.instance.stateManager.currentState!).Leave();
+                    }
                     else
                     {
                         var notice = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
