@@ -37,8 +37,9 @@ public static class ProfaneUtility
         return found;
     }
 
+    /// <summary>Spaces around a name aren't kept.</summary>
     public static Result IsAllowableUserName(string? name) =>
-        name is not { Length: >= MIN_NAME_LENGTH and <= MAX_NAME_LENGTH } ? Result.IncorrectLength
+        name?.Trim() is not { Length: >= MIN_NAME_LENGTH and <= MAX_NAME_LENGTH } ? Result.IncorrectLength
         : IsProfaneName(name) ? Result.Profane
         : Result.Okay;
 }

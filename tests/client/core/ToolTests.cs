@@ -117,7 +117,7 @@ public class ToolTests : TestRun
     public void Json_is_indented_outside_quotes(string json, string expected) => Assert.Equal(expected, JsonHelper.FormatJson(json));
 
     [Theory]
-    [InlineData("ab", ProfaneUtility.Result.IncorrectLength)]
+    [InlineData("ab ", ProfaneUtility.Result.IncorrectLength)]
     [InlineData("A name of 17 char", ProfaneUtility.Result.IncorrectLength)]
     [InlineData("Turnip Racing", ProfaneUtility.Result.Profane)]
     [InlineData("Corvane", ProfaneUtility.Result.Okay)]
