@@ -368,6 +368,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void CheckForRaceRefund() => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
     {
         if (hasFee) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+        // The next fee that comes back has a reason of its own.
+        else refundReason = Texts.RaceFeeReturned;
     });
 
     // ---- Tournaments call their players ----
