@@ -136,7 +136,9 @@ public sealed class CommentaryManager
         if (mReading > 0 || FindCarAt(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
-            Announce(Source.New1stPlaceDriver, leader, FindCarAt(2));
+            // For a moment the news of a match may know of no second place.
+            if (FindCarAt(2) is not { } second) return;
+            Announce(Source.New1stPlaceDriver, leader, second);
 
             // With that the places of both are told.
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
