@@ -136,7 +136,7 @@ public sealed class DriverCard : UIElement
             upper.Box(frame =>
             {
                 frame.Put("Portrait", out portrait);
-                portrait.Node.Rect.AlongBottom(184, -4, 8, 8);
+                portrait.Node.Rect.AlongBottom(208, -4, 8, 8);
             }).Clipped();
             upper.Put<Graphic>("Fade", out var fade).AlongFoot(46);
             fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("161927").WithAlpha(0), Theme.Hex("161927")));
