@@ -22,8 +22,14 @@ public sealed class PrizePicture : StillPicture
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
         if (Place != BundlePlace.None) BundleArt.Draw(canvas, box, Place);
         else PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
-        // On a large picture words stand above the thing.
+        // On a large picture words stand above the thing: no lamp or shelf runs through them.
         var isLarge = box.Height > 240;
+        if (isLarge)
+        {
+            var (words, thing) = (box.Height * .2f, box.Height * .5f);
+            canvas.Fill(new SKRect(0, 0, box.Width, words), Theme.Ink1.Alpha(.86f));
+            canvas.Fill(new SKRect(0, words, box.Width, thing), Shapes.Down(new SKRect(0, words, 1, thing), Theme.Ink1.Alpha(.86f), Theme.Ink1.Alpha(0)));
+        }
         canvas.Translate(box.MidX, box.Height * (isLarge ? .72f : .66f));
         canvas.Scale(Math.Min(box.Width / 224, box.Height / 154) * (isLarge ? .82f : 1));
         if (Icon.Length == 0) return;
