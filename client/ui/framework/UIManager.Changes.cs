@@ -79,7 +79,11 @@ public sealed partial class UIManager
                 Debug.LogWarning($"{inScreenType} cannot be shown: it did not load.");
                 return;
             }
+            // A page that stands open is about something else now: it is entered anew.
+            var isOpen = inPreScreenChangeAction != null && screen == mCurrentScreen;
+            if (isOpen) screen.OnExit();
             inPreScreenChangeAction?.Invoke();
+            if (isOpen) screen.OnEnter();
             ChangeScreen(CreateNavigationData(screen), inTransition, inDuration, inNavigationType, inScreenChangingAction);
             inPostScreenChangeAction?.Invoke();
         }

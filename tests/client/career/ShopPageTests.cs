@@ -60,12 +60,14 @@ public class ShopPageTests : InterfaceTest
         Assert.False(InventoryManager.IsLiveryOwned(page.liveryWidgets[0].livery.ID));
     }
 
+    /// <summary>The one that was tried on, whichever stands first in its pack.</summary>
     [Fact]
     public void Liveries_that_are_bought_from_the_wardrobe_can_be_worn_there_at_once()
     {
         Go(UIScreenType.LiveryScreen);
         var page = (LiveryScreen)Manager.currentScreen!;
-        var entry = page.variantEntries.Find(each => each.Node.Active && StoreShelves.BundleWith(each.GetLivery()!.ID) is { } bundle && StoreShelves.IsAvailable(bundle))!;
+        var entry = page.variantEntries.Find(each => each.Node.Active && StoreShelves.BundleWith(each.GetLivery()!.ID) is { } bundle && StoreShelves.IsAvailable(bundle)
+            && bundle.bundle!.Li![0] != each.GetLivery()!.ID)!;
         var livery = entry.GetLivery()!;
         entry.toggle.On = true;
         page.sourceButton.Clicked.Raise();
@@ -74,7 +76,7 @@ public class ShopPageTests : InterfaceTest
         Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs[^1]).OnContinueButton();
         Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is PurchaseCompleteDialogBox));
         Seconds(1);
-        Dialogs.openDialogs[^1].OnContinueButton();
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.useButton.Clicked.Raise();
         Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
         Seconds(.1f);
         Assert.Equal(livery, page.variantEntries.Find(each => each.toggle.On)!.GetLivery());

@@ -29,16 +29,10 @@ public class ContractNegotiationScreen : UIScreen
 
     private static PlayerTeam Team => Game.instance.player.team;
 
-    public static void OpenWithDriver(DriverInventoryItem driver)
+    public static void OpenWithDriver(DriverInventoryItem driver) => UIManager.instance.ChangeScreen(UIScreenType.ContractNegotiationScreen, () =>
     {
-        var fromOtherTalks = UIManager.instance.currentScreen is ContractNegotiationScreen;
-        UIManager.instance.ChangeScreen(UIScreenType.ContractNegotiationScreen, () =>
-        {
-            if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
-        });
-        // A page that stands open isn't entered by itself.
-        if (fromOtherTalks) UIManager.instance.RefreshCurrentPage();
-    }
+        if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
+    });
 
     protected override void Layout(Ui ui) => ui.OneSubject(page =>
     {
