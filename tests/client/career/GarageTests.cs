@@ -173,6 +173,15 @@ public class GarageTests : InterfaceTest
         Assert.True(Until(() => slowest.GetEngineModeSelectionArray(1)![0] == 1));
         Press(page.engineToggles[0]);
         Assert.Equal(1, slowest.GetEngineModeSelectionArray(1)![0]);
+
+        // A car's page has the modes of the engine that is seen there.
+        CarDetailsScreen.OpenWithCarIndex(0);
+        Assert.True(Until(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
+        var setup = ((CarDetailsScreen)Manager.currentScreen!).editCarSetup;
+        Press(setup.engineInfoWidget.rightArrow);
+        Press(setup.editModesButton);
+        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
+        Assert.Equal(setup.engineInfoWidget.engineName.Text, page.engineName.Text);
     }
 
     [Fact]

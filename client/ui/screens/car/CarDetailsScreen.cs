@@ -140,7 +140,11 @@ public sealed class UIEditDeckCarSetup : UIElement
         engineButton.Clicked.Wire(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
         gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithEngine(engineInfoWidget.engine!));
         engineInfoWidget.Shown = shown => EngineLooks.ShowDevelopment(gotoEngineScreenButton, shown);
-        editModesButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndex(mCarIndex, true));
+        editModesButton.Clicked.Wire(() =>
+        {
+            if (engineInfoWidget.engine is { } shown && shown != Game.instance.player.team.GetCar(mCarIndex).engine) EngineUpgradeScreen.OpenWithEngine(shown, true);
+            else EngineUpgradeScreen.OpenWithCarIndex(mCarIndex, true);
+        });
     }
 
     public void Setup(int car)
