@@ -141,6 +141,12 @@ public sealed class UIDialogBoxManager : UIElement
         topBar.Hide();
     }
 
+    /// <summary>For a way that leads to another page: what was asked on this one stays behind.</summary>
+    public void CloseAll()
+    {
+        foreach (var dialog in mOpenDialogBoxes.ToArray()) dialog.Hide();
+    }
+
     private void ShowWhatLiesBelow()
     {
         var open = mOpenDialogBoxes;

@@ -45,6 +45,31 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
+    public void Whoever_goes_for_people_or_materials_leaves_the_question_behind_for_which_they_were_missing()
+    {
+        Have(90_000);
+        Ask();
+        Dialogs.GetDialog<StaffDialogBox>()!.Show(StaffDialogBox.State.Overview);
+        Dialogs.openDialogs[^1].OnContinueButton();
+        Assert.True(Until(() => Manager.currentScreen is HireStaffScreen));
+        Assert.Empty(Dialogs.openDialogs);
+
+        Ask();
+        Dialogs.GetDialog<PartMaterialsDialogBox>()!.Show();
+        Dialogs.openDialogs[^1].OnContinueButton();
+        Assert.True(Until(() => Manager.currentScreen is StoreScreen));
+        Assert.Empty(Dialogs.openDialogs);
+
+        void Ask()
+        {
+            Go(UIScreenType.PartDesignSelectionScreen);
+            Seconds(1);
+            ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.buildButton.OnButton();
+            Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single());
+        }
+    }
+
+    [Fact]
     public void Nobody_else_takes_the_place_of_the_applicant_who_is_being_paid()
     {
         Have(90_000);

@@ -25,7 +25,7 @@ public class PartMaterialsDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        Hide();
+        UIManager.instance.dialogBoxManager.CloseAll();
         StoreScreen.GoTo(StoreScreen.StoreSegment.Materials);
     }
 

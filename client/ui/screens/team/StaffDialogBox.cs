@@ -54,7 +54,7 @@ public class StaffDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen);
-        Hide();
+        UIManager.instance.dialogBoxManager.CloseAll();
     }
 
     public override void OnBackButton()
