@@ -44,6 +44,22 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(price, Game.instance.financeManager.money);
     }
 
+    /// <summary>The wallet counts for a moment, and lies open meanwhile.</summary>
+    [Fact]
+    public void A_yes_to_one_price_pays_for_nothing_that_is_asked_after_it()
+    {
+        Have(90_000);
+        Go(UIScreenType.HomeScreen);
+        var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, "");
+        question.Show(new() { title = Texts.BuildPart, money = 95, transactionType = Transaction.Type.Debit }, () => paid += "part");
+        question.OnContinueButton();
+        question.Show(new() { title = Texts.Money, money = 5, transactionType = Transaction.Type.Debit }, () => paid += "other");
+        Seconds(5);
+        Assert.DoesNotContain("other", paid);
+        question.OnContinueButton();
+        Assert.True(Until(() => paid.EndsWith("other")));
+    }
+
     [Fact]
     public void Whoever_goes_for_people_or_materials_leaves_the_question_behind_for_which_they_were_missing()
     {

@@ -215,6 +215,8 @@ public class FinanceDialogBox : UIDialogBox
 
     private void OnPaid()
     {
+        // Another price may be asked here by now.
+        if (!mIsPaying) return;
         var (action, money) = (mConfirmAction, mMoneyTotal);
         Hide();
         action?.Invoke();
