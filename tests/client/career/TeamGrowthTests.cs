@@ -156,6 +156,25 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
+    public void Scouting_shows_one_driver_though_mouse_and_keyboard_point_at_two()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        Seconds(1);
+        var page = (ScoutingScreen)Manager.currentScreen!;
+        Run.World.MovePointer(300, 420);
+        Seconds(.2f);
+        Input.Focus = page.osaList.Node.Below<UIDriverSearchEntry>(alsoInactive: false)[1].toggle;
+        Seconds(.2f);
+        var shown = new HashSet<string>();
+        for (var frame = 0; frame < 6; frame++)
+        {
+            Run.World.Frame();
+            shown.Add(string.Join(' ', page.detail.head.Node.Below<Label>().Select(label => label.Text)));
+        }
+        Assert.Single(shown);
+    }
+
+    [Fact]
     public void A_driver_who_is_renewed_on_his_page_has_his_plan_back_there()
     {
         var driver = Team.driver2!;

@@ -177,7 +177,7 @@ public class UIScoutingScreenTableSort : UIElement
 /// <summary>The rows of the scouting screen. Whoever is pointed at is shown beside the list, a press opens his page.</summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
-    private DriverBalanceData? _selected;
+    private DriverBalanceData? _selected, _hovered, _focused;
 
     public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
 
@@ -191,12 +191,16 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
+        // The mouse may lie on one row while the keyboard is on another: the one that was reached last is shown.
+        DriverBalanceData? hovered = null, focused = null;
         foreach (var row in Rows.Values)
-            if (row.toggle.Look is { Hovered: true } or { Focused: true } && row.Driver is { } driver && driver != _selected)
-            {
-                Select(driver);
-                break;
-            }
+        {
+            if (row.toggle.Look.Hovered) hovered = row.Driver;
+            if (row.toggle.Look.Focused) focused = row.Driver;
+        }
+        var driver = hovered != null && hovered != _hovered ? hovered : focused != _focused ? focused : null;
+        (_hovered, _focused) = (hovered, focused);
+        if (driver != null && driver != _selected) Select(driver);
     }
 
     private void Select(DriverBalanceData driver)
@@ -211,6 +215,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     public new void SetItems(IEnumerable<DriverBalanceData> items)
     {
         base.SetItems(items);
+        (_hovered, _focused) = (null, null);
         if (_selected == null || !Data.Contains(_selected)) _selected = Data.Count > 0 ? Data[0] : null;
         RefreshItems();
         if (_selected != null) Chosen(_selected);
