@@ -98,7 +98,9 @@ public sealed class UIDialogBoxManager : UIElement
     {
         mDialogBoxes.Sort(static (a, b) =>
             a.sortOrder != b.sortOrder ? a.sortOrder.CompareTo(b.sortOrder) : string.CompareOrdinal(a.Node.Name, b.Node.Name));
-        foreach (var dialog in mDialogBoxes) dialog.Node.MoveToFront();
+        // What stands open keeps its place: the one that opened last is in front.
+        foreach (var dialog in mDialogBoxes)
+            if (!dialog.Node.ActiveSelf) dialog.Node.MoveToFront();
     }
 
     // ---- Showing ----

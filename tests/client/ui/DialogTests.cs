@@ -54,6 +54,16 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
+    public void What_opened_last_stays_in_front_when_another_dialog_is_made()
+    {
+        var (below, above) = (Dialogs.GetDialog<PartMaterialsDialogBox>()!, Dialogs.GetDialog<FinanceDialogBox>()!);
+        below.Show();
+        above.Show(new() { title = Texts.BuildPart, money = 95, transactionType = Transaction.Type.Debit }, null);
+        Assert.False(Dialogs.GetDialog<StaffDialogBox>()!.IsActive());
+        Assert.True(above.Node.Index > below.Node.Index);
+    }
+
+    [Fact]
     public void The_screen_stays_hidden_until_the_last_dialog_closes()
     {
         Go(UIScreenType.ScoutingScreen);
