@@ -133,7 +133,7 @@ public sealed class StoreManager
         if (mIsBuying) return;
         mIsBuying = true;
         var (currency, price) = item.price;
-        PlayFabUtils.Ask(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID), reply =>
+        PlayFabUtils.Ask(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID, Guid.NewGuid().ToString("N")), reply =>
         {
             mIsBuying = false;
             var payout = Payout.Take(reply);

@@ -1,3 +1,4 @@
+using Career;
 using Engine;
 
 namespace Tests;
@@ -292,6 +293,37 @@ public sealed class BootTests : IDisposable
             while (!holds() && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
             Assert.True(holds(), StartedGame.Screen);
         }
+    }
+
+    [Fact]
+    public void A_purchase_whose_answer_is_lost_is_made_once()
+    {
+        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
+        StoreItem? pack = null;
+        Assert.True(game.World.Until(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        var (wallet, isBought) = (Game.instance.financeManager, false);
+        var tokens = wallet.tokens;
+        Services.Current.Backend = new LostAnswer(Services.Current.Backend!);
+        Game.instance.storeManager.PurchaseItem(pack!, _ => isBought = true);
+        Assert.True(game.World.Until(() => isBought));
+        Assert.Equal(tokens - pack!.price.Amount, wallet.tokens);
+    }
+
+    /// <summary>The line breaks when the first purchase has been made.</summary>
+    private sealed class LostAnswer(IGameBackend backend) : IGameBackend
+    {
+        private bool _isLost;
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            var isKept = _isLost || request is not PurchaseItemRequest;
+            _isLost |= !isKept;
+            backend.Send(request, isKept ? onReply : _ => onError(new() { Code = BackendErrorCode.ServiceUnavailable }), onError);
+        }
+
+        public void Update() => backend.Update();
+        public void ForgetSession() => backend.ForgetSession();
+        public void Dispose() => backend.Dispose();
     }
 
     [Fact]
