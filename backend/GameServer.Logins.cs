@@ -40,6 +40,9 @@ public sealed partial class GameServer
         }
     }
 
+    /// <summary>On which the career was opened last.</summary>
+    private const string MachineKey = "$machine";
+
     private LoginReply Login(ISession session, LoginRequest request)
     {
         var now = Clock.UtcNow;
@@ -67,6 +70,9 @@ public sealed partial class GameServer
             if (request.IsSeasoned) NewAccount.Season(call);
         }
         Housekeeping.OnLogin(call);
+        // A game that stands open on another machine knows nothing of what will be done here. It has to log in again.
+        if (player.Get(MachineKey, () => device) != device) session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
+        player.Set(MachineKey, device);
         var lastLogin = player.LastLogin;
         player.LoggedIn(now);
         int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;

@@ -139,6 +139,16 @@ public class StorageTests
     }
 
     [Fact]
+    public void A_game_that_stands_open_has_to_log_in_again_when_its_career_was_opened_elsewhere()
+    {
+        using var career = new TestCareer();
+        career.Ask(new LinkIdentityRequest("another-machine"));
+        string? elsewhere = null;
+        career.Server.Handle(new LoginRequest("another-machine"), ref elsewhere);
+        Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
+    }
+
+    [Fact]
     public void A_session_ends_when_nobody_uses_it()
     {
         using var career = new TestCareer();
