@@ -86,6 +86,29 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
+    public void Nothing_keeps_a_payment_from_its_end_and_nothing_is_paid_unasked()
+    {
+        var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
+        Ask("while a reward comes in");
+        question.OnContinueButton();
+        Seconds(.3f);
+        Dialogs.topBar.AnimateFinanceWidgets(5, 0, 0, 0, 0, null, false);
+        Seconds(4);
+        Assert.Equal(["while a reward comes in"], paid);
+
+        // The race's countdown closes everything.
+        Ask("when the race began");
+        question.OnContinueButton();
+        Dialogs.HideAll(true);
+        Seconds(1);
+        Ask("after the race");
+        Seconds(4);
+        Assert.Single(paid);
+
+        void Ask(string what) => question.Show(new() { money = 5, transactionType = Transaction.Type.Debit }, () => paid.Add(what));
+    }
+
+    [Fact]
     public void Nobody_else_takes_the_place_of_the_applicant_who_is_being_paid()
     {
         Have(90_000);

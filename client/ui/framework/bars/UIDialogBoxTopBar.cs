@@ -84,7 +84,8 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, Action? onFinished, bool bulge)
     {
-        mOnAnimationFinished = onFinished;
+        // What is paid out meanwhile ends no payment.
+        mOnAnimationFinished += onFinished;
         Count(CurrencyType.Money, money);
         Count(CurrencyType.Tokens, tokens);
         Count(CurrencyType.InstantResearchTokens, instantResearchTokens);

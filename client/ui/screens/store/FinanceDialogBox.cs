@@ -234,5 +234,8 @@ public class FinanceDialogBox : UIDialogBox
         mConfirmAction = null;
     }
 
+    /// <summary>Called to his race while the wallet still counts, the player has paid nothing: neither this nor what he is asked next.</summary>
+    protected override void OnDeactivate() => mIsPaying = false;
+
     public bool IsAnythingAnimating() => false;
 }
