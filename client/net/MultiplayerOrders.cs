@@ -6,10 +6,13 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
     private double? mLastTimeOrderSent;
 
     public MultiplayerOrder order { get; } = order;
-    public double dateIssued { get; } = MultiplayerTime.instance.time;
+
+    /// <summary>News from before may not know of it yet.</summary>
+    public double dateConfirmed { get; private set; }
 
     public bool ShouldBeSent() => mLastTimeOrderSent == null || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
     public void Send() => mLastTimeOrderSent = MultiplayerTime.instance.time;
+    public void Confirm() => dateConfirmed = MultiplayerTime.instance.time;
 }
 
 /// <summary>Sends the player's orders to the match server, again and again until it has confirmed them.</summary>
@@ -45,6 +48,7 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
     public void ProcessAcknowledgement(MSG_ORDER_Acknowledgement inAcknowledgement)
     {
         if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmed) return;
+        confirmed.Confirm();
         mLastAckedEntries[(confirmed.order.group, confirmed.order.targetVehicleID)] = confirmed;
         mEntries.Remove(confirmed);
         if (confirmed.order.group == MultiplayerOrder.Group.QuitGame) Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);

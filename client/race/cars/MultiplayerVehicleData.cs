@@ -117,7 +117,7 @@ public sealed class MultiplayerVehicleData
         if (mVehicle?.driver.IsPlayersDriver() != true) return true;
         var orders = MultiplayerClient.instance.network.orders;
         return orders.GetMostRecentEntry(inGroup, mVehicle.id) == null
-            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.dateIssued >= inServerTime);
+            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.dateConfirmed >= inServerTime);
     }
 
     public void UpdateEngineModeAndDrivingStyle(double inServerTime, int inEngineMode, int inDrivingStyle, int inTeamOrders)

@@ -198,7 +198,7 @@ public class NetworkRaceTests
         using var run = new RaceRun();
         run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
         var car = RaceRun.Game.vehicleManager.GetPlayerVehicles().First();
-        const int ordered = 90, confirmed = 100, news = ordered + 30, shown = ordered + 75;
+        const int ordered = 90, confirmed = 125, news = confirmed + 55, shown = news + 15;
         Follow(_ => true, frame =>
         {
             if (frame == ordered)
@@ -209,7 +209,7 @@ public class NetworkRaceTests
             }
             if (frame == confirmed) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
 
-            // This match forgets what it has confirmed, so its next news bring the old style back.
+            // This match forgets what it has confirmed, so its next news bring the old style back. Those from before that count for nothing.
             if (frame is > ordered and < news) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
             return frame < shown;
         });
