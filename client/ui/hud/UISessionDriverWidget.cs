@@ -345,7 +345,7 @@ public class UISessionDriverWidget : UIElement
         goingToPit.SetActive(false);
         ShowResult();
         if (!isReset) outOfRaceAnimator.Play("Highlight");
-        mHud.driverPanelManager.CloseAll();
+        mHud.driverPanelManager.CloseOf(selectedDriverID);
     }
 
     /// <summary>Who is home can still lose a place to a car that comes in with less time.</summary>

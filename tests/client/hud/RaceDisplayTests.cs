@@ -22,6 +22,18 @@ public sealed class RaceDisplayTests : InterfaceTest
     }
 
     [Fact]
+    public void A_choice_for_one_car_stays_open_when_the_other_one_is_out()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var consoles = ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets;
+        consoles[1].driverActions.OnPitButton();
+        consoles[0].SetState(UISessionDriverWidget.State.Retired, false);
+        Assert.True(consoles[1].pitWidget.IsOpen);
+        consoles[1].SetState(UISessionDriverWidget.State.Retired, false);
+        Assert.False(consoles[1].pitWidget.IsOpen);
+    }
+
+    [Fact]
     public void An_electric_race_has_its_own_board()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));

@@ -61,6 +61,12 @@ public class UIDriverPanelManager : Component
         foreach (var panel in mAutoHidePanels) if (panel.isOn) panel.Hide();
     }
 
+    /// <summary>A choice for the other car goes on.</summary>
+    public void CloseOf(int carIndex)
+    {
+        if (mAutoHidePanels.Exists(panel => panel.isOn && panel.carID == carIndex)) CloseAll();
+    }
+
     public void ClosePitProgress(int carIndex)
     {
         if (pitProgressPanel[carIndex].isOn) pitProgressPanel[carIndex].Hide();
