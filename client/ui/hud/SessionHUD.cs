@@ -168,6 +168,8 @@ public class SessionHUD : UIScreen, IGridLights
     private void ShowRace(bool shown)
     {
         SetStandingsAndWeatherVisible(shown);
+        // Before that nobody can tell which cars are the player's.
+        ToggleDriverButton.Interactable = shown;
         foreach (var part in new[] { driverStandingsWidget.Node.Parent!, header.Node, mFeed, mControl, followedCar.Node }.Concat(sessionDriverWidgets.Select(static console => console.Node))) part.Rect.Fade = shown ? 1 : 0;
     }
 
