@@ -34,6 +34,20 @@ public sealed class RaceDisplayTests : InterfaceTest
     }
 
     [Fact]
+    public void A_panel_stays_where_it_opens_though_a_mode_has_just_been_named()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var console = ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0];
+        console.styleButton.Click();
+        console.strategyRollover.strategyButtons[(int)VLTShared.DrivingStyle.Attack].Click();
+        console.driverActions.OnPitButton();
+        Run.World.Frames(2);
+        var place = console.pitWidget.Node.Rect.PlaceInParent;
+        Run.World.Frames(90);
+        Assert.Equal((place, true), (console.pitWidget.Node.Rect.PlaceInParent, console.pitWidget.IsOpen));
+    }
+
+    [Fact]
     public void An_electric_race_has_its_own_board()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));

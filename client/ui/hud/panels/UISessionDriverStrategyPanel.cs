@@ -158,6 +158,8 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>Wear is followed while the choice is open.</summary>
     public void OnUpdate()
     {
+        // What opens above it would fall by its height under the player's finger.
+        if (mPanels.isChoosing) mBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].ActiveSelf);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].ActiveSelf);
         if (mVehicle is { } driven && containers[(int)Mode.EngineMode].ActiveSelf)
