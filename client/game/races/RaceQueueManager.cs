@@ -124,6 +124,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         switch (mode)
         {
             case GameModes.Championship when startsUntilOpenRace > 0 || Run.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
+            // In the top tier the day's turn changes the circuits: another race would be held than he has seen.
+            case GameModes.Championship when Run.playerRank.IsInEndGame() && Run.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return Whole(change);
             case GameModes.Event when !Run.eventManager.HasRaceLeft(): return Run.eventManager.GoesOnTomorrow ? Whole(day) : null;
             case GameModes.Tournament when !Run.tournamentManager.HasStartLeft: return null;
         }
@@ -204,6 +206,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (isNotifyTimeOld) SetTournamentNotifyState(TournamentNotifyState.NotSet);
         else if (isNotifySet && mNotifyRaceTime < Now) SetTournamentNotifyState(TournamentNotifyState.Notifying);
     }
+
+    /// <summary>The championship has other circuits than a moment ago.</summary>
+    public void OnCircuitsChanged() => OnNextRaceUpdated?.Invoke();
 
     private bool IsOver(DateTime start) => mIsClockSetBack || Now >= start;
 

@@ -35,6 +35,7 @@ public sealed partial class TitleDataManager
         LoadTitleData(inResult.Data);
         TryParseTier7Data();
         updatingT7Data = false;
+        if (Game.IsActive()) Game.instance.raceQueueManager.OnCircuitsChanged();
     }
 
     public void OnUpdateT7DataError(BackendError inError)

@@ -71,6 +71,25 @@ public class LadderTests
     }
 
     [Fact]
+    public void Around_the_turn_of_the_day_the_top_tier_offers_only_circuits_that_are_raced()
+    {
+        using var run = new RaceRun();
+        Arrange(call => NewAccount.Season(call, 6));
+        App.instance.RestartGame(false, true);
+        run.Until(() => Game.IsActiveAndComplete() && Game.instance.playerRank.IsInEndGame() && UI is { isChangingScreen: false, currentScreen: HomeScreen });
+        var (titles, queue, clock) = (Game.instance.titleDataManager, Game.instance.raceQueueManager, Services.Current.Clock);
+        clock.Move(titles.GetNextTier7RefreshTimeSpan() - TimeSpan.FromSeconds(10));
+        UI.ChangeScreen(UIScreenType.CalendarScreen);
+        run.Until(() => UI.currentScreen is CalendarScreen && !UI.isChangingScreen);
+        run.Until(() => queue.GetTimeTo(GameModes.Championship) > TimeSpan.Zero);
+        Assert.NotEqual(0, queue.GetTimeToEntry(GameModes.Championship));
+
+        clock.Move(titles.GetNextTier7RefreshTimeSpan());
+        run.Until(() => titles.GetNextTier7RefreshTimeSpan() > TimeSpan.FromHours(1));
+        Assert.Equal(Localisation.Localise(queue.GetNextCircuit()!.Name), ((CalendarScreen)UI.currentScreen!).races[0].trackName.Text);
+    }
+
+    [Fact]
     public void No_other_race_is_offered_between_the_countdown_and_the_race()
     {
         using var run = new RaceRun();
