@@ -111,6 +111,8 @@ public class MyTeamScreen : UIScreen, IHasMode
         UpdateScreen();
     }
 
+    public override void OnWorkFinished() => UpdateScreen();
+
     public void UpdateScreen()
     {
         var people = mCurrentMode == Mode.Team;
