@@ -85,6 +85,21 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void Nobody_races_on_behind_a_lost_connection()
+    {
+        using var run = new RaceRun(seed: 4);
+        run.CareerRace();
+        run.Until(() => RaceRun.View.Progress > 0);
+        Outage.Begin();
+        run.Frame();
+        var before = RaceRun.View.Cars[0].Place;
+        for (var i = 0; i < 20 * 30; i++) run.Frame();
+        Assert.Equal(before, RaceRun.View.Cars[0].Place);
+        Outage.End();
+        run.Until(() => RaceRun.View.Cars[0].Place != before && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
+    }
+
+    [Fact]
     public void The_pit_wall_says_what_a_stop_costs_before_it_is_made()
     {
         using var run = new RaceRun(seed: 5);
