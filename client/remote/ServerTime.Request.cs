@@ -8,8 +8,22 @@ public static partial class ServerTime
     /// <summary>Where the clock stands beside the time that the game has run. That changes when somebody sets it.</summary>
     private static DateTime Set => Now - Services.Current.Clock.Ran;
 
-    /// <summary>Measures by how much the backend's clock is ahead.</summary>
-    public static void GetServerTime() => Ask(() => { }, null);
+    /// <summary>Measures by how much the backend's clock is ahead. No start goes on without that, so a lost answer is asked for again.</summary>
+    public static void GetServerTime()
+    {
+        var (calls, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
+        Ask(() => { }, error =>
+        {
+            if (BackendErrorCode.IsPassing(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
+            else PlayFabUtils.OnErrorCallback(error);
+        });
+
+        IEnumerator<Wait> AskAgain()
+        {
+            yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
+            if (game == calls.Game) GetServerTime();
+        }
+    }
 
     /// <summary>Asks anew when the machine's clock has been set.</summary>
     public static void Watch()

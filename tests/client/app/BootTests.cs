@@ -303,20 +303,30 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.Until(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var (wallet, isBought) = (Game.instance.financeManager, false);
         var tokens = wallet.tokens;
-        Services.Current.Backend = new LostAnswer(Services.Current.Backend!);
+        Services.Current.Backend = new LostAnswer(Services.Current.Backend!, typeof(PurchaseItemRequest));
         Game.instance.storeManager.PurchaseItem(pack!, _ => isBought = true);
         Assert.True(game.World.Until(() => isBought));
         Assert.Equal(tokens - pack!.price.Amount, wallet.tokens);
     }
 
-    /// <summary>The line breaks when the first purchase has been made.</summary>
-    private sealed class LostAnswer(IGameBackend backend) : IGameBackend
+    [Fact]
+    public void A_start_goes_on_though_the_answer_about_the_time_was_lost()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        Services.Current.Backend = new LostAnswer(Services.Current.Backend!, typeof(GetServerTimeRequest));
+        App.instance.RestartGame(false, true);
+        Assert.True(game.World.Until(() => !Game.IsActiveAndComplete()));
+        Assert.True(game.World.Until(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
+    }
+
+    /// <summary>The line breaks when the first request of a kind has been granted.</summary>
+    private sealed class LostAnswer(IGameBackend backend, Type kind) : IGameBackend
     {
         private bool _isLost;
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var isKept = _isLost || request is not PurchaseItemRequest;
+            var isKept = _isLost || request.GetType() != kind;
             _isLost |= !isKept;
             backend.Send(request, isKept ? onReply : _ => onError(new() { Code = BackendErrorCode.ServiceUnavailable }), onError);
         }
