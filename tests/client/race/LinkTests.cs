@@ -66,6 +66,8 @@ public class LinkTests
         var room = OpenRoom();
         Open("ABCDEFGH", own);
         run.At<RaceWithFriendsLoadingScreen>();
+        // His host may send him out just then.
+        PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.At<LobbyScreen>();
         run.Until(() => run.At<LobbyScreen>().lobbyCode.Text == room, 60);
 

@@ -32,6 +32,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         mStep.Say(Texts.FindingRoom);
         if (!App.IsActive()) return;
         mOwnRoom = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
+        // Sent out of it on the way, he would wait here for ever.
+        Rooms.lobbyManager.Stop();
         OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
