@@ -171,6 +171,9 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
             row.Node.SetActive(true);
             _show(row, _items[i], i);
         }
+
+        // The keyboard goes from one node to the next, and some of them have shown other items before.
+        for (var i = first; i <= last; i++) _rows[i].Node.MoveToFront();
     }
 
     private void Free(int index)

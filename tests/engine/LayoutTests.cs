@@ -111,6 +111,8 @@ public class LayoutTests : IDisposable
             _world.Frame();
         }
         Assert.InRange(made, 10, 16);
+        // The keyboard goes through them in the order of their nodes.
+        Assert.Equal(list.Rows.Keys.Order(), list.Rows.OrderBy(row => row.Value.Node.Index).Select(row => row.Key));
         list.ScrollTo(499);
         Assert.Equal("499", list.Rows[499].Text);
         list.RemoveItemsFrom(10, 490);
