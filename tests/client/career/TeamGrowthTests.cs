@@ -172,6 +172,18 @@ public class TeamGrowthTests : InterfaceTest
             shown.Add(string.Join(' ', page.detail.head.Node.Below<Label>().Select(label => label.Text)));
         }
         Assert.Single(shown);
+
+        // The keyboard scrolls the list below the mouse.
+        for (var row = 0; row < 12; row++)
+        {
+            Run.World.TapKey(Key.Tab);
+            Seconds(.1f);
+            Assert.Equal(Input.Focus!.Node.GetAbove<UIDriverSearchEntry>()!.lastName.Text, page.detail.head.lastName.Text);
+        }
+        Assert.True(page.osaList.scrollView.Offset.Y > 0);
+        Run.World.MovePointer(300, 400);
+        Seconds(.1f);
+        Assert.Equal(page.osaList.Rows.Values.Single(row => row.toggle.Look.Hovered).lastName.Text, page.detail.head.lastName.Text);
     }
 
     [Fact]

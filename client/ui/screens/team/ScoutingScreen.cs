@@ -1,3 +1,4 @@
+using System.Numerics;
 using Career;
 
 /// <summary>The drivers the player could sign: those who are interested, or all there are.</summary>
@@ -177,7 +178,11 @@ public class UIScoutingScreenTableSort : UIElement
 /// <summary>The rows of the scouting screen. Whoever is pointed at is shown beside the list, a press opens his page.</summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
-    private DriverBalanceData? _selected, _hovered, _focused;
+    private DriverBalanceData? _selected;
+    private Control? _focus;
+
+    /// <summary>Where the mouse lay when the keyboard moved on: until it moves, what lies below it is no choice.</summary>
+    private Vector2 _mouse;
 
     public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
 
@@ -191,16 +196,14 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        // The mouse may lie on one row while the keyboard is on another: the one that was reached last is shown.
-        DriverBalanceData? hovered = null, focused = null;
+        if (Input.Focus != _focus) (_focus, _mouse) = (Input.Focus, Input.Pointer);
+        var isByMouse = Input.Pointer != _mouse;
         foreach (var row in Rows.Values)
-        {
-            if (row.toggle.Look.Hovered) hovered = row.Driver;
-            if (row.toggle.Look.Focused) focused = row.Driver;
-        }
-        var driver = hovered != null && hovered != _hovered ? hovered : focused != _focused ? focused : null;
-        (_hovered, _focused) = (hovered, focused);
-        if (driver != null && driver != _selected) Select(driver);
+            if ((isByMouse ? row.toggle.Look.Hovered : row.toggle.Look.Focused) && row.Driver is { } driver && driver != _selected)
+            {
+                Select(driver);
+                break;
+            }
     }
 
     private void Select(DriverBalanceData driver)
@@ -215,7 +218,6 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     public new void SetItems(IEnumerable<DriverBalanceData> items)
     {
         base.SetItems(items);
-        (_hovered, _focused) = (null, null);
         if (_selected == null || !Data.Contains(_selected)) _selected = Data.Count > 0 ? Data[0] : null;
         RefreshItems();
         if (_selected != null) Chosen(_selected);
