@@ -67,6 +67,8 @@ public class PaidActionTests : InterfaceTest
         Ask();
         Dialogs.GetDialog<StaffDialogBox>()!.Show(StaffDialogBox.State.Overview);
         Dialogs.openDialogs[^1].OnContinueButton();
+        // Nobody presses anything until that page has been loaded.
+        Assert.IsType<TalkingToPlayfabDialogBox>(Dialogs.openDialogs.Single());
         Assert.True(Until(() => Manager.currentScreen is HireStaffScreen));
         Assert.Empty(Dialogs.openDialogs);
 

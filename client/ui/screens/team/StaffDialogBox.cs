@@ -53,8 +53,8 @@ public class StaffDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen);
         UIManager.instance.dialogBoxManager.CloseAll();
+        UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen);
     }
 
     public override void OnBackButton()
