@@ -129,8 +129,8 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
     /// <summary>Seconds to choose the first tyres in.</summary>
     protected virtual int TyreTime => 30;
 
-    /// <summary>The time runs.</summary>
-    protected virtual bool IsCounting => true;
+    /// <summary>The time runs. Nobody can choose while a lost connection covers the page.</summary>
+    protected virtual bool IsCounting => NoInternetConnectionDialogBox.IsOnline;
 
     public float mTyreSelectTime { get; private set; } = 20;
 

@@ -10,7 +10,7 @@ public sealed class TutorialLocalSimSetupState() : LocalSimSetupState(EGameState
         ? Run.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeArdennes : Run.titleDataManager.balanceDataTable.tutorialSimQualifyingTimeTondela;
 
     /// <summary>Nobody who looks at the circuit, or reads, loses time for his tyres.</summary>
-    protected override bool IsCounting => !Run.tutorialManager.IsAnyTutorialShowing
+    protected override bool IsCounting => base.IsCounting && !Run.tutorialManager.IsAnyTutorialShowing
         && UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen));
 }
 

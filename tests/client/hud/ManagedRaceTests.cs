@@ -88,15 +88,23 @@ public sealed class ManagedRaceTests
     public void Nobody_races_on_behind_a_lost_connection()
     {
         using var run = new RaceRun(seed: 4);
-        run.CareerRace();
+        // Nor does the time run out in which he chooses his tyres.
+        run.CareerRace(choosesTyres: false);
+        StandStill(() => ((LocalSimSetupState)RaceRun.Game.stateManager.currentState!).GetPercentTime());
+        run.PressOn(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
         run.Until(() => RaceRun.View.Progress > 0);
-        Outage.Begin();
-        run.Frame();
-        var before = RaceRun.View.Cars[0].Place;
-        for (var i = 0; i < 20 * 30; i++) run.Frame();
-        Assert.Equal(before, RaceRun.View.Cars[0].Place);
-        Outage.End();
-        run.Until(() => RaceRun.View.Cars[0].Place != before && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
+        StandStill(() => RaceRun.View.Cars[0].Place);
+
+        void StandStill<T>(Func<T> there)
+        {
+            Outage.Begin();
+            run.Frame();
+            var before = there();
+            for (var i = 0; i < 20 * 30; i++) run.Frame();
+            Assert.Equal(before, there());
+            Outage.End();
+            run.Until(() => !there()!.Equals(before) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
+        }
     }
 
     [Fact]
