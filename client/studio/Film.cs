@@ -18,6 +18,8 @@ using Career;
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
 /// <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
+/// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
+/// <c>laps 2</c> (so long are races with others that the game arranges from then on; before anybody joins).
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -26,14 +28,21 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
 
+    // A step is done on its game's thread.
+    private static World world => World.Current;
+
     private const int Patience = 300, LongestPlay = 30 * 3600 * 10, Tiers = 7;
-    private readonly HashSet<string> _read = [];
+    private readonly HashSet<(World, string)> _read = [];
     private int _step;
+
+    /// <summary>The game, and those that joined it.</summary>
+    public Company Company { get; } = new(world);
 
     /// <returns>The lines whose expectation failed.</returns>
     public List<string> Play(string script)
     {
         Directory.CreateDirectory(folder);
+        using var company = Company;
         var failures = new List<string>();
         var number = 0;
         var typed = script == "-";
@@ -41,9 +50,10 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         {
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
-            var failure = Try(step);
+            var (game, deed) = ReadGame(step);
+            var failure = Company.In(game, () => Try(deed));
             var picture = Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png");
-            SavePicture(picture);
+            Company.In(game, () => SavePicture(picture));
             if (typed) Console.WriteLine(failure ?? picture);
             if (typed || failure == null) continue;
             failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
@@ -51,6 +61,9 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         }
         return failures;
     }
+
+    private (int Game, string Deed) ReadGame(string step) =>
+        step.Split(": ", 2) is [var number, var deed] && int.TryParse(number, out var game) && game >= 1 && game <= Company.Count ? (game, deed) : (1, step);
 
     private IEnumerable<string> TypedLines()
     {
@@ -70,7 +83,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private void SavePicture(string file)
     {
-        if (window == null)
+        if (window == null || !world.HasWindow)
         {
             world.SavePng(file);
             return;
@@ -158,6 +171,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "tier": GoToTier(Number(rest, 1, Tiers)); return null;
             case "veteran": GoToTier(Tiers, SampleVeteran.Arrange); return null;
             case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
+            case "join": Company.Join(); return null;
+            case "laps":
+                var laps = Number(rest, 1, QuickRace.MostLaps);
+                Services.Current.ArrangeMatches = options => options with { Laps = laps };
+                return null;
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step; some are: open PAGE, click NAME, click \"TEXT\", press NAME, wait SECONDS, until \"TEXT\", home, play races 3, away MINUTES; client/studio/Film.cs has them all";
         }
@@ -175,10 +193,10 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private void Leave(TimeSpan time)
     {
-        world.Pause(true);
+        Company.InAll(() => world.Pause(true));
         world.Frames(3);
-        Services.Current.Clock.Move(time);
-        world.Pause(false);
+        Company.InAll(() => Services.Current.Clock.Move(time));
+        Company.InAll(() => world.Pause(false));
         world.Frames(3);
     }
 
@@ -197,7 +215,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             var (name, says) = (dialog.GetType().Name, Says(dialog));
             SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
             // The row of presents begins again after its last day.
-            if (!_read.Add($"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}")) return $"{name} came twice: {says}";
+            if (!_read.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}"))) return $"{name} came twice: {says}";
 
             if (dialog is DailyLoginDialogBox presents && Array.Find(presents.days, day => day.today.Active) is { } today)
             {

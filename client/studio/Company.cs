@@ -1,0 +1,167 @@
+using System.Collections.Concurrent;
+using System.Runtime.ExceptionServices;
+using Backend;
+
+/// <summary>
+/// Whole games in one process that play with each other, each on a thread of its own. Only one of them moves at a time: before
+/// each frame of the one that acts, every other passes one, too. So nobody's time runs ahead, and the same steps go the same way again.
+/// </summary>
+public sealed class Company : IDisposable
+{
+    private const int Patience = 60;
+
+    private sealed class Member
+    {
+        /// <summary>What its thread is asked to do.</summary>
+        public readonly BlockingCollection<Action> Work = [];
+        public GameRun? Guest;
+    }
+
+    private readonly List<Member> _games = [new()];
+    private int _acts = 1;
+    private bool _isPassing;
+
+    /// <param name="first">Keeps the careers of all, and has the match server. This thread is its own.</param>
+    public Company(World first) => Lead(first);
+
+    public int Count => _games.Count;
+
+    /// <summary>Does something on a game's thread. The others go on with each frame that it lets pass, and stand still otherwise.</summary>
+    /// <param name="game">From 1.</param>
+    public T In<T>(int game, Func<T> what)
+    {
+        if (game < 1 || game > Count) throw new InvalidDataException($"There is no game {game}: join opens the next one.");
+        if (game == _acts) return what();
+        // They are on one machine: what is copied in one can be pasted in the other.
+        var (answer, copied) = (default(T), Clipboard.Text);
+        Ask(game, () =>
+        {
+            Clipboard.Text = copied;
+            answer = what();
+            copied = Clipboard.Text;
+        });
+        Clipboard.Text = copied;
+        return answer!;
+    }
+
+    public void In(int game, Action what) => In(game, () =>
+    {
+        what();
+        return true;
+    });
+
+    public void InAll(Action what)
+    {
+        for (var game = 1; game <= Count; game++) Ask(game, what);
+    }
+
+    private void Ask(int game, Action what)
+    {
+        var own = _acts;
+        if (game == own)
+        {
+            what();
+            return;
+        }
+        var (error, isDone) = ((Exception?)null, false);
+        _games[game - 1].Work.Add(() =>
+        {
+            _acts = game;
+            try
+            {
+                what();
+            }
+            catch (Exception thrown)
+            {
+                error = thrown;
+            }
+            _acts = own;
+            _games[own - 1].Work.Add(() => isDone = true);
+        });
+        // Meanwhile this one may be asked for its frames.
+        while (!isDone) _games[own - 1].Work.Take()();
+        if (error != null) ExceptionDispatchInfo.Throw(error);
+    }
+
+    /// <summary>Opens the next game, with a new team in the second series, and waits until it is at home.</summary>
+    public void Join()
+    {
+        var (options, now) = In(1, Invite);
+        var game = new Member();
+        _games.Add(game);
+        new Thread(() =>
+        {
+            foreach (var step in game.Work.GetConsumingEnumerable()) step();
+        })
+        { IsBackground = true, Name = $"Game {Count}" }.Start();
+        // How many frames a start takes is up to the machine: the others stand still.
+        _isPassing = true;
+        try
+        {
+            Ask(Count, () => Start(game, options, now));
+        }
+        finally
+        {
+            _isPassing = false;
+        }
+    }
+
+    private (RunOptions Options, DateTimeOffset Now) Invite()
+    {
+        var (run, world) = (Services.Current, World.Current);
+        if (run is not { Backend: EmbeddedBackend, HasWindow: false } || world.Options.DataFolder is not { } profile)
+            throw new InvalidDataException("Others only join a whole game that keeps its own career, and not in real time.");
+        OwnMatchServer.Open();
+        return (new()
+        {
+            Profile = Path.Combine(profile, $"game-{Count + 1}"), Neighbour = profile, Seed = world.Options.Seed + Count,
+            Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
+        }, run.Clock.GetUtcNow());
+    }
+
+    private void Start(Member game, RunOptions options, DateTimeOffset now)
+    {
+        var run = game.Guest = new(options);
+        Services.Current.Clock.Hold(now);
+        var watch = System.Diagnostics.Stopwatch.StartNew();
+        while (!run.Until(nameof(UIScreenType.HomeScreen)))
+            if (watch.Elapsed.TotalSeconds > Patience) throw new InvalidDataException($"It stands at {UIManager.instance.currentScreenName}.");
+        FilmClock.Start();
+        Lead(run.World);
+    }
+
+    private void Lead(World world)
+    {
+        var pace = world.Pace;
+        world.Pace = seconds =>
+        {
+            PassOthers(seconds);
+            return pace?.Invoke(seconds) ?? seconds;
+        };
+    }
+
+    private void PassOthers(float seconds)
+    {
+        if (_isPassing) return;
+        _isPassing = true;
+        try
+        {
+            var leads = _acts;
+            for (var game = 1; game <= Count; game++)
+                if (game != leads) Ask(game, () => World.Current.Frame(seconds));
+        }
+        finally
+        {
+            _isPassing = false;
+        }
+    }
+
+    public void Dispose()
+    {
+        for (; Count > 1; _games.RemoveAt(Count - 1))
+        {
+            Ask(Count, () => _games[^1].Guest?.Dispose());
+            _games[^1].Work.CompleteAdding();
+        }
+    }
+}
