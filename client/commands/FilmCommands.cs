@@ -64,7 +64,7 @@ public sealed class FilmGameCommand : ICommand
         };
     }
 
-    private static void Open(string page)
+    public static void Open(string page)
     {
         if (!Enum.TryParse<UIScreenType>(page, out var type)) throw new InvalidDataException($"There is no page {page}.");
         UIManager.instance.ChangeScreen(type);

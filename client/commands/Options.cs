@@ -49,6 +49,7 @@ public sealed class Options
 
     public int Width => _game.Width;
     public int Height => _game.Height;
+    public int Seed => _game.Seed ?? Environment.TickCount;
     public TimeSpan ClockAhead => _game.ClockAhead;
 
     /// <summary>Whether the player says how large the window is.</summary>
@@ -129,9 +130,11 @@ public sealed class Options
     private static string ReadHost(string name) => Uri.CheckHostName(name) != UriHostNameType.Unknown ? name
         : throw new InvalidDataException($"--public takes a name or an address and nothing else, like his.machine.example: not {name}.");
 
-    /// <summary>Like +1w, +1d, +12h or +90m.</summary>
+    /// <summary>Like +1w, +1d, +12h or +90m, or a moment like 2027-03-02T14:05:00.</summary>
     private static TimeSpan ReadTime(string text)
     {
+        if (DateTime.TryParseExact(text, "s", null, System.Globalization.DateTimeStyles.AdjustToUniversal | System.Globalization.DateTimeStyles.AssumeUniversal, out var moment))
+            return moment - new VLTShared.GameClock().UtcNow;
         var time = double.Parse(text[..^1]) * (text[^1] switch
         {
             'w' => TimeSpan.FromDays(7),

@@ -4,20 +4,22 @@ using Career;
 
 /// <summary>
 /// Plays a script and keeps a picture of each step. One step per line:
-/// <c>open ScoutingScreen</c>, <c>click interestedToggle</c> or <c>click "Talk terms"</c>, <c>press CareerRaceButton</c> (clicks there, whatever the tutorial has laid over it),
+/// <c>open ScoutingScreen</c>, <c>click interestedToggle</c>, <c>click "Talk terms"</c> or <c>click /HomeScreen/Button#2</c> (the third of that name), <c>press CareerRaceButton</c> (clicks there, whatever the tutorial has laid over it),
 /// <c>type "Corvane"</c>,
 /// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
 /// <c>expect fits</c> (every text has room), <c>outage 60</c> (so many seconds without an answer from the backend; <c>outage begins</c> and <c>outage ends</c> leave room for steps), <c>flag Yellow</c> (in a race: as if debris lay on the track),
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
-/// <c>tier 7</c> (the same, with money, people and materials), <c>veteran</c> (in the top tier with all that can be reached, bought or learnt),
+/// <c>tier 7</c> (the same, with money, people and materials; <c>tier 7 31</c>: in some kind of trouble), <c>veteran</c> (in the top tier with all that can be reached, bought or learnt),
 /// <c>play free</c> (to the end of the first steps), <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then), <c>stray 500</c> (so many clicks without sense),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends;
 /// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
-/// <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
+/// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end), <c>restart</c>, <c>shot name</c>,
+/// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>silent</c>; <c>line good</c>),
+/// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is entered anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
 /// <c>laps 2</c> (so long are races with others that the game arranges from then on; before anybody joins).
 /// # starts a remark.
@@ -33,6 +35,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private const int Patience = 300, LongestPlay = 30 * 3600 * 10, Tiers = 7;
     private readonly HashSet<(World, string)> _read = [];
+    private readonly Dictionary<World, Watch> _watches = [];
     private int _step;
 
     /// <summary>The game, and those that joined it.</summary>
@@ -50,8 +53,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         {
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
-            var (game, deed) = ReadGame(step);
-            var failure = Company.In(game, () => Try(deed));
+            var (game, _) = ReadGame(step);
+            var failure = Step(step);
             var picture = Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png");
             Company.In(game, () => SavePicture(picture));
             if (typed) Console.WriteLine(failure ?? picture);
@@ -90,6 +93,13 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         }
         window.Step(1 / 30f);
         window.SavePng(file);
+    }
+
+    /// <returns>Why it can't be done or, once somebody watches, what doesn't hold any more.</returns>
+    public string? Step(string step)
+    {
+        var (game, deed) = ReadGame(step);
+        return Company.In(game, () => Try(deed) ?? _watches.GetValueOrDefault(world)?.Look());
     }
 
     /// <summary>A page or a number that was mistyped is a step that fails, and no crash; so is one that comes before there is a career.</summary>
@@ -138,13 +148,15 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(day) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(hour);
                 Leave((then > now ? then : then.AddDays(7)) - now);
                 return null;
-            case "outage" when rest == "begins": Outage.Begin(); return null;
-            case "outage" when rest == "ends": Outage.End(); return null;
+            case "outage" when rest == "begins": Line.Break(); return null;
+            case "outage" when rest == "ends": Line.Mend(); return null;
             case "outage":
-                Outage.Begin();
+                Line.Break();
                 world.Frames((int)MathF.Ceiling(Number(rest) * 30));
-                Outage.End();
+                Line.Mend();
                 return null;
+            case "line" when rest == "good": Line.Mend(); return null;
+            case "line" when rest.Split(' ') is [var trouble, var delay]: Line.Break(Enum.Parse<Line.Trouble>(trouble, true), Number(delay)); return null;
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
             case "read": return ReadPost();
@@ -168,6 +180,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                     call.GiveOpenCards();
                 });
                 return null;
+            case "tier" when rest.Split(' ') is [var tier, var chance]: GoToTier(Number(tier, 1, Tiers), call => SampleTrouble.Arrange(call, new(int.Parse(chance)))); return null;
             case "tier": GoToTier(Number(rest, 1, Tiers)); return null;
             case "veteran": GoToTier(Tiers, SampleVeteran.Arrange); return null;
             case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
@@ -176,6 +189,9 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 var laps = Number(rest, 1, QuickRace.MostLaps);
                 Services.Current.ArrangeMatches = options => options with { Laps = laps };
                 return null;
+            case "watch": _watches[world] = new(world); return null;
+            case "anew": return Truths.Anew(world);
+            case "over": PassOver(); return null;
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step; some are: open PAGE, click NAME, click \"TEXT\", press NAME, wait SECONDS, until \"TEXT\", home, play races 3, away MINUTES; client/studio/Film.cs has them all";
         }
@@ -185,9 +201,9 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private static TimeSpan UntilEvent(string name)
     {
-        var (backend, now) = ((EmbeddedBackend)Services.Current.Backend!, Services.Current.Clock.UtcNow);
+        var now = Services.Current.Clock.UtcNow;
         var then = Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddDays(1).AddHours(6);
-        while (backend.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
+        while (Line.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
         return then - now;
     }
 
@@ -198,6 +214,16 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         Company.InAll(() => Services.Current.Clock.Move(time));
         Company.InAll(() => world.Pause(false));
         world.Frames(3);
+    }
+
+    /// <summary>The next thing that the page counts down to comes to its end before the player's eyes.</summary>
+    private void PassOver()
+    {
+        var clock = Services.Current.Clock;
+        var left = Sight.Roots.SelectMany(root => root.Below<UITextCountdown>(alsoInactive: false)).Select(countdown => countdown.targetTime - clock.UtcNow)
+            .Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
+        if (left > TimeSpan.FromSeconds(4)) clock.Move(left - TimeSpan.FromSeconds(4));
+        world.Frames(8 * 30);
     }
 
     private string? ReadPost()
@@ -287,7 +313,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private static void Rewrite(Action<ServerCall> change)
     {
-        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+        Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
         App.instance.RestartGame(false, true);
     }
 
@@ -406,17 +432,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
 
     private static string Unquote(string text) => text.Trim('"');
 
-    private static IEnumerable<Node> Roots => Scenes.Loaded.SelectMany(scene => scene.Roots).Where(root => root.Active);
-
-    private static IEnumerable<Label> Texts(string text) => Roots.Reverse().SelectMany(root => root.Below<Label>(alsoInactive: false))
-        .Where(label => IsSeen(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
-
-    private static bool IsSeen(Node? node)
-    {
-        for (; node != null; node = node.Parent)
-            if (node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return false;
-        return true;
-    }
+    private static IEnumerable<Label> Texts(string text) => Sight.Roots.Reverse().SelectMany(root => root.Below<Label>(alsoInactive: false))
+        .Where(label => Sight.IsSeen(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
     /// <summary>What a text in quotes stands on, wherever it does.</summary>
     private static IEnumerable<Node> Written(string what) =>
@@ -425,6 +442,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     /// <summary>A field of the open dialog, the screen or the bars by its name, or whatever shows a text.</summary>
     internal static Node? Find(string what)
     {
+        if (what.StartsWith('/')) return Sight.At(what);
         if (what.StartsWith('"')) return Written(what).FirstOrDefault();
         var manager = UIManager.instance;
         var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
@@ -447,6 +465,5 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         return at as Node ?? (at as Component)?.Node;
     }
 
-    private static string Seen() => string.Join(", ", Roots.SelectMany(root => root.Below<Label>(alsoInactive: false))
-        .Where(label => label.Text.Length > 0 && IsSeen(label.Node)).Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
+    private static string Seen() => string.Join(", ", Sight.Labels.Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
 }

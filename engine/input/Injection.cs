@@ -71,6 +71,16 @@ public sealed partial class World
         return Canvases.Hit(Middle(node)) is { } hit && hit.IsBelow(node);
     }
 
+    /// <summary>Its middle lies within the screen, and within every window above it that scrolls.</summary>
+    public bool IsInSight(Node node)
+    {
+        var at = Middle(node);
+        at.Y = Height - at.Y;
+        for (var window = node; window != null; window = window.Parent)
+            if ((window.Parent == null || window.Get<ScrollView>() != null) && !window.Rect.Contains(at)) return false;
+        return true;
+    }
+
     private static Vector2 Middle(Node node) => Vector2.Transform(node.Rect.Size / 2, node.Rect.Matrix);
 
     /// <summary>Drags from one point to another in some frames.</summary>

@@ -229,10 +229,10 @@ public sealed class FirstStepsTests : IDisposable
 
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
         Assert.True(game.World.Until(() => Step() is { isOn: true } step && step.ID == due, 900), $"the step {due} does not come");
-        Outage.Begin();
+        Line.Break();
         Press();
         game.World.Frames(60 * 30);
-        Outage.End();
+        Line.Mend();
         game.World.Frames(60);
         Press();
         Assert.True(game.World.Until(() => StartedGame.Screen == then, 3_000), $"after the outage there is {StartedGame.Screen}");

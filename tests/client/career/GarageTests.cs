@@ -76,10 +76,10 @@ public class GarageTests : InterfaceTest
         Go(UIScreenType.FixPartsScreen);
         var page = (FixPartsScreen)Manager.currentScreen!;
         Press(page.drivers[1].parts[0].performance.toggle);
-        Outage.Begin();
+        Line.Break();
         Press(page.continueButton);
         Assert.True(Until(() => page.continueButton.Interactable));
-        Outage.End();
+        Line.Mend();
         Press(page.continueButton);
         Assert.True(Until(() => Manager.currentScreen is HomeScreen));
         Assert.Equal(18, Parts.carParts.GetPart(1, PartType.Brakes)!.performance);
@@ -89,10 +89,10 @@ public class GarageTests : InterfaceTest
         var bench = (FitPartsScreen)Manager.currentScreen!;
         Press(bench.swapPartsButton);
         Assert.Equal(18, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
-        Outage.Begin();
+        Line.Break();
         Press(bench.fitButton);
         Assert.True(Until(() => Parts.carParts.GetPart(1, PartType.Brakes)!.performance == 18));
-        Outage.End();
+        Line.Mend();
     }
 
     [Fact]

@@ -119,11 +119,11 @@ public class ShopPageTests : InterfaceTest
     {
         Go(UIScreenType.StoreScreen);
         Assert.True(Until(() => StoreShelves.Available(GameEnums.StoreSections.HomeScreen).Any()));
-        Outage.Begin();
+        Line.Break();
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
         Seconds(1);
         Assert.Empty(StoreShelves.Available(GameEnums.StoreSections.HomeScreen));
-        Outage.End();
+        Line.Mend();
     }
 
     [Fact]

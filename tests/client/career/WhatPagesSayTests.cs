@@ -67,11 +67,11 @@ public class WhatPagesSayTests : InterfaceTest
     [Fact]
     public void What_ends_in_an_outage_is_asked_for_once_it_is_over()
     {
-        Outage.Begin();
+        Line.Break();
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.DoesNotContain(Lines, Asks);
-        Outage.End();
+        Line.Mend();
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.Contains(Lines, Asks);
 
@@ -110,11 +110,11 @@ public class WhatPagesSayTests : InterfaceTest
         Seconds(60);
         var (boards, fetched) = (Game.instance.leaderboards, 0);
         boards.Updated += () => fetched++;
-        Outage.Begin();
+        Line.Break();
         Go(UIScreenType.LeaderboardScreen);
         Seconds(1);
         var before = fetched;
-        Outage.End();
+        Line.Mend();
         Assert.True(Until(() => fetched > before));
     }
 

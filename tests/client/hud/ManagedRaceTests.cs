@@ -97,12 +97,12 @@ public sealed class ManagedRaceTests
 
         void StandStill<T>(Func<T> there)
         {
-            Outage.Begin();
+            Line.Break();
             run.Frame();
             var before = there();
             for (var i = 0; i < 20 * 30; i++) run.Frame();
             Assert.Equal(before, there());
-            Outage.End();
+            Line.Mend();
             run.Until(() => !there()!.Equals(before) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
         }
     }

@@ -69,7 +69,7 @@ public class NextRaceTests
         using var run = new RaceRun(isSeasoned: true);
         Services.Current.ArrangeMatches = options => options with { Laps = 12 };
         run.CareerRace(GameModes.Exhibition);
-        Outage.Begin();
+        Line.Break();
         App.instance.RestartGame(false, true);
         var waited = 0;
         run.Until(() => !global::Game.IsActive() && ++waited > 100);
@@ -172,10 +172,10 @@ public class NextRaceTests
     {
         using var run = new RaceRun(isSeasoned: true);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
-        Outage.Begin();
+        Line.Break();
         MultiplayerManager.GoToFrontend();
         for (var frame = 0; frame < 300; frame++) run.Frame();
-        Outage.End();
+        Line.Mend();
         run.Until(() =>
         {
             UIManager.instance.dialogBoxManager?.openDialogs.FirstOrDefault()?.OnContinueButton();

@@ -1,0 +1,17 @@
+/// <summary>Presses whatever can be pressed, and tells what doesn't hold then.</summary>
+public sealed class PressCommand : ICommand
+{
+    private static readonly Dictionary<string, Func<Walk>> Places = new() { ["pages"] = () => new PageWalk() };
+
+    public string Help => "./play --press 2000 pages           presses so often whatever can be pressed, and tells as a film what doesn't hold then; also races, rooms, or all of them";
+
+    public int? Run(Options options)
+    {
+        if (options.Words is not ["--press", var count, .. var places] || !int.TryParse(count, out var presses) || places is not ([] or [_])) return null;
+        if (places is [var unknown] && !Places.ContainsKey(unknown)) return null;
+        var walks = new Walks(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
+        var found = (places.Count == 0 ? [.. Places.Keys] : places).Sum(place => walks.Go(Places[place](), presses));
+        Console.WriteLine(found == 0 ? $"All held, {presses} presses long." : $"{found} found.");
+        return found == 0 ? 0 : 1;
+    }
+}

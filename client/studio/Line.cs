@@ -1,0 +1,88 @@
+using Backend;
+using Career;
+
+/// <summary>The line to the backend, as good or as bad as somebody wants to see it.</summary>
+public sealed class Line : IGameBackend
+{
+    public enum Trouble
+    {
+        None,
+
+        /// <summary>Nobody answers, as on a journey through a tunnel.</summary>
+        Silent,
+
+        /// <summary>All that is asked takes its time.</summary>
+        Late,
+
+        /// <summary>What is asked is done, but the answer gets lost.</summary>
+        Deaf,
+    }
+
+    private readonly IGameBackend _backend;
+    private readonly List<(double Due, Action Deliver)> _underway = [];
+    private Trouble _trouble;
+    private float _seconds;
+    private bool _isLost;
+
+    private Line(IGameBackend backend) => _backend = backend;
+
+    public static Line Current => Services.Current.Backend as Line ?? (Line)(Services.Current.Backend = new Line(Services.Current.Backend!));
+
+    /// <summary>The server behind it, where it runs inside the game.</summary>
+    public static GameServer Server => ((EmbeddedBackend)(Services.Current.Backend is Line line ? line._backend : Services.Current.Backend!)).Server;
+
+    /// <param name="seconds">Until an answer comes, or the game gives up waiting for it.</param>
+    public static void Break(Trouble trouble = Trouble.Silent, float seconds = 0) =>
+        (Current._trouble, Current._seconds, Current._isLost) = (trouble, seconds, trouble == Trouble.Silent && seconds == 0);
+
+    public static void Mend()
+    {
+        var line = Current;
+        (line._trouble, line._isLost) = (Trouble.None, false);
+        if (line.Asked == null && line._underway.Count == 0) Services.Current.Backend = line._backend;
+    }
+
+    public bool IsBad => _trouble != Trouble.None || _underway.Count > 0;
+    public bool IsReachable => !_isLost && _backend.IsReachable;
+
+    /// <summary>Hears each call of a server function.</summary>
+    public event Action<ExecuteFunctionRequest>? Asked;
+
+    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+    {
+        if (request is ExecuteFunctionRequest call) Asked?.Invoke(call);
+        switch (_trouble)
+        {
+            case Trouble.Silent: Later(Fail); break;
+            case Trouble.Late: Later(() => _backend.Send(request, onReply, onError)); break;
+            case Trouble.Deaf: _backend.Send(request, _ => Later(Fail), _ => Later(Fail)); break;
+            default: _backend.Send(request, onReply, onError); break;
+        }
+
+        void Fail()
+        {
+            _isLost = _trouble != Trouble.None;
+            onError(new() { Code = BackendErrorCode.ServiceUnavailable, Message = "Nobody answers.", Endpoint = request.GetType().Name });
+        }
+    }
+
+    private void Later(Action deliver) => _underway.Add((Clock.RealTime + _seconds, deliver));
+
+    public void Update()
+    {
+        foreach (var due in _underway.FindAll(one => one.Due <= Clock.RealTime))
+        {
+            _underway.Remove(due);
+            due.Deliver();
+        }
+        _backend.Update();
+    }
+
+    public void ForgetSession()
+    {
+        _underway.Clear();
+        _backend.ForgetSession();
+    }
+
+    public void Dispose() => _backend.Dispose();
+}

@@ -1,0 +1,42 @@
+/// <summary>What somebody before the screen sees, what he can press, and where it stands.</summary>
+public static class Sight
+{
+    public static IEnumerable<Node> Roots => Scenes.Loaded.SelectMany(scene => scene.Roots).Where(root => root.Active);
+
+    public static IEnumerable<Label> Labels => Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Where(label => label.Text.Length > 0 && IsSeen(label.Node));
+
+    public static bool IsSeen(Node? node)
+    {
+        for (; node != null; node = node.Parent)
+            if (node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return false;
+        return true;
+    }
+
+    /// <summary>All that a press would reach.</summary>
+    public static List<Control> Controls(World world) => [.. Roots.SelectMany(root => root.Below<Control>(alsoInactive: false))
+        .Where(control => control is { Reacts: true } and not (Scrollbar or TextInput) && world.CanClick(control.Node))];
+
+    public static string TextOf(Node node) => node.Below<Label>(alsoInactive: false).FirstOrDefault(label => label.VisibleText.Trim().Length > 0)?.VisibleText.Trim() ?? "";
+
+    /// <summary>Leads to a node from the outside in: <c>/HomeScreen/Events/Button#2</c> is the third one of that name.</summary>
+    public static string PathOf(Node node)
+    {
+        var alike = Siblings(node).TakeWhile(other => other != node).Count(other => other.Name == node.Name);
+        return $"{(node.Parent == null ? "" : PathOf(node.Parent))}/{node.Name}{(alike > 0 ? $"#{alike}" : "")}";
+
+        static IEnumerable<Node> Siblings(Node node) => node.Parent?.Children ?? Roots;
+    }
+
+    public static Node? At(string path)
+    {
+        var (at, among) = ((Node?)null, Roots);
+        foreach (var step in path.Split('/').Skip(1))
+        {
+            var parts = step.Split('#');
+            at = among.Where(node => node.Name == parts[0]).ElementAtOrDefault(parts.Length > 1 ? int.Parse(parts[1]) : 0);
+            if (at == null) return null;
+            among = at.Children;
+        }
+        return at;
+    }
+}

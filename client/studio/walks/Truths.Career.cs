@@ -1,0 +1,63 @@
+using System.Text.Json.Nodes;
+using Backend;
+using Career;
+
+/// <summary>The career as game and backend know it.</summary>
+public static partial class Truths
+{
+    private static string? Differing(Watch watch)
+    {
+        // Whatever is still under way makes a difference.
+        if (Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return null;
+        return Kept(call => Records(call).Select(record => Difference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
+    }
+
+    private static IEnumerable<(string Name, object? Own, object? Kept)> Records(ServerCall call)
+    {
+        var (game, deck) = (Game.instance, call.Deck);
+        var (user, team) = (game.userDataManager, game.player.team);
+        for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), call.Player[type]);
+        yield return ("Factory", game.headquarters.data, call.Headquarters);
+        yield return ("Parts", game.partsManager.partsData, call.Parts);
+        yield return ("Sponsor", user.sponsorData, call.Sponsor);
+        yield return ("Materials", user.GetDevelopmentItems(), call.Materials.DevItems);
+        yield return ("Garage", user.vehicleOwnership, call.Garage);
+        yield return ("Place", game.player.playerChampionshipData.data, call.Place);
+        yield return ("Drivers", new[] { team.driver1?.itemId, team.driver2?.itemId }, deck.Drivers.Select(seat => seat.ItemId).ToArray());
+        yield return ("Strategies", new[] { team.GetCar(0).strategy?.itemId, team.GetCar(1).strategy?.itemId }, deck.Strategies.Select(seat => seat.ItemId).ToArray());
+        yield return ("Engines", new[] { team.GetCar(0).engine?.itemId, team.GetCar(1).engine?.itemId }, deck.Engines.Select(seat => seat.ItemId).ToArray());
+        foreach (var driver in game.inventoryManager.Drivers) yield return (driver.itemId, driver.state, call.Player.Driver(driver.itemId)?.State);
+        foreach (var engine in game.inventoryManager.Engines) yield return (engine.itemId, engine.state, call.Player.Engine(engine.itemId)?.State);
+        yield return ("Looks", user.playerSelectedCosmetics, Published("CosmeticSelection"));
+        yield return ("Own engine", user.customEngine, Published("CustomEngine"));
+        yield return ("Engine upgrade", user.engineUpgradeInProgress, Published("EngineUpgrade"));
+
+        JsonNode? Published(string key) => call.Player.PublicData().TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
+    }
+
+    private static string? Difference(string name, object? own, object? kept)
+    {
+        var (here, there) = (Flat(own), Flat(kept));
+        foreach (var key in here.Keys.Union(there.Keys))
+            if (here.GetValueOrDefault(key, "nothing") is var has && there.GetValueOrDefault(key, "nothing") is var holds && has != holds)
+                return $"{name}{key} is {has} in the game, {holds} in the backend";
+        return null;
+    }
+
+    /// <summary>Whether a field is missing or empty makes no difference.</summary>
+    private static Dictionary<string, string> Flat(object? value)
+    {
+        var flat = new Dictionary<string, string>();
+        Add(value as JsonNode ?? (value == null ? null : JsonNode.Parse(Json.Write(value))), "");
+        return flat;
+
+        void Add(JsonNode? at, string path)
+        {
+            if (at is JsonObject fields)
+                foreach (var (field, inside) in fields) Add(inside, $"{path}.{field}");
+            else if (at is JsonArray list)
+                for (var i = 0; i < list.Count; i++) Add(list[i], $"{path}[{i}]");
+            else if (at?.ToJsonString() is { } text and not ("0" or "false" or "\"\"")) flat[path] = text;
+        }
+    }
+}

@@ -1,0 +1,59 @@
+using System.Text.RegularExpressions;
+
+/// <summary>A page is what it shows: entered anew it looks the same.</summary>
+public static partial class Truths
+{
+    private const string Same = "A page entered anew looks the same";
+    private const int Entering = 75;
+
+    /// <summary>Takes time, and leaves the page as somebody finds it who has just come there.</summary>
+    /// <returns>What is different then, or nothing.</returns>
+    public static string? Anew(World world)
+    {
+        var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
+        if (!world.Until(Stands, Entering)) return null;
+        world.Frames(Entering);
+        if (!Stands()) return null;
+        var (before, chosen) = (Look(page!), Chosen());
+        ui.RefreshCurrentPage();
+        world.Frames(Entering);
+
+        // Whatever was chosen on it is chosen again; one choice can bring up the next.
+        for (var round = 0; round < 3 && Stands() && chosen.FirstOrDefault(choice => choice.IsAlive() && choice is { On: false, Reacts: true }) is { } other; round++)
+        {
+            other.On = true;
+            world.Frames(Entering / 2);
+        }
+        if (!Stands()) return null;
+        var after = Look(page!);
+        foreach (var (what, count) in before)
+            if (after.GetValueOrDefault(what) is var now && now != count) return $"{Same}: {ui.currentScreenName} {what} was there {count} times, is {now} times";
+        return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
+
+        bool Stands() => ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && Dialogs.Count == 0;
+        List<Toggle> Chosen() => [.. page!.Node.Below<Toggle>(alsoInactive: false).Where(toggle => toggle.On)];
+    }
+
+    /// <summary>What a clock shows has changed until the page is entered anew.</summary>
+    [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min)\b")]
+    private static partial Regex Time();
+
+    /// <summary>Texts and what can be pressed, by where it stands and how often: a list may be in another order.</summary>
+    private static Dictionary<string, int> Look(UIScreen page)
+    {
+        var look = new Dictionary<string, int>();
+        Add(page.Node, "");
+        return look;
+
+        void Add(Node node, string path)
+        {
+            // What is offered takes turns.
+            if (!node.Active || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null) return;
+            if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
+            if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.Reacts ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
+            foreach (var child in node.Children) Add(child, $"{path}/{child.Name}");
+        }
+
+        void Count(string what) => look[what] = look.GetValueOrDefault(what) + 1;
+    }
+}

@@ -1,0 +1,90 @@
+using System.Text;
+using System.Text.Json;
+using Backend;
+using Career;
+
+/// <summary>Something that holds on every page and in every race, whatever was pressed.</summary>
+/// <param name="Broken">Why it doesn't hold, or nothing.</param>
+public sealed record Truth(string Says, Func<Watch, string?> Broken);
+
+/// <summary>All that the game promises without a word. A new page is covered as soon as somebody comes there.</summary>
+public static partial class Truths
+{
+    public static readonly Truth[] All =
+    [
+        new("Nothing goes wrong", watch => watch.Errors.FirstOrDefault() ?? Open<PlayfabErrorDialogBox>()?.playfabErrorText.VisibleText),
+        new("What is open belongs to the page", LeftOver),
+        new("What opened last is in front", Hidden),
+        new("What the backend is asked about was on the page", Unseen),
+        new("What is paid was on the page", Unpriced),
+        new("The game has what the backend has", Differing),
+    ];
+
+    private static IReadOnlyList<UIDialogBox> Dialogs => UIManager.instance.dialogBoxManager.openDialogs;
+
+    private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
+
+    private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen ? null
+        : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && dialog is not TweetDialogBox) is { } stays
+            ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
+
+    private static string? Hidden(Watch watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
+        : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
+
+    private static string? Unseen(Watch watch)
+    {
+        if (!Game.IsActiveAndComplete()) return null;
+        foreach (var call in watch.Asked)
+        {
+            using var asked = JsonDocument.Parse(call.ArgumentJson);
+            foreach (var field in asked.RootElement.EnumerateObject())
+                if (NameOf(field) is { Length: > 0 } name && !watch.HasSeen(name)) return $"{call.Function} is about {name} ({field.Name})";
+        }
+        return null;
+    }
+
+    /// <summary>By what the player knows that which a call names by its number.</summary>
+    private static string? NameOf(JsonProperty field)
+    {
+        var (game, cars, value) = (Game.instance, CarRenderManager.instance, field.Value);
+        if (value.ValueKind == JsonValueKind.String)
+            return (field.Name, value.GetString()!) switch
+            {
+                ("DriverID" or "driverID" or "DriverToReplaceID" or "cardID", var id) => game.balanceDataManager.GetDriverBalanceData(id)?.LastName,
+                ("CardID" or "ItemId", var id) => game.inventoryManager.GetEngineCard(id) is { } engine ? EngineLooks.NameOf(engine) : null,
+                ("StratId", var id) => Localisation.Localise(game.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
+                _ => null,
+            };
+        if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
+        return field.Name switch
+        {
+            "liveryID" or "livID" => Localisation.Localise(cars.GetLivery(number)?.NameCVNID),
+            "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
+            "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
+            "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
+            "ApplicantSlot" => game.headquarters.engineerManager.GetApplicant(number)?.profileData.LastName,
+            _ => null,
+        };
+    }
+
+    /// <summary>What the backend keeps of the player, or nothing while he has no career there.</summary>
+    private static T? Kept<T>(Func<ServerCall, T> read) =>
+        Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? Line.Server.Change(player, read) : default;
+
+    public static Dictionary<CurrencyType, int> Purse() =>
+        Kept(call => Enumerable.Range(0, (int)CurrencyType.Count).ToDictionary(type => (CurrencyType)type, type => call.Player[(CurrencyType)type])) ?? [];
+
+    private static string? Unpriced(Watch watch)
+    {
+        foreach (var (currency, left) in Purse())
+            if (watch.Purse.GetValueOrDefault(currency) - left is > 0 and var paid && !watch.HasSeen(Written(currency, paid))) return $"{Written(currency, paid)} {currency}";
+        return null;
+    }
+
+    private static string Written(CurrencyType currency, int amount)
+    {
+        var text = new StringBuilder();
+        GameUtility.AppendNumber(text, amount, currency == CurrencyType.Money ? GameUtility.NumberMode.Money : GameUtility.NumberMode.Abbreviation);
+        return text.ToString();
+    }
+}

@@ -1,0 +1,98 @@
+using System.Globalization;
+
+/// <summary>A kind of walk: how it begins, and what happens on it beside presses.</summary>
+public abstract class Walk
+{
+    /// <summary>What a film has to do before it stands where the walk begins.</summary>
+    public abstract IEnumerable<string> Begin(Random dice);
+
+    /// <returns>The next step, or nothing where the way ends.</returns>
+    public abstract string? Next(World world, Walker walker);
+}
+
+/// <summary>Walks through the game, each way in a new career, until it has pressed often enough. What doesn't hold on the way is told as a film that shows it again.</summary>
+public sealed class Walks(int seed, string folder)
+{
+    private const int LongestWay = 250, MostTries = 24;
+
+    /// <summary>Each way begins on another day of it, so that it comes through every week's event.</summary>
+    private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
+
+    private readonly Walker _walker = new(new(seed));
+    private readonly HashSet<string> _known = [];
+
+    /// <returns>How many faults were found.</returns>
+    public int Go(Walk walk, int presses)
+    {
+        var (found, last) = (0, _walker.Presses + presses);
+        while (_walker.Presses < last)
+        {
+            var (day, steps) = (Year.AddMinutes(_walker.Dice.Next(365 * 24 * 60)), new List<string>());
+            if (Go(walk, day, steps, last) is not { } fault) continue;
+            found++;
+            Tell(fault, day, Shorten(steps, fault, day));
+        }
+        return found;
+    }
+
+    private string? Go(Walk walk, DateTime day, List<string> steps, int last) => Play(day, (film, world) =>
+    {
+        foreach (var step in walk.Begin(_walker.Dice))
+        {
+            steps.Add(step);
+            if (film.Step(step) is { } failure) return failure;
+        }
+        for (var end = Math.Min(last, _walker.Presses + LongestWay); _walker.Presses < end && !world.Quitting && walk.Next(world, _walker) is { } step;)
+        {
+            steps.Add(step);
+            if (film.Step(step) is { } fault && _known.Add(Kind(fault))) return fault;
+        }
+        return null;
+    });
+
+    /// <summary>A game that always begins in the same way, so that the same steps lead to the same place.</summary>
+    private string? Play(DateTime day, Func<Film, World, string?> play)
+    {
+        var profile = Directory.CreateTempSubdirectory("undercut-walk-");
+        try
+        {
+            using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow });
+            FilmClock.Start();
+            var film = new Film(run.World, FilmGameCommand.Open, folder);
+            using var company = film.Company;
+            return play(film, run.World);
+        }
+        finally
+        {
+            profile.Delete(recursive: true);
+        }
+    }
+
+    /// <summary>Which fault it is, whoever it happens to.</summary>
+    private static string Kind(string fault) => Walker.WithoutNumbers(fault);
+
+    /// <summary>Leaves out what isn't needed to see it, as long as that is quickly found out.</summary>
+    private List<string> Shorten(List<string> steps, string fault, DateTime day)
+    {
+        var tries = 0;
+        for (var size = steps.Count / 2; size > 0; size /= 2)
+            for (var from = steps.Count - 1 - size; from >= 0 && tries < MostTries; from -= size)
+            {
+                List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
+                tries++;
+                if (Shows(shorter)) steps = shorter;
+            }
+        return steps;
+
+        bool Shows(List<string> steps) => Play(day, (film, _) => steps.Select(film.Step).FirstOrDefault(failure => failure != null)) is { } shown && Kind(shown) == Kind(fault);
+    }
+
+    private void Tell(string fault, DateTime day, List<string> steps)
+    {
+        Directory.CreateDirectory(folder);
+        var film = Path.Combine(folder, $"{seed}-{_known.Count}.film");
+        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {film} {folder} --seed {seed} --clock {day:s}");
+        File.WriteAllLines(film, [$"# {fault.ReplaceLineEndings(" ")}", $"# {StartCommand.Game} {again}", .. steps]);
+        Console.WriteLine($"{fault}\n    {StartCommand.Game} {again}");
+    }
+}

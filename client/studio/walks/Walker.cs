@@ -1,0 +1,30 @@
+/// <summary>Presses whatever can be pressed, and prefers what he has pressed least.</summary>
+public sealed class Walker(Random dice)
+{
+    private readonly Dictionary<string, int> _pressed = [];
+
+    public Random Dice => dice;
+    public int Presses { get; private set; }
+
+    /// <returns>The next press as a film's step, or nothing where all is closed.</returns>
+    public string? Press(World world)
+    {
+        var place = $"{UIManager.instance.currentScreenName} {Watch.Names(UIManager.instance.dialogBoxManager.openDialogs)}";
+        if (Sight.Controls(world).MinBy(control => _pressed.GetValueOrDefault(Name(control)) * 4 + dice.Next(8)) is not { } control) return null;
+        _pressed[Name(control)] = _pressed.GetValueOrDefault(Name(control)) + 1;
+        Presses++;
+        return $"click {NameFor(control, world)}";
+
+        // Rows of a list are alike.
+        string Name(Control control) => $"{place}{WithoutNumbers(Sight.PathOf(control.Node))}";
+    }
+
+    public static string WithoutNumbers(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
+
+    /// <summary>By its words, where they mean this one; else by where it stands.</summary>
+    private static string NameFor(Control control, World world)
+    {
+        var text = $"\"{Sight.TextOf(control.Node)}\"";
+        return text.Length > 2 && !text.Contains('\n') && Film.Find(text) == control.Node && world.CanClick(control.Node) ? text : Sight.PathOf(control.Node);
+    }
+}
