@@ -99,6 +99,9 @@ public sealed class RegularStateController : NetworkStateController
 {
     protected override float networkDelay => 2;
 
+    /// <summary>By the news. The picture goes on counting while none come.</summary>
+    private int mLapTold;
+
     private static RegularNetworkState Of(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
 
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
@@ -131,7 +134,8 @@ public sealed class RegularStateController : NetworkStateController
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
         data.SetAttackMode(time, (AttackModeController.Mode)state.attackMode);
         data.SetFanBoostMode(time, (FanBoostController.Mode)state.fanBoostMode);
-        if (state.currentLap > data.currentLap + 1) Game.instance.sessionManager.ForgetFastestLap();
+        if (state.currentLap > mLapTold + 1) Game.instance.sessionManager.ForgetFastestLap();
+        mLapTold = state.currentLap;
         data.UpdateLaps(state);
         inVehicle.timer.gapToLeader = state.gapToLeader;
     }

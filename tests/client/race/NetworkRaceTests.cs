@@ -171,12 +171,14 @@ public class NetworkRaceTests
         Assert.Equal(2, Shown(busy).vehicleData.stops);
     }
 
-    [Fact]
-    public void Whoever_has_missed_laps_names_nobody_as_the_fastest()
+    [Theory]
+    [InlineData(0)]
+    [InlineData(2)]
+    public void Whoever_has_missed_laps_names_nobody_as_the_fastest(int heard)
     {
         using var run = new RaceRun();
         run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
-        Follow(_ => Truth.sessionManager.lap > 3, _ => Truth.sessionManager.lap < 5);
+        Follow(_ => Truth.sessionManager.lap <= heard || Truth.sessionManager.lap > 3, _ => Truth.sessionManager.lap < 5);
         Assert.True(RaceRun.Session.standings[0].vehicleData.currentLap >= 3);
         Assert.Null(RaceRun.Session.GetVehicleWithFastestLap());
     }
