@@ -115,17 +115,21 @@ public class SimulationTests
         void Call(short number) => Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = number, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
     }
 
-    [Fact]
-    public void A_call_that_nobody_heard_before_the_computer_stopped_the_car_calls_it_in_no_more()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_call_that_nobody_heard_before_the_computer_stopped_the_car_calls_it_in_no_more(bool isNewGame)
     {
         Tell(MessageType.WRAPPER_command_StartSession);
         Frames(30);
         var car = (RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!;
         Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, car.player.playerID, 3);
         Run(() => car.timer.stops == 1 && !car.pathState.IsInPitlaneArea());
+        // Whoever starts his game anew has just given his first order.
+        if (isNewGame) _race.ForgetOrders(3);
         Tell(MessageType.WRAPPER_event_OnPlayerReconnect, car.player.playerID, 3);
         Call(1);
-        Assert.Equal((1, false), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+        Assert.Equal((1, isNewGame), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
 
         Frames(120);
         Call(2);

@@ -72,7 +72,12 @@ public sealed partial class Simulation : TutorialSimulation
     }
 
     /// <inheritdoc cref="MessageProcessor.ForgetOrders"/>
-    public void ForgetOrders(int team) => messageProcessor.ForgetOrders(team);
+    public void ForgetOrders(int team)
+    {
+        messageProcessor.ForgetOrders(team);
+        foreach (var car in raceManager.vehicleManager.vehicles)
+            if (car.player.teamIndex == team) car.strategy.OnPlayerLoads();
+    }
 
     /// <summary>How the race stands, as all players are told it.</summary>
     public byte[] GetNews(NetworkState.NetworkStateType type) => mVehicleDataManager.GetUpdateMessage(type);

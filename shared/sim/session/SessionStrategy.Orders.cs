@@ -67,6 +67,12 @@ public partial class SessionStrategy
     /// <summary>From now on the computer gives the orders.</summary>
     public void OnPlayerLeft() => mOwnOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 
+    /// <summary>The player's game loads the race anew: what it says from now on it has not said before.</summary>
+    public void OnPlayerLoads()
+    {
+        if (mOwnOrders is { } own) mOwnOrders = own with { Stops = int.MaxValue };
+    }
+
     /// <summary>Whoever comes back finds the car as he had ordered it.</summary>
     public void OnPlayerBack()
     {
