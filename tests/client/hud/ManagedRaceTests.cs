@@ -212,6 +212,27 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
+    public void The_crew_does_what_stood_there_when_the_player_went_to_confirm_it()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.PlayersCars().All(own => own.Lap > 0));
+        var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
+        panel.Show(car);
+        panel.carCondition.repairToggle.Click();
+        panel.confirmPitButton.Look.Force(hover: true);
+        run.Until(() => RaceRun.View.PitWall.Advise(car).IsDue);
+        run.Frame();
+        Assert.Equal((null, true), (panel.tyreWidget.chosen, panel.confirmPitButton.Interactable));
+
+        // Whoever turns away from it can read what is new.
+        panel.confirmPitButton.Look.Force();
+        run.Frame();
+        run.Frame();
+        Assert.Equal(RaceRun.View.PitWall.Advise(car).Tyres, panel.tyreWidget.chosen);
+    }
+
+    [Fact]
     public void Whoever_drives_slicks_in_the_rain_is_called_in()
     {
         using var run = new RaceRun(seed: 3);

@@ -122,6 +122,7 @@ public class UIPitOptionsWidget : UIElement
 
     protected override void OnFrame()
     {
+        tyreWidget.IsBeingConfirmed = confirmPitButton is { Interactable: true, Look: { Hovered: true } or { Focused: true } };
         if (mVehicle is { } car && RaceDisplay.Race is { } race && !new NextStop(race, car).IsOpen) Hide();
         else
         {

@@ -11,6 +11,9 @@ public class UITyreSelectionWidget : UIPitOption
     /// <summary>None while the fitted set stays on.</summary>
     public Compound? chosen { get; private set; }
 
+    /// <summary>The player is about to order what he has read: the pit wall changes nothing under his hand.</summary>
+    public bool IsBeingConfirmed { get; set; }
+
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Add(out currentTyre).Grow();
@@ -81,7 +84,7 @@ public class UITyreSelectionWidget : UIPitOption
     /// <summary>A safety car can change the pit wall's mind while somebody still thinks. What he has chosen stays chosen.</summary>
     protected override void OnFrame()
     {
-        if (mCheckForTyeChanges || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
+        if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
         var (recommended, called) = AskPitWall(race, car);
         var isNew = recommended != mRecommended;
         if (isNew) Judge(race, car, recommended);
