@@ -3,7 +3,6 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui)
     {
-        sortOrder = 100;
         hideScreenCanvases = disableSessionCamera = hideCarRendererCameras = false;
         ui.Waiting();
     }

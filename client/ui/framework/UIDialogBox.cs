@@ -4,9 +4,6 @@
 /// </summary>
 public abstract class UIDialogBox : UIElement
 {
-    /// <summary>Larger ones are drawn on top.</summary>
-    public int sortOrder;
-
     [NotBuilt("Dialogs that only tell something have no button to go on.")] public Button? continueButton;
 
     /// <summary>The first one is what the back key presses. Where there is none, that key does nothing: no answer is given by chance.</summary>

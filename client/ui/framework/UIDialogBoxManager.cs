@@ -90,17 +90,7 @@ public sealed class UIDialogBoxManager : UIElement
             mWidgets.Add(widget);
         }
         mDialogBoxes.Add(dialog);
-        SortDialogs();
         return dialog;
-    }
-
-    private void SortDialogs()
-    {
-        mDialogBoxes.Sort(static (a, b) =>
-            a.sortOrder != b.sortOrder ? a.sortOrder.CompareTo(b.sortOrder) : string.CompareOrdinal(a.Node.Name, b.Node.Name));
-        // What stands open keeps its place: the one that opened last is in front.
-        foreach (var dialog in mDialogBoxes)
-            if (!dialog.Node.ActiveSelf) dialog.Node.MoveToFront();
     }
 
     // ---- Showing ----

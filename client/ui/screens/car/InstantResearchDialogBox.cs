@@ -12,7 +12,6 @@ public class InstantResearchDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(Width + UIEngineSelectionWidget.Width + Theme.Space, 0, dialog =>
     {
         showFinanceTopBar = true;
-        sortOrder = 40;
         mBox = dialog.Panel.Node;
         dialog.Content.Row(row =>
         {

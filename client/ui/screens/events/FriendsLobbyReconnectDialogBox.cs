@@ -5,7 +5,6 @@ public class FriendsLobbyReconnectDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        sortOrder = 82;
         dialog.Sign("warning", Ink.Amber);
         dialog.Title(out title);
         dialog.Body(out description);

@@ -11,7 +11,6 @@ public class ConnectionStatusDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui)
     {
-        sortOrder = 83;
         hideScreenCanvases = disableSessionCamera = false;
         ui.Box(lost => lost.Notice(dialog =>
         {

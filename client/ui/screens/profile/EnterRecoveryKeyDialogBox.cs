@@ -10,7 +10,6 @@ public class EnterRecoveryKeyDialogBox : QuestionDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        sortOrder = 60;
         dialog.Title(out title);
         dialog.Body(out text);
         dialog.Content.Input(out keyInputField, "XXXXX-XXXXX-XXXXX-XXXXX");

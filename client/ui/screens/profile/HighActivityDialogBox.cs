@@ -3,7 +3,6 @@ public class HighActivityDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        sortOrder = 84;
         dialog.Title(Texts.LoginQueueTitle);
         dialog.Body(Texts.LoginQueueInfo);
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.LeaveQueue).Button());

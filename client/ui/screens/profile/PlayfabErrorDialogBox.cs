@@ -9,7 +9,6 @@ public class PlayfabErrorDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
-        sortOrder = 95;
         dialog.Sign("warning", Ink.Bad);
         dialog.Title(Texts.ErrorTitle).As(out playfabErrorNormalHeader);
         dialog.Title(Texts.NoConnectionTitle).As(out playfabErrorInternetHeader);

@@ -7,7 +7,6 @@ public class PleaseWaitDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui)
     {
-        sortOrder = 80;
         ui.Waiting();
         animator = ui.Node.GetOrAdd<Animator>();
         animator.Add("Enter", Motions.EnterGrowing);

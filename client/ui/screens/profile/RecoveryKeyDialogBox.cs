@@ -8,7 +8,6 @@ public class RecoveryKeyDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        sortOrder = 60;
         dialog.Title(out title);
         dialog.Body(out text);
         dialog.Content.Box(box => box.Text(out key, "", Cut.NameL, Ink.Amber, Align.Centre).Fill(12, 0, 12, 0)).Tall(64).On(Surface.Row);

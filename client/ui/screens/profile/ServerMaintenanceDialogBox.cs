@@ -11,7 +11,6 @@ public class ServerMaintenanceDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        sortOrder = 85;
         dialog.Sign("warning", Ink.Amber);
         dialog.Title(out titleLabel);
         dialog.Body(out descriptionLabel);

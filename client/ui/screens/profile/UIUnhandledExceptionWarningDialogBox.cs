@@ -5,7 +5,6 @@ public class UIUnhandledExceptionWarningDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        sortOrder = 94;
         dialog.Sign("warning", Ink.Bad);
         dialog.Title(Texts.ErrorTitle);
         dialog.Body(out descriptionLabel);

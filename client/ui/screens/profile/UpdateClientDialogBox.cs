@@ -14,7 +14,6 @@ public class UpdateClientDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
-        sortOrder = 90;
         dialog.Title(out title);
         dialog.Body(out text);
         dialog.Buttons(buttons =>

@@ -10,7 +10,6 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        sortOrder = 90;
         dialog.Sign("warning", Ink.Amber);
         dialog.Title(Texts.NoConnectionTitle);
         dialog.Body(out _reason, Texts.ConnectionAwaited);

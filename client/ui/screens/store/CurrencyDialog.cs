@@ -15,7 +15,6 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         showFinanceTopBar = true;
-        sortOrder = 40;
         dialog.Content.Row(head =>
         {
             head.Icon(sign, 40).Icon(out var coin);

@@ -15,7 +15,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(560, Height, dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar, sortOrder) = (true, false, 42);
+        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(300).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 150);
         dialog.Panel.Add(out main).Along(224, 28, 56, 56).Loose();

@@ -3,7 +3,6 @@ public class PurchasesDisabledDialogBox : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
-        sortOrder = 45;
         dialog.Sign("lock", Ink.Bad);
         dialog.Title(Texts.PurchasesWaitTitle);
         dialog.Body(Texts.PurchasesWait);
