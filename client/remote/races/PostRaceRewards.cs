@@ -24,6 +24,9 @@ public static class PostRaceRewards
         /// <summary>The last run of the game ended before its race had reached the backend.</summary>
         public bool WasCutOff;
 
+        /// <summary>No try brings an answer until the game has logged in again.</summary>
+        public bool IsLoggedOut;
+
         /// <summary>A race that was settled in an earlier run, of which the player hasn't heard.</summary>
         public PostRaceProcessingResult? Unread;
     }
@@ -110,7 +113,8 @@ public static class PostRaceRewards
         flow.mState = State.GettingResultState;
         // One try that comes to nothing is no matter: the wait asks again.
         BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, result.HasImprovedParts),
-            () => flow.mState = State.None, error: _ => flow.mState = State.None);
+            () => flow.mState = State.None,
+            error: error => (flow.mState, flow.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
     }
 
     /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
@@ -233,7 +237,7 @@ public static class PostRaceRewards
                 yield break;
             }
             if (flow.mState != State.None && (silence += Clock.RealDelta) < Patience) yield return Wait.Frame;
-            else if (flow.mState == State.None && totalCalls++ < MostTries)
+            else if (flow is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MostTries)
             {
                 silence = 0;
                 yield return Wait.Seconds(1);

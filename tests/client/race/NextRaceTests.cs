@@ -151,6 +151,26 @@ public class NextRaceTests
         GC.KeepAlive(server);
     }
 
+    /// <summary>His game has to log in again. Behind the flag it does so at once, and has kept the result.</summary>
+    [Fact]
+    public void Whoever_opens_his_career_elsewhere_during_a_race_soon_has_its_result()
+    {
+        using var run = new RaceRun(seed: 4);
+        run.CareerRace();
+        var isLinked = false;
+        PlayFabUtils.Ask(new LinkIdentityRequest("another-machine"), _ => isLinked = true);
+        run.Until(() => isLinked);
+        string? elsewhere = null;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Handle(new LoginRequest("another-machine"), ref elsewhere);
+        run.ToPodium();
+        run.At<RacePodiumScreen>();
+        var flag = Engine.Clock.Frame;
+        run.PressOn(() => UIManager.instance.currentScreen is not RacePodiumScreen);
+        Assert.InRange(Engine.Clock.Frame - flag, 0, 15 * 30);
+        run.At<HomeScreen>();
+        Assert.Equal(Localisation.Localise(Texts.RaceResultsInfo), run.Notice().text.Text);
+    }
+
     [Fact]
     public void Whoever_is_back_with_his_friends_hears_there_that_the_race_was_called_off()
     {
