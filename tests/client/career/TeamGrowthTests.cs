@@ -116,14 +116,20 @@ public class TeamGrowthTests : InterfaceTest
         var driver = Team.driver2!;
         Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
         driver.SetContractRaceCount(0);
-        var renewal = Dialogs.GetDialog<RenewContractDialogBox>()!;
-        renewal.Show(null);
+        Go(UIScreenType.MyTeamScreen);
+        var (page, renewal) = ((MyTeamScreen)Manager.currentScreen!, Dialogs.GetDialog<RenewContractDialogBox>()!);
+        page.renewButton.Clicked.Raise();
         Assert.Equal(Localisation.With(Texts.OneDriverReady, 1), renewal.numberOfDriversAvailableToRace.Text);
 
         renewal.driverEntries[1].renewButton.button.Clicked.Raise();
         Dialogs.GetDialog<ConfirmContractPopup>()!.purchaseButton.button.Clicked.Raise();
         Assert.True(Until(() => renewal.driverEntries[1].IsRenewed));
         Assert.Equal(Localisation.With(Texts.DriversReady, 2), renewal.numberOfDriversAvailableToRace.Text);
+
+        // Whoever closes it before it goes by itself finds the team's page up to date, too.
+        renewal.OnBackButton();
+        Seconds(.1f);
+        Assert.False(page.renewButton.Node.Active);
     }
 
     [Fact]

@@ -111,6 +111,12 @@ public class MyTeamScreen : UIScreen, IHasMode
         UpdateScreen();
     }
 
+    public override void OnFocus()
+    {
+        base.OnFocus();
+        UpdateScreen();
+    }
+
     public override void OnWorkFinished() => UpdateScreen();
 
     public void UpdateScreen()
