@@ -82,6 +82,15 @@ public class ShopPageTests : InterfaceTest
         Assert.Equal(livery, page.variantEntries.Find(each => each.toggle.On)!.GetLivery());
         Assert.True(page.applyObject.Active);
         Assert.False(page.purchaseObject.Active);
+
+        // What else he gets there is tried on, too, whatever he wears.
+        var other = page.variantEntries.Find(each => each.Node.Active && !InventoryManager.IsLiveryOwned(each.GetLivery()!.ID))!.GetLivery()!;
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
+        Seconds(1);
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.useButton.Clicked.Raise();
+        Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
+        Seconds(.1f);
+        Assert.Equal(other, page.variantEntries.Find(each => each.toggle.On)!.GetLivery());
     }
 
     [Fact]

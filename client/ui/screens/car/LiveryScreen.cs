@@ -77,11 +77,12 @@ public class LiveryScreen : UIScreen
 
     public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) => OpenWithVehicleDataAndPreviewLiveries(vehicle, null, mode);
 
+    /// <summary>What the car tries on while the wardrobe stands open.</summary>
+    public static LiveryPropertiesEntry? triedOn => (UIManager.instance.currentScreen as LiveryScreen)?.mSelectedLivery;
+
     /// <summary>The car tries on what the player has just got for it.</summary>
     public static void OpenAt(LiveryPropertiesEntry livery)
     {
-        // Whoever has bought a pack here wants the one of it that he has tried on.
-        if (UIManager.instance.currentScreen is LiveryScreen { mSelectedLivery: { } tried } && InventoryManager.IsLiveryOwned(tried.ID)) livery = tried;
         if (Cars.GetVehicle(livery.VehicleID) is { } car) OpenWithVehicleDataAndPreviewLiveries(car, null, Mode.Frontend, livery);
     }
 

@@ -68,7 +68,9 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     private void OnUse()
     {
-        var (type, id) = mPayout.Looks[0];
+        // Whoever has bought a pack in the wardrobe wants the one of it that he has tried on.
+        var tried = (CosmeticType.livery, $"{LiveryScreen.triedOn?.ID}");
+        var (type, id) = mPayout.Looks.Contains(tried) ? tried : mPayout.Looks[0];
         mThen = () =>
         {
             if (type != CosmeticType.livery) EditProfileScreen.OpenAt(type, id);
