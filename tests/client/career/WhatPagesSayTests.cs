@@ -158,6 +158,10 @@ public class WhatPagesSayTests : InterfaceTest
             Assert.Equal(tokens - price, Game.instance.financeManager.tokens);
             Seconds(1);
         }
+
+        // Spaces around it make no other name.
+        page.OnNameChanged("Early Shift ");
+        Assert.False(page.purchaseButton.button.Interactable);
     }
 
     [Fact]

@@ -40,7 +40,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
 
     private void Check(string name)
     {
-        var same = string.Equals(name, Engines.customEngine?.Name, StringComparison.OrdinalIgnoreCase);
+        var same = string.Equals(name.Trim(), Engines.customEngine?.Name, StringComparison.OrdinalIgnoreCase);
         var result = ProfaneUtility.IsAllowableUserName(name);
         continueButtonInteractable = result == ProfaneUtility.Result.Okay && !same;
         invalidNameReason.Text = result == ProfaneUtility.Result.Okay || same || name.Length == 0 ? ""

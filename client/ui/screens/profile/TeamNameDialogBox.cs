@@ -38,7 +38,7 @@ public class TeamNameDialogBox : UIElement
 
     public void OnNameChanged(string name)
     {
-        var (check, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name, Current, StringComparison.OrdinalIgnoreCase));
+        var (check, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name.Trim(), Current, StringComparison.OrdinalIgnoreCase));
         var price = BoardTeams.IsFounded(Current, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Live.titleDataManager.balanceDataTable.nameChangeCost;
         purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price, transactionType = Transaction.Type.Debit }, OnConfirm, true);
         purchaseButton.SetInteractable(check == ProfaneUtility.Result.Okay && !same);
