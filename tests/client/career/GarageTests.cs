@@ -122,7 +122,7 @@ public class GarageTests : InterfaceTest
             call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
             Array.Fill(call.Materials.DevItems, 900);
         });
-        EngineUpgradeScreen.OpenWithCarIndex(1, true);
+        EngineUpgradeScreen.OpenWithEngine(Team.GetCar(1).engine!, true);
         Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen));
         Seconds(1);
         var page = (EngineUpgradeScreen)Manager.currentScreen!;
@@ -132,7 +132,7 @@ public class GarageTests : InterfaceTest
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
         Assert.True(Until(() => Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
 
-        EngineUpgradeScreen.OpenWithCarIndex(1, true);
+        EngineUpgradeScreen.OpenWithEngine(Team.GetCar(1).engine!, true);
         Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Press(second.toggleCars[1]);
         Go(UIScreenType.HomeScreen);
@@ -174,14 +174,18 @@ public class GarageTests : InterfaceTest
         Press(page.engineToggles[0]);
         Assert.Equal(1, slowest.GetEngineModeSelectionArray(1)![0]);
 
-        // A car's page has the modes of the engine that is seen there.
-        CarDetailsScreen.OpenWithCarIndex(0);
+        // A car's page has the modes of the engine that is seen there, and from them the way leads to the engines of this car.
+        CarDetailsScreen.OpenWithCarIndex(1);
         Assert.True(Until(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
         var setup = ((CarDetailsScreen)Manager.currentScreen!).editCarSetup;
         Press(setup.engineInfoWidget.rightArrow);
         Press(setup.editModesButton);
         Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Assert.Equal(setup.engineInfoWidget.engineName.Text, page.engineName.Text);
+        Press(page.coreTab);
+        Press(page.swapButton);
+        Assert.True(Until(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
+        Assert.Equal(1, ((EngineSwapScreen)Manager.currentScreen!).GetCarIndex());
     }
 
     [Fact]

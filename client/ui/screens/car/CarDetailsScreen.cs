@@ -138,13 +138,9 @@ public sealed class UIEditDeckCarSetup : UIElement
     protected override void OnCreate()
     {
         engineButton.Clicked.Wire(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
-        gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithEngine(engineInfoWidget.engine!));
+        gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, false, engineInfoWidget.engine!));
         engineInfoWidget.Shown = shown => EngineLooks.ShowDevelopment(gotoEngineScreenButton, shown);
-        editModesButton.Clicked.Wire(() =>
-        {
-            if (engineInfoWidget.engine is { } shown && shown != Game.instance.player.team.GetCar(mCarIndex).engine) EngineUpgradeScreen.OpenWithEngine(shown, true);
-            else EngineUpgradeScreen.OpenWithCarIndex(mCarIndex, true);
-        });
+        editModesButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
     }
 
     public void Setup(int car)

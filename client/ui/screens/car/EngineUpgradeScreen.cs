@@ -24,7 +24,7 @@ public class EngineUpgradeScreen : UIScreen
 
     private readonly List<EngineInventoryItem> mEngines = [];
     private EngineInventoryItem? mCurrentEngine;
-    private int mCarIndex = -1, mCarToSwap, mBest;
+    private int mCarToSwap, mBest;
     private bool mOpenAtModes;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -100,13 +100,12 @@ public class EngineUpgradeScreen : UIScreen
 
     // ---- Ways in ----
 
-    public static void OpenWithCarIndex(int inCarIndex, bool inOpenAtModes = false) => Open(screen => (screen.mCarIndex, screen.mOpenAtModes) = (inCarIndex, inOpenAtModes));
-    public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) =>
-        Open(screen => (screen.mCurrentEngine, screen.mOpenAtModes) = (inEngine, inOpenAtModes));
+    public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 
-    private static void Open(Action<EngineUpgradeScreen> prepare) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
+    /// <param name="inCarIndex">The car that gets another engine by "Swap", unless this one runs in the other car alone.</param>
+    public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) prepare(screen);
+        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarToSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
     });
 
     public override void OnStart()
@@ -135,13 +134,11 @@ public class EngineUpgradeScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         AudioManager.instance.rewardingJingle.Play();
-        var team = Game.instance.player.team;
         mEngines.Clear();
         Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
 
         // The best ones first; there are never more than a few worth having, but the one that was asked for is always there.
-        mCurrentEngine = mCarIndex is 0 or 1 ? team.GetCar(mCarIndex).engine : mCurrentEngine ?? mEngines.FirstOrDefault();
-        (mCarToSwap, mCarIndex) = (Math.Max(0, mCarIndex), -1);
+        mCurrentEngine ??= mEngines.FirstOrDefault();
         mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
         if (mEngines.FindIndex(card => card == mCurrentEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
         if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
