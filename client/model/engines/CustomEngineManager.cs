@@ -118,11 +118,14 @@ public sealed class CustomEngineManager
             ResetCustomEngine(Today.ID, Today.RosterID);
             return;
         }
-        if (mUpdateBlocked || RushLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero) return;
+        // What waits to be told at home is told before, where the player looks at his engines.
+        var (queue, notice) = (Run.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
+        var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notice)) || RushLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero) return;
         mUpdateBlocked = true;
-        if (screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen)
-            UIManager.instance.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>()?.Show();
-        else Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
+        queue.RemoveNotification(notice);
+        if (isSeen) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>()?.Show();
+        else queue.AddNotificationToQueue(notice);
     }
 
     // ---- Asking the backend ----

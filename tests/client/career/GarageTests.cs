@@ -427,14 +427,20 @@ public class GarageTests : InterfaceTest
         Assert.True(Until(() => engines.customEngine!.Data.Seen));
         var (start, mark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
 
-        // One step is rushed, the next one ends by itself.
+        // One step ends while the player looks at something else: he hears of it as soon as he is back. The next one is rushed.
         for (var column = 0; column < 2; column++)
         {
             page.tree.Select(column * 10);
             Press(page.upgradeDialog.purchaseButton.button);
             Assert.True(Until(() => engines.customEngine.Data.Building != null));
-            if (column == 0) Press(page.upgradeDialog.rushButton.button);
-            else clock.Move(TimeSpan.FromHours(3));
+            if (column == 1) Press(page.upgradeDialog.rushButton.button);
+            else
+            {
+                Go(UIScreenType.CarScreen);
+                clock.Move(TimeSpan.FromHours(3));
+                engines.Update();
+                Go(UIScreenType.PowertrainDevelopmentScreen);
+            }
             Assert.True(Until(() => Watched(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
             Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.OnContinueButton();
             Assert.True(Until(() => engines.customEngine.Data.Completed.Count == column + 1));
