@@ -273,13 +273,12 @@ public sealed class BootAppState : AppState
         var game = Game.instance;
         if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasCutOff)
         {
-            game.raceQueueManager.refundReason = game.player.loginData.data switch
+            game.raceQueueManager.TellRefund(game.player.loginData.data switch
             {
                 { HasLostRace: true } => Texts.TournamentRaceCutOff,
                 { Fee: { } fee } when fee.WasFree() => Texts.RaceBrokenOff,
                 _ => Texts.RaceCutOff,
-            };
-            game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+            });
         }
         SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
     }

@@ -64,8 +64,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
 
-    /// <summary>What the player hears when the fee comes back the next time. Whoever causes it may know better than this.</summary>
-    public string refundReason { get; set; } = Texts.RaceFeeReturned;
+    /// <summary>What the player hears when the fee comes back the next time.</summary>
+    public string refundReason { get; private set; } = Texts.RaceFeeReturned;
 
     /// <summary>What the race has cost that the team entered last; none once it was given back.</summary>
     public PaidFee? paidFee { get; set; }
@@ -370,12 +370,17 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         waiting?.Invoke();
     }
 
-    public void CheckForRaceRefund() => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
+    public void CheckForRaceRefund(string reason) => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
     {
-        if (hasFee) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
-        // The next fee that comes back has a reason of its own.
-        else refundReason = Texts.RaceFeeReturned;
+        if (hasFee) TellRefund(reason);
     });
+
+    /// <summary>At home the player hears why there is no race, and gets his fee back.</summary>
+    public void TellRefund(string reason)
+    {
+        refundReason = reason;
+        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+    }
 
     // ---- Tournaments call their players ----
 

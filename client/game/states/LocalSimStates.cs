@@ -41,8 +41,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     protected static void CallOff()
     {
         Run.tutorialManager.OnRaceCalledOff();
-        Run.raceQueueManager.refundReason = Texts.EarlierFeeReturned;
-        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+        Run.raceQueueManager.TellRefund(Texts.EarlierFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 }
@@ -74,7 +73,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     {
         mStateTime = float.MinValue;
         Host.Reset();
-        Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+        Run.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 

@@ -43,18 +43,12 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         base.Update();
         if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < ShowsFailureFor) return;
-        GoHome();
+        MatchPhaseState.GoHome();
         EnterStatus(MatchmakingStatus.None);
     }
 
     /// <summary>Answers may come in later than that.</summary>
     private bool HasGivenUp => mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue || Game.instance.stateManager.currentState != this;
-
-    private static void GoHome()
-    {
-        Game.instance.raceQueueManager.CheckForRaceRefund();
-        MultiplayerManager.GoToFrontend();
-    }
 
     private void EnterStatus(MatchmakingStatus inStatus)
     {
@@ -67,7 +61,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
             case MatchmakingStatus.Finished_Failed_Frontend: mErrorTimer = 0; break;
             case MatchmakingStatus.Finished_Success_JoinQueue: Managers.queueManager.SetState(MPManagerQueueState.JoinQueue); break;
             case MatchmakingStatus.Finished_CancelQueue:
-                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+                Game.instance.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
                 MultiplayerManager.GoToFrontend();
                 break;
         }
@@ -141,11 +135,10 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         else if (inError == MatchMakingError.CancelQueue_InQueueError && PlayWithFriends.IsPlayerInLobby()
             && PlayWithFriends.instance.lobbyManager.dataManager.mState is GroupState.Queue or GroupState.InQueue)
         {
-            Game.instance.raceQueueManager.refundReason = Texts.RaceBrokenOff;
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+            Game.instance.raceQueueManager.TellRefund(Texts.RaceBrokenOff);
             MultiplayerManager.GoToFrontend();
         }
-        else GoHome();
+        else MatchPhaseState.GoHome();
     }
 
     // ---- The queue ----

@@ -66,9 +66,9 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// <summary>There will be no race: the fee comes back, and the player goes home.</summary>
     public static void GoHome()
     {
-        Run.raceQueueManager.refundReason = MultiplayerClient.instance.data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
-            : Run.stateManager.currentState is not MatchPhaseState ? Texts.EarlierFeeReturned : Texts.RaceLost;
-        Run.raceQueueManager.CheckForRaceRefund();
+        var data = MultiplayerClient.instance.data;
+        Run.raceQueueManager.CheckForRaceRefund(data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
+            : Run.stateManager.currentState is MatchPhaseState || data.mIsReconnectingToRace ? Texts.RaceLost : Texts.EarlierFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
 }

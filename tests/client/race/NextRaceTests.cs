@@ -204,6 +204,19 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void Whoever_leaves_a_queue_hears_so_though_no_fee_came_back_from_the_race_that_he_lost_before()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        MatchPhaseState.GoHome();
+        run.At<HomeScreen>();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => Game.raceQueueManager.Enter(GameModes.Exhibition));
+        run.Until(() => Game.raceQueueManager.isInQueue);
+        Game.raceQueueManager.RemoveFromQueue(false);
+        Assert.Equal(Localisation.Localise(Texts.RaceFeeReturned), run.Notice().text.Text);
+    }
+
+    [Fact]
     public void Own_and_lent_cars_are_known_after_a_start_and_the_lent_one_goes_back_with_the_place_in_the_queue()
     {
         using var run = new RaceRun(isSeasoned: true);

@@ -99,7 +99,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public static void BackHome()
     {
         MultiplayerClient.instance.ResetData();
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+        Game.instance.raceQueueManager.TellRefund(Texts.RaceFeeReturned);
         Game.instance.stateManager.SetState(EGameState.Frontend);
     }
 }
