@@ -11,8 +11,8 @@ public static class PreferenceKeys
     public const string Window = "Window";
 
     public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", DealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
-        RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData", HasProject = "HasProj", ShowEndGame = "ShowEndGame",
-        HasShownEndGame = "HasShownEndGame", LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
+        RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
+        LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
     /// <summary>The last finished part of which the player has heard, by the end of its making.</summary>
     public const string ToldOfPart = "ToldOfPart";
@@ -23,11 +23,20 @@ public static class PreferenceKeys
     /// <summary>Whether the player lets us record how he plays (1 yes, 0 no), as whom, and who is still to be forgotten.</summary>
     public const string UsageEvents = "UsageEvents", UsageSource = "UsageSource", UsageForget = "UsageForget";
 
-    /// <summary>A race that ended while the backend could not be told.</summary>
-    public const string UnsentRaceResult = "UnsentRaceResult";
-
     public const string NotificationsAccepted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
         TournamentNotifications = "TournamentNotificationsEnabled", HQNotifications = "HQNotificationsEnabled",
         SponsorNotifications = "SponsorNotificationsEnabled", NotificationsLastAsk = "Notifications_TimeAtLastAsk",
-        StoredNotification = "StoredNotification", StoredRaceNotificationTime = "StoredRaceNotificationTime";
+        StoredNotification = "StoredNotification";
+
+    // ---- Of the career that is open; others on this machine have their own ----
+
+    public static string HasProject => OfCareer("HasProj");
+    public static string ShowEndGame => OfCareer("ShowEndGame");
+    public static string HasShownEndGame => OfCareer("HasShownEndGame");
+    public static string StoredRaceNotificationTime => OfCareer("StoredRaceNotificationTime");
+
+    /// <summary>A race that ended while the backend could not be told.</summary>
+    public static string UnsentRaceResult => OfCareer("UnsentRaceResult");
+
+    private static string OfCareer(string key) => $"{key}:{MultiplayerClient.instance.data.mPlayfabPlayerID}";
 }

@@ -10,8 +10,9 @@ public sealed class AppNotifications
 {
     public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.NotificationsLastAsk,
         TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications, HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
-        SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications, STORED_KEY = PreferenceKeys.StoredNotification,
-        STORED_RACE_NOTIFY_TIME = PreferenceKeys.StoredRaceNotificationTime, TITLE = "Undercut";
+        SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications, STORED_KEY = PreferenceKeys.StoredNotification, TITLE = "Undercut";
+
+    public static string STORED_RACE_NOTIFY_TIME => PreferenceKeys.StoredRaceNotificationTime;
 
     public const int SECONDS_6_HOURS = 21600, SECONDS_24_HOURS = 86400, SECONDS_48_HOURS = 172800, SECONDS_72_HOURS = 259200, SECONDS_96_HOURS = 345600;
 

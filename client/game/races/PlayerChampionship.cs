@@ -4,7 +4,8 @@ using NotificationType = PopupNotificationQueue.NotificationType;
 /// <summary>The player's place on the ladder. The server owns it; results and promotions are noted here at once.</summary>
 public sealed class PlayerChampionship
 {
-    public const string NEED_TO_SHOW_END_GAME = PreferenceKeys.ShowEndGame, HAS_SHOWN_END_GAME = PreferenceKeys.HasShownEndGame;
+    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.ShowEndGame;
+    public static string HAS_SHOWN_END_GAME => PreferenceKeys.HasShownEndGame;
 
     private PlayerChampionshipData? mChampionshipData;
     private PlayfabPlayerChampionshipResult? mPlayfabResult;

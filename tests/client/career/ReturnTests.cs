@@ -32,6 +32,30 @@ public class ReturnTests : InterfaceTest
     }
 
     [Fact]
+    public void What_one_career_waits_for_is_no_news_of_another_on_the_same_machine()
+    {
+        var (game, data) = (Game.instance, MultiplayerClient.instance.data);
+        game.headquarters.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
+        EndGameDialogBox.Announce();
+        AppNotifications.StoreTournamentNotificationTime(Services.Current.Clock.UtcNow.AddMinutes(10));
+
+        var own = data.mPlayfabPlayerID;
+        data.SetPlayfabPlayerID("another");
+        Assert.Equal((false, false, false), Start());
+        data.SetPlayfabPlayerID(own);
+        Assert.Equal((true, true, true), Start());
+
+        (bool ProjectFinished, bool ReachedTheTop, bool EntersRace) Start()
+        {
+            Queue.RemoveNotification(Notification.ProjectFinished);
+            new Headquarters().Setup(new() { CompletedProjects = [1] });
+            game.raceQueueManager.Start();
+            AppNotifications.RetrieveStoredRaceNotifyTime();
+            return (Queue.IsNotificationInQueue(Notification.ProjectFinished), EndGameDialogBox.IsDue, game.raceQueueManager.isNotifySet);
+        }
+    }
+
+    [Fact]
     public void A_new_part_is_told_by_each_start_until_the_player_has_heard_it()
     {
         var building = new BuildingPart { EndTime = Calendar.Milliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };

@@ -197,6 +197,21 @@ public class LocalRaceTests
         run.Until(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 
+    /// <summary>It would be taken for an old one there, and forgotten.</summary>
+    [Fact]
+    public void A_result_that_has_not_arrived_waits_while_another_career_is_open_on_the_machine()
+    {
+        using var run = new RaceRun();
+        run.CareerRace();
+        Assert.True(RaceRun.Game.localSimManager.FinishWithoutPlayer());
+        PostRaceRewards.SendLocalSimRaceResults();
+        MultiplayerClient.instance.data.SetPlayfabPlayerID("another");
+        PostRaceRewards.OnLogin(new());
+        Assert.False(PostRaceRewards.WasCutOff);
+        run.Restart();
+        Assert.True(PostRaceRewards.WasCutOff);
+    }
+
     [Theory]
     [InlineData(EGameState.LocalSimPostQualifyingState, 0)]
     [InlineData(EGameState.LocalSimRaceState, 1)]
