@@ -76,7 +76,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
     }
 
-    internal static FileStream TakeLock(string folder)
+    /// <exception cref="StorageException">Another window or service has it, or it can't be written.</exception>
+    public static FileStream TakeLock(string folder)
     {
         try
         {

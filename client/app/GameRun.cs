@@ -50,11 +50,15 @@ public sealed class GameRun : IDisposable
 {
     private readonly IGameBackend _backend;
 
+    /// <summary>Keeps a second window off the career. The game's own backend does so itself; a service would let both in.</summary>
+    private readonly FileStream? _lock;
+
     /// <exception cref="StorageException">The profile is in use or can't be written; the message is for the player.</exception>
     public GameRun(RunOptions options)
     {
         var profile = options.Profile ?? RunOptions.UsualProfile;
         MakeFolder(profile);
+        if (options is not { Backend: null, Neighbour: null }) _lock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
         if (options.ClockAhead != default) clock.Move(options.ClockAhead);
         World = new World(new WorldOptions
@@ -145,5 +149,6 @@ public sealed class GameRun : IDisposable
         // Its races are driven to their end, and the backend takes their results.
         Services.Current.OwnMatchServer?.Dispose();
         _backend.Dispose();
+        _lock?.Dispose();
     }
 }

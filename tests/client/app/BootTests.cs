@@ -265,6 +265,17 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void A_career_at_a_service_opens_in_one_window_at_a_time()
+    {
+        using var server = StartedGame.Serve(Path.Combine(_profile, "shared"));
+        using var service = new Backend.BackendService(server, 0);
+        using (Open()) Assert.Equal(BackendErrorCode.ServiceUnavailable, Assert.Throws<Backend.StorageException>(Open).Code);
+        using (Open()) { }
+
+        StartedGame Open() => new(_profile, new() { Backend = service.Address });
+    }
+
+    [Fact]
     public void A_backend_that_stops_in_mid_call_is_waited_for()
     {
         var free = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
