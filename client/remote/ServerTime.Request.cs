@@ -8,22 +8,8 @@ public static partial class ServerTime
     /// <summary>Where the clock stands beside the time that the game has run. That changes when somebody sets it.</summary>
     private static DateTime Set => Now - Services.Current.Clock.Ran;
 
-    /// <summary>Measures by how much the backend's clock is ahead. No start goes on without that, so a lost answer is asked for again.</summary>
-    public static void GetServerTime()
-    {
-        var (calls, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
-        Ask(() => { }, error =>
-        {
-            if (BackendErrorCode.IsPassing(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
-            else PlayFabUtils.OnErrorCallback(error);
-        });
-
-        IEnumerator<Wait> AskAgain()
-        {
-            yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
-            if (game == calls.Game) GetServerTime();
-        }
-    }
+    /// <summary>Measures by how much the backend's clock is ahead.</summary>
+    public static void GetServerTime() => Ask(() => { }, PlayFabUtils.OnErrorCallback);
 
     /// <summary>Asks anew when the machine's clock has been set.</summary>
     public static void Watch()
@@ -35,11 +21,14 @@ public static partial class ServerTime
             // What a page counts down to was reckoned by the clock before.
             if ((GetServerTimeOffset() - before).Duration() > TimeSpan.FromSeconds(1) && Game.IsActiveAndComplete()
                 && Game.instance.stateManager.IsInState(EGameState.Frontend) && !UIManager.instance.isChangingScreen) UIManager.instance.RefreshCurrentPage();
-        }, static _ => (Services.Current.ServerTimeIsKnown, Services.Current.ServerTimeAskedAt) = (true, default));
+        }, static _ => Services.Current.ServerTimeIsKnown = true);
     }
 
-    private static void Ask(Action done, Action<BackendError>? failed)
+    /// <summary>No start goes on without that, so a lost answer is asked for again.</summary>
+    /// <param name="failed">There will be none: the next login asks.</param>
+    private static void Ask(Action done, Action<BackendError> failed)
     {
+        var (calls, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
         (Services.Current.ServerTimeIsKnown, Services.Current.ServerTimeAskedAt) = (false, Set);
         var asked = Now;
         PlayFabUtils.Ask(new GetServerTimeRequest(), reply =>
@@ -51,7 +40,17 @@ public static partial class ServerTime
             var latest = (most < TimeSpan.Zero ? most : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
             Services.Current.ServerTimeOffset = least > latest ? least : latest;
             done();
-        }, failed);
+        }, error =>
+        {
+            if (BackendErrorCode.IsPassing(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
+            else failed(error);
+        });
+
+        IEnumerator<Wait> AskAgain()
+        {
+            yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
+            if (game == calls.Game) Ask(done, failed);
+        }
     }
 }
 

@@ -330,6 +330,21 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.Until(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
     }
 
+    /// <summary>Its career was opened on another machine while this one slept.</summary>
+    [Fact]
+    public void Whoever_is_no_longer_logged_in_isnt_asked_for_the_time_in_every_frame()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        Services.Current.Backend!.ForgetSession();
+        Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow() + TimeSpan.FromHours(1));
+        game.World.Frames(5);
+        for (var frame = 0; frame < 5; frame++)
+        {
+            game.World.Frame();
+            Assert.True(ServerTime.isReady);
+        }
+    }
+
     /// <summary>The line breaks when the first request of a kind has been granted.</summary>
     private sealed class LostAnswer(IGameBackend backend, Type kind) : IGameBackend
     {
