@@ -162,6 +162,31 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
+    public void Somebody_to_approach_is_still_measured_against_the_team_when_he_was_retrained()
+    {
+        var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);
+        Run.Account.Arrange(call => call.Driver(driver.itemId).State.Level = 1);
+        driver.level = 1;
+        DriverDetailsScreen.OpenWithDriver(driver);
+        Assert.True(Until(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
+        var page = (DriverDetailsScreen)Manager.currentScreen!;
+        var before = Starts();
+        page.respecButton.Clicked.Raise();
+        var training = Dialogs.GetDialog<DriverLevelUpDialogBox>()!;
+        for (var point = 0; point < 9; point++) training.UpgradeStat(0);
+        training.upgradeButton.OnButton();
+        ConfirmPrice();
+        Assert.True(Until(() => Dialogs.openDialogs.Count == 0));
+        Assert.Equal(before, Starts());
+
+        string Starts()
+        {
+            Seconds(2);
+            return string.Join(' ', page.driver.driverStats[5].Node.Below<Label>(alsoInactive: false).Select(label => label.Text));
+        }
+    }
+
+    [Fact]
     public void Scouting_shows_one_driver_though_mouse_and_keyboard_point_at_two()
     {
         Go(UIScreenType.ScoutingScreen);

@@ -198,6 +198,13 @@ public class DriverDetailsScreen : UIScreen
         Setup();
     }
 
+    /// <summary>He may have been trained meanwhile.</summary>
+    public override void OnFocus()
+    {
+        base.OnFocus();
+        if (mDriverInventoryItem is { } card) ShowCard(card);
+    }
+
     private void Setup()
     {
         yourDriverPanel.SetActive(mState == State.TeamDriver);
@@ -230,12 +237,6 @@ public class DriverDetailsScreen : UIScreen
     {
         driver.Setup(card);
         CompareWithOwn(card.GetOwnOverall(), card.GetOwnStat);
-    }
-
-    private void Retrained(DriverInventoryItem card)
-    {
-        TalkingToPlayfabDialogBox.HideModal();
-        ShowCard(card);
     }
 
     /// <summary>Somebody from outside is measured against the weaker one of the player's drivers.</summary>
@@ -304,7 +305,7 @@ public class DriverDetailsScreen : UIScreen
     private void OnHireButton()
     {
         if (mDriverInventoryItem is not { } card) return;
-        if (!UpgradeCard.RespecDriverIfRequired(card, true, () => Retrained(card)) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
+        if (!UpgradeCard.RespecDriverIfRequired(card, true, null) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
     }
 }
 
