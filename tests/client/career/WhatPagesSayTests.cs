@@ -65,6 +65,25 @@ public class WhatPagesSayTests : InterfaceTest
     }
 
     [Fact]
+    public void Who_has_finished_a_project_is_free_on_the_page_of_the_team_and_in_the_list_over_it()
+    {
+        Run.Account.Arrange(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
+        HeadquartersUpgrade.OnTimerExpired();
+        Assert.True(Until(Factory.projects.IsBuilding));
+        Go(UIScreenType.MyTeamScreen);
+        var (tile, people) = (((MyTeamScreen)Manager.currentScreen!).staffTile.text, Dialogs.GetDialog<StaffDialogBox>()!);
+        people.Show(StaffDialogBox.State.Overview);
+        var before = (tile.Text, people.availableStaff.Text);
+
+        Services.Current.Clock.Move(TimeSpan.FromSeconds(70));
+        HeadquartersUpgrade.CheckRefreshTimers();
+        Assert.True(Until(() => !Factory.projects.IsBuilding()));
+        Seconds(1);
+        Assert.NotEqual(before.Item1, tile.Text);
+        Assert.NotEqual(before.Item2, people.availableStaff.Text);
+    }
+
+    [Fact]
     public void What_ends_in_an_outage_is_asked_for_once_it_is_over()
     {
         Line.Break();

@@ -35,14 +35,21 @@ public class StaffDialogBox : UIDialogBox
         Open();
         titleLabel.Say(state == State.Overview ? Texts.Staff : Texts.NotEnoughStaff);
         insufficientStaff.SetActive(state == State.InsufficientStaff);
-        GameUtility.SetOptionalTextIntValue(availableStaff, Live.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
-        GameUtility.SetOptionalTextIntValue(busyStaff, Live.headquarters.GetAssignedStaff(), UIConstants.STAFF_BUSY_ICON);
-        ShowBreakdown();
+        ShowPeople();
         continueButton!.SetActive(Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.staffUnlockTier);
     }
 
-    private void ShowBreakdown()
+    /// <summary>Somebody may get free meanwhile.</summary>
+    protected override void OnFrame()
     {
+        base.OnFrame();
+        if (Clock.Frame % 30 == 0) ShowPeople();
+    }
+
+    private void ShowPeople()
+    {
+        GameUtility.SetOptionalTextIntValue(availableStaff, Live.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(busyStaff, Live.headquarters.GetAssignedStaff(), UIConstants.STAFF_BUSY_ICON);
         var busy = AssignedStaff.List().Take(assignedStaff.Length).ToArray();
         for (var row = 0; row < assignedStaff.Length; row++)
         {
