@@ -32,11 +32,12 @@ public static class BackendCalls
     /// <summary>Calls a server function that answers nothing.</summary>
     /// <param name="answered">Also after a refusal, of which nobody has been told: <see cref="PlayFabUtils.CheckForError"/> does.</param>
     /// <param name="error">Takes a call without an answer; else the player is told.</param>
+    /// <param name="choice">See <see cref="PlayFabUtils.ExecuteCloudScript"/>.</param>
     public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? answered = null, bool waits = false, Action<BackendError>? error = null,
-        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
-        Send(FunctionCall.Of(function), answered, waits, error ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
+        PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, string? choice = null) =>
+        Send(FunctionCall.Of(function), answered, waits, error ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false, choice);
 
-    private static void Send(FunctionCall call, Action<FunctionReply>? answered, bool waits, Action<BackendError> error, PlayFabUtils.Priority priority, bool skip_queue)
+    private static void Send(FunctionCall call, Action<FunctionReply>? answered, bool waits, Action<BackendError> error, PlayFabUtils.Priority priority, bool skip_queue, string? choice = null)
     {
         if (waits) TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.ExecuteCloudScript(call.Function, call.Request, reply =>
@@ -47,7 +48,7 @@ public static class BackendCalls
         {
             if (waits) TalkingToPlayfabDialogBox.HideModal();
             error(broken);
-        }, priority: priority, skip_queue: skip_queue);
+        }, priority: priority, skip_queue: skip_queue, choice: choice);
     }
 
     /// <summary>The backend has taken the price and says what is left.</summary>

@@ -12,7 +12,7 @@ public static class PlayFabUtils
 
     /// <summary>One call on its way. Its id stays the same when it is sent again, so that it happens once.</summary>
     public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback,
-        Action<BackendError>? errorCallback, int game)
+        Action<BackendError>? errorCallback, int game, string? choice = null)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
     }
@@ -23,6 +23,9 @@ public static class PlayFabUtils
         public readonly Queue<CloudScriptCallRequest> mRequestQueue = [], mRequestQueueLowPriority = [];
         public readonly Queue<double> mRequestTimeLogs = [];
         public string? mStoredAppVersion, mStoredAppFullVersion;
+
+        /// <summary>What the player has chosen last, by function and by what it is chosen for.</summary>
+        public readonly Dictionary<(string Function, string For), string> Choices = [];
 
         /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
         public int Game;
@@ -47,12 +50,14 @@ public static class PlayFabUtils
 
     /// <param name="function_parameter">Its record; without one the function hears version and player only.</param>
     /// <param name="skip_queue">Sends it now, however many went out just before.</param>
+    /// <param name="choice">For what the player chooses something by this function: then the last choice holds, though an earlier one has to be sent again.</param>
     public static void ExecuteCloudScript(string function_name, RequestBase? function_parameter, Action<FunctionReply>? callback,
-        Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false)
+        Action<BackendError>? error_callback = null, Priority priority = Priority.Normal, bool skip_queue = false, string? choice = null)
     {
         skip_queue |= Game.IsActive() && Game.instance.titleDataManager is { } title && title.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue);
         var argument = Json.Write<object>(function_parameter ?? new());
-        var request = new CloudScriptCallRequest(function_name, argument, callback, error_callback, State.Game);
+        var request = new CloudScriptCallRequest(function_name, argument, callback, error_callback, State.Game, choice);
+        if (choice != null) State.Choices[(function_name, choice)] = argument;
         CrashReport.Note("LastFunction", function_name);
         Debug.Log($"[AF] {function_name}");
 
@@ -116,6 +121,8 @@ public static class PlayFabUtils
             Debug.Log($"Queued retry request: {request.function}");
             yield return Wait.Seconds(RETRY_WAIT);
             if (request.game != State.Game) yield break;
+            // What was chosen since may be there already, and would be undone.
+            if (request.choice is { } choice) request = new(request.function, State.Choices[(request.function, choice)], request.callback, request.errorCallback, request.game, choice);
             SendCloudScriptRequestToServer(request);
             Debug.Log($"Retrying request: {request.function}");
         }

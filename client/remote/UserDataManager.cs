@@ -178,13 +178,13 @@ public sealed partial class UserDataManager : RemoteCache
     public void SetHideTeamInfo(bool hide)
     {
         hideTeamInfo = hide;
-        BackendCalls.Send(server => server.Team_SetHideTeamInfo(new() { Display = hide }));
+        BackendCalls.Send(server => server.Team_SetHideTeamInfo(new() { Display = hide }), choice: "");
     }
 
     public void SetNotifyFriendsOnline(bool notify)
     {
         notifyFriendsOnline = notify;
-        BackendCalls.Send(server => server.Notify_SetNotifyFriendsOnline(new() { Notify = notify }));
+        BackendCalls.Send(server => server.Notify_SetNotifyFriendsOnline(new() { Notify = notify }), choice: "");
     }
 
     public void SetNewUserFlag()

@@ -267,7 +267,7 @@ public sealed class CarRenderManager
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
         var before = mCachedLivery;
         SetPlayerLiveryLocal(GetLiveryProperties(inLiveryID));
-        Ask(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, () => SetPlayerLiveryLocal(before));
+        Ask(server => server.Liveries_EquipLivery(new() { liveryID = inLiveryID }), onResponse, onError, "", () => SetPlayerLiveryLocal(before));
     }
 
     public void SetLiverySelection(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
@@ -277,14 +277,14 @@ public sealed class CarRenderManager
         var livery = GetLivery(inLiveryID);
         var before = livery == null ? null : GetLivery(selections.GetLiveryIDForVehicle(livery.VehicleID));
         if (livery != null) selections.SetLiverySelection(livery);
-        Ask(server => server.Liveries_SetLiverySelection(new() { livID = inLiveryID }), onResponse, onError, () =>
+        Ask(server => server.Liveries_SetLiverySelection(new() { livID = inLiveryID }), onResponse, onError, $"{livery?.VehicleID}", () =>
         {
             if (before != null) selections.SetLiverySelection(before);
         });
     }
 
-    private static void Ask(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action takeBack) =>
-        BackendCalls.Send(function, onResponse, error: error =>
+    private static void Ask(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, string choice, Action takeBack) =>
+        BackendCalls.Send(function, onResponse, choice: choice, error: error =>
         {
             takeBack();
             PlayFabUtils.OnErrorCallback(error);

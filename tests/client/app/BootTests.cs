@@ -345,6 +345,30 @@ public sealed class BootTests : IDisposable
         }
     }
 
+    [Fact]
+    public void Of_two_choices_the_later_one_holds_though_the_first_had_to_be_sent_again()
+    {
+        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
+        var team = Game.instance.player.team;
+        var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
+        Assert.NotEqual(one.itemId, other.itemId);
+        Line.Break(seconds: 1);
+        Choose(one, one);
+        Line.Mend();
+        Choose(other, one);
+        game.World.Frames(90);
+        Assert.False(team.isSubmitting);
+        Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            Assert.Equal([other.itemId, one.itemId], call.Deck.Strategies.Select(card => card.ItemId)));
+
+        void Choose(StrategyInventoryItem first, StrategyInventoryItem second)
+        {
+            team.GetCar(0).SetStrategy(first);
+            team.GetCar(1).SetStrategy(second);
+            team.SubmitTeamToPlayfab(false);
+        }
+    }
+
     /// <summary>The line breaks when the first request of a kind has been granted.</summary>
     private sealed class LostAnswer(IGameBackend backend, Type kind) : IGameBackend
     {
