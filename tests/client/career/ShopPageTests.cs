@@ -60,6 +60,21 @@ public class ShopPageTests : InterfaceTest
         Assert.False(InventoryManager.IsLiveryOwned(page.liveryWidgets[0].livery.ID));
     }
 
+    [Fact]
+    public void Another_livery_can_be_bought_while_one_is_being_put_on()
+    {
+        Go(UIScreenType.LiveryStoreScreen);
+        var page = (LiveryStoreScreen)Manager.currentScreen!;
+        var (own, other) = (page.liveryWidgets[0], page.liveryWidgets[1]);
+        Game.instance.userDataManager.vehicleOwnership.liveries.Add(own.livery.ID);
+        Run.Account.Arrange(call => call.Garage.liveries.Add(own.livery.ID));
+        page.RefreshStore();
+        page.wearButton.Clicked.Raise();
+        other.toggle.On = true;
+        Seconds(1);
+        Assert.True(page.buyButton.Node.ActiveSelf);
+    }
+
     /// <summary>The one that was tried on, whichever stands first in its pack.</summary>
     [Fact]
     public void Liveries_that_are_bought_from_the_wardrobe_can_be_worn_there_at_once()

@@ -48,7 +48,7 @@ public class LiveryStoreScreen : UIScreen
         room.Prepare(this);
         wearButton.Clicked.Add(() =>
         {
-            if (mSelected is { } card) DressingRoom.Wear(card.livery, () => ShowPrice(card.livery));
+            if (mSelected is { } card) DressingRoom.Wear(card.livery, () => ShowPrice(mSelected.livery));
         });
     }
 
