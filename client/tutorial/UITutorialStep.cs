@@ -444,9 +444,9 @@ public class UITutorialStep : TutorialStep
         {
             Manager.tutorialHolder?.HideLoadingScreen();
             OnRefused();
+            invalidNameContainer.SetActive(!BackendErrorCode.IsPassing(error.Code));
             if (BackendErrorCode.IsPassing(error.Code)) PlayFabUtils.OnErrorCallback(error);
-            invalidNameContainer.SetActive(true);
-            Refuse(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
+            else Refuse(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
         });
     }
 

@@ -229,9 +229,10 @@ public sealed class FirstStepsTests : IDisposable
 
         using var game = new StartedGame(_profile, new() { FirstSteps = true });
         Assert.True(game.World.Until(() => Step() is { isOn: true } step && step.ID == due, 900), $"the step {due} does not come");
-        Line.Break();
+        Line.Break(seconds: 2);
         Press();
         game.World.Frames(60 * 30);
+        Assert.NotEqual(true, Step()?.invalidNameContainer.ActiveSelf);
         Line.Mend();
         game.World.Frames(60);
         Press();
