@@ -137,6 +137,21 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.True(Until(() => fetched > before));
     }
 
+    [Theory]
+    [InlineData(UIScreenType.LeaderboardScreen)]
+    [InlineData(UIScreenType.MastersLeaderboardScreen)]
+    public void A_board_for_which_another_page_is_still_asking_stands_there_when_it_comes(UIScreenType screen)
+    {
+        Seconds(60);
+        var (boards, tournament) = (Game.instance.leaderboards, Game.instance.tournamentLeaderboards);
+        Line.Break(Line.Trouble.Late, seconds: 2);
+        boards.GetLeaderboardsAsync(static _ => { });
+        tournament.GetLeaderboardsAsync(null);
+        LeaderboardPanel.Rows = _ => boards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
+        Go(screen);
+        Assert.True(Until(() => Manager.currentScreen!.Node.Below<LeaderboardPanel>(alsoInactive: false)[0].entries.Data.Count == 1));
+    }
+
     /// <summary>On a short board he comes last; on a long one he stands at its foot alone.</summary>
     [Theory]
     [InlineData(30, 30, 31)]

@@ -76,18 +76,19 @@ public class LeaderboardScreen : UIScreen
         infoButton.SetActive(!isOfEvent);
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
         TalkingToPlayfabDialogBox.ShowModal();
-        if (isOfEvent) Game.instance.eventManager.TryRefreshLeaderboardsAsync(_ => ShowFetched(), !frontend);
+        var (events, boards) = (Game.instance.eventManager, Game.instance.leaderboards);
+        if (isOfEvent) events.TryRefreshLeaderboardsAsync(_ => ShowFetched(), !frontend);
         else Fetch(ShowFetched);
         animator.SetBool(animatorPostRaceParameter, !frontend);
         ResetTabs();
         SetupLeague(first);
         if (!isOfEvent && AreResultsCalculating()) SetState(State.Calculating);
 
-        void ShowFetched()
+        void ShowFetched() => BoardRequests.WhenThere(() => isOfEvent ? events.IsSyncingLeaderboards : boards.isRunning, () =>
         {
             TalkingToPlayfabDialogBox.HideModal();
             SetupLeague(first);
-        }
+        });
     }
 
     public override void OnUpdate()

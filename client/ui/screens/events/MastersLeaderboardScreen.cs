@@ -73,11 +73,12 @@ public class MastersLeaderboardScreen : UIScreen
         globalToggle.SetQuietly(true);
         ShowBoard(LeaderboardType.Masters);
         TalkingToPlayfabDialogBox.ShowModal();
-        Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(_ =>
+        var boards = Game.instance.tournamentLeaderboards;
+        boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
         {
             TalkingToPlayfabDialogBox.HideModal();
             if (UIManager.instance.currentScreen == this) ShowBoard(LeaderboardType.Masters);
-        });
+        }));
         Tournament.refreshOnDailyTick += OnDayTurned;
     }
 
@@ -99,10 +100,11 @@ public class MastersLeaderboardScreen : UIScreen
     private void Switch(bool on, LeaderboardType type)
     {
         if (!on) return;
-        if (type == LeaderboardType.HallOfFame) Game.instance.leaderboards.GetLeaderboardsAsync(_ =>
+        var boards = Game.instance.leaderboards;
+        if (type == LeaderboardType.HallOfFame) boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
         {
             if (hallOfFameToggle.On && UIManager.instance.currentScreen == this) ShowBoard(type);
-        });
+        }));
         ShowBoard(type);
     }
 
