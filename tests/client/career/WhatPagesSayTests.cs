@@ -170,6 +170,18 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.Equal(GameUtility.OrdinalString(place + 1), panel.player.teamPosition.Text);
     }
 
+    /// <summary>It may have signs that no typeface here has.</summary>
+    [Fact]
+    public void An_older_name_can_be_changed_to_what_is_seen_of_it()
+    {
+        Run.Account.Arrange(call => call.Player.Rename("Night 𓀀 Shift"));
+        MultiplayerClient.instance.data.SetPlayerName("Night 𓀀 Shift");
+        Go(UIScreenType.EditProfileScreen);
+        var page = ((EditProfileScreen)Manager.currentScreen!).teamNameDialogBox;
+        page.Show();
+        Assert.True(page.purchaseButton.button.Interactable);
+    }
+
     [Fact]
     public void The_first_name_of_ones_own_is_free_and_the_next_one_costs_what_its_button_says()
     {

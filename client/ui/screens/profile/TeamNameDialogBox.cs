@@ -33,7 +33,8 @@ public class TeamNameDialogBox : UIElement
     public void Show()
     {
         nameInputField.Text = Current;
-        OnNameChanged(Current);
+        // Of an older name the field may show only a part, which can be taken as it stands.
+        OnNameChanged(nameInputField.Text);
     }
 
     public void OnNameChanged(string name)
