@@ -39,12 +39,15 @@ public sealed class PlayWithFriends
     }
 
     /// <summary>The player is in no room any more.</summary>
-    public void Reset()
+    /// <param name="isHeard">Its server knows. Else it hears of it when the line is back.</param>
+    public void Reset(bool isHeard = true)
     {
+        var room = dataManager.GetGroupID();
         loginManager.Stop();
         lobbyManager.Reset();
         mIsPlayerInLobby = false;
         dataManager.ClearData();
+        if (!isHeard) loginManager.SayGoodbye(room);
     }
 
     public void Destroy() => invitesManager.Destroy();

@@ -153,13 +153,13 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
         return true;
     }
 
-    protected override void OnTimeout() => Leave();
+    protected override void OnTimeout() => Leave(isHeard: false);
 
-    private void Leave()
+    private void Leave(bool isHeard = true)
     {
         var (events, handler) = (Manager.listener, mActionHandler);
         mActionHandler = null;
-        Manager.manager.Reset();
+        Manager.manager.Reset(isHeard);
         events?.OnPlayerLeft(true, null);
         handler?.OnGroupLeaveComplete();
     }

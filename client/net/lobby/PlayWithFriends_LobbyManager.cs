@@ -276,7 +276,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         // Else the next start would look for the room again.
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(null);
-        mManager.Reset();
+        mManager.Reset(isHeard: false);
         GoHome();
     }
 }

@@ -26,12 +26,16 @@ public interface IPWFJoinGroupHandler
 /// <summary>Opens a room, or takes the player into one: finds its server, logs in there and asks until it answers.</summary>
 public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerActions
 {
+    /// <summary>By then the room has taken him for lost, or along into its race.</summary>
+    private const float SaysGoodbyeFor = 60;
+
     private readonly PlayWithFriends mManager;
-    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop;
+    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop, mGoodbyeLoop;
     private IPWFCreateGroupHandler? mCreateGroupHandler;
     private IPWFJoinGroupHandler? mJoinGroupHandler;
     private bool mIsReconnecting, mIsRunning;
     private int mRun;
+    private long mRoomLeft;
 
     public PlayWithFriends_LoginManager(MultiplayerClient client, PlayWithFriends inManager) : base(client)
     {
@@ -49,6 +53,14 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             serverMessageTypes = [MessageType.GROUP_response_JoinGroup, MessageType.HUB_response_RequestAuth],
             sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.Of(mManager.dataManager.GetJoinGroupMessage())),
             receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => EndJoining(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
+        });
+        mGoodbyeLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
+            serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
+            sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = SaysGoodbyeFor,
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new ORDLeaveGroupLobby { groupID = mRoomLeft })),
+            receivedMessageHandler = static (_, _) => true, timeoutHandler = () => mGoodbyeLoop!.Stop(),
         });
     }
 
@@ -103,8 +115,17 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         }
     }
 
+    /// <summary>Until the server answers: the room would take the player along into its race.</summary>
+    public void SayGoodbye(long room)
+    {
+        mRoomLeft = room;
+        mGoodbyeLoop.Start();
+    }
+
     private void FindServer(Action onTimeout)
     {
+        // It may be the same room.
+        mGoodbyeLoop.Stop();
         var run = ++mRun;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
         Client.managers.resolver.Stop();

@@ -7,7 +7,7 @@ public class FriendsRaceTests
 {
     private static T Page<T>() where T : UIScreen => (T)UIManager.instance.currentScreen!;
     private static PlayWithFriends_LobbyManager Room => PlayWithFriends.instance.lobbyManager;
-    private static bool IsIn(EGameState state) => global::Game.instance.stateManager.IsInState(state);
+    private static bool IsIn(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
     /// <summary>The day begins with a present, and friends are announced as they come; what lies over the page goes.</summary>
     private static void Press(TwoGames.Player game, Engine.Component control) => game.Until(() =>
@@ -16,6 +16,69 @@ public class FriendsRaceTests
         if (UIManager.instance.dialogBoxManager.openDialogs.Count > 0) UIManager.instance.dialogBoxManager.HideAll(true);
         return false;
     });
+
+    private static void Meet(TwoGames.Player game, bool isHost, ref string code)
+    {
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        game.Screen(nameof(CreateLobbyScreen));
+        var door = Page<CreateLobbyScreen>();
+        if (!isHost)
+        {
+            while (Volatile.Read(ref code).Length == 0) game.Frame();
+            door.lobbyCode.Text = code;
+        }
+        // Frames fly here, but the network takes its time: whoever gets no answer asks again.
+        while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
+        {
+            Press(game, isHost ? door.createLobbyButton : door.joinLobbyButton);
+            game.Until(() => door.createLobbyButton.Interactable);
+        }
+        game.Screen(nameof(LobbyScreen));
+        code = Page<LobbyScreen>().lobbyCode.Text;
+    }
+
+    [Theory]
+    [InlineData(false)]
+    public void Whoever_leaves_a_room_while_his_line_is_dead_is_out_of_it_or_finds_his_race(bool hasBegun)
+    {
+        var (code, server, at) = ("", System.Net.IPAddress.None, 0);
+        using var games = new TwoGames();
+        games.Play(() => Services.Current.ArrangeMatches = options =>
+        {
+            server = options.Address;
+            return options with { Laps = 8 };
+        }, game =>
+        {
+            var isHost = Services.Current.OwnMatchServer != null;
+            Meet(game, isHost, ref code);
+            game.Until(() => Room.groupManager.GetPlayersCount() == 2);
+            if (isHost)
+            {
+                game.Until(() => Page<LobbyScreen>().raceButton.Interactable);
+                Press(game, Page<LobbyScreen>().raceButton);
+                if (hasBegun) game.Until(() => IsIn(EGameState.MultiplayerRaceState));
+                at = 1;
+                game.Until(() => hasBegun ? at == 2 : Room.groupManager.GetPlayersCount() == 1 && Room.dataManager.mState == VLTShared.GroupState.Lobby);
+                return;
+            }
+            Press(game, Page<LobbyScreen>().readyToggle);
+            game.Until(() => Room.dataManager.mState == VLTShared.GroupState.Queue);
+            MultiplayerClient.instance.network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
+            Room.LeaveGroup();
+            game.Screen(nameof(HomeScreen));
+            game.Until(() => at == 1);
+            MultiplayerClient.instance.network.SetTarget(server);
+            if (!hasBegun) return;
+
+            UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+            game.Screen(nameof(CreateLobbyScreen));
+            Press(game, Page<CreateLobbyScreen>().createLobbyButton);
+            game.Until(() => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
+            UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Single().OnContinueButton();
+            game.Until(() => IsIn(EGameState.MultiplayerRaceState));
+            at = 2;
+        });
+    }
 
     [Fact]
     public void Two_games_meet_in_a_room_race_and_go_again()
@@ -26,22 +89,7 @@ public class FriendsRaceTests
         games.Play(() => Services.Current.ArrangeMatches = options => options with { Laps = 3 }, game =>
         {
             var isHost = Services.Current.OwnMatchServer != null;
-            UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
-            game.Screen(nameof(CreateLobbyScreen));
-            var door = Page<CreateLobbyScreen>();
-            if (!isHost)
-            {
-                game.Until(() => code.Length > 0);
-                door.lobbyCode.Text = code;
-            }
-            // Frames fly here, but the network takes its time: whoever gets no answer asks again.
-            while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
-            {
-                Press(game, isHost ? door.createLobbyButton : door.joinLobbyButton);
-                game.Until(() => door.createLobbyButton.Interactable);
-            }
-            game.Screen(nameof(LobbyScreen));
-            code = Page<LobbyScreen>().lobbyCode.Text;
+            Meet(game, isHost, ref code);
 
             for (var race = 0; race < 3; race++)
             {
