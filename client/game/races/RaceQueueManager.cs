@@ -318,6 +318,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         mOnRoomLeft?.Invoke();
     }
 
+    /// <summary>The computer drives for the player in a match. The start finds it and leads there.</summary>
+    public static void OfferMatch() => UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () => App.instance.RestartGame(false, true),
+        Texts.BackToRace, Texts.MatchStillOn, Texts.RaceStillOnTitle);
+
     private void OnPayForRaceCallback(PayForRaceResult result)
     {
         Take(result);
@@ -330,9 +334,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         if (result.IsInMatch)
         {
-            // The start finds it and leads there.
-            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () => App.instance.RestartGame(false, true), Texts.BackToRace,
-                Texts.MatchStillOn, Texts.RaceStillOnTitle);
+            OfferMatch();
             return;
         }
         if (result.RaceStillOn > 0)

@@ -39,6 +39,7 @@ public class FriendsRaceTests
 
     [Theory]
     [InlineData(false)]
+    [InlineData(true)]
     public void Whoever_leaves_a_room_while_his_line_is_dead_is_out_of_it_or_finds_his_race(bool hasBegun)
     {
         var (code, server, at) = ("", System.Net.IPAddress.None, 0);

@@ -234,13 +234,14 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => Refuse(LobbyErrors.Of(error), false);
     public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => Refuse(LobbyErrors.Of(error), true);
-    public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace();
-    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace();
+    public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace(status);
+    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace(status);
 
-    private void TellOfRace()
+    private void TellOfRace(RSPAuthSuccessStatus status)
     {
         StopWaiting();
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Ok, Texts.InRaceAlready, Texts.LobbyErrorTitle);
+        if (status == RSPAuthSuccessStatus.MatchInProgress) RaceQueueManager.OfferMatch();
+        else UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Ok, Texts.InRaceAlready, Texts.LobbyErrorTitle);
     }
 
     public void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
