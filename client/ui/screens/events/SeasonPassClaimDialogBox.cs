@@ -7,7 +7,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     public RewardCell reward;
     public Label title, errorLabel;
 
-    private int mLevel;
+    private int mPass, mLevel;
     private SeasonPassClaimPath mPath;
     private bool mIsClaiming;
 
@@ -31,7 +31,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     public void Show(int level, SeasonPassClaimPath path, SeasonPassReward granted)
     {
-        (mLevel, mPath, mIsClaiming) = (level, path, false);
+        (mPass, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
         title.Say(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
         reward.Setup(RewardFaces.Of(granted), RewardLook.Ahead);
@@ -46,7 +46,9 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         mIsClaiming = true;
         continueButtonInteractable = false;
         TalkingToPlayfabDialogBox.ShowModal();
-        Pass.ClaimRewards(mLevel, mPath, OnClaimed);
+        // The next pass may have begun meanwhile, and pays something else for its levels.
+        if (Pass.mSeasonPassData!.data.id != mPass) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
+        else Pass.ClaimRewards(mLevel, mPath, OnClaimed);
     }
 
     private void OnClaimed(SeasonPassClaimResult result, Payout payout)

@@ -1,0 +1,28 @@
+using Career;
+using Engine;
+using Tests.Interface;
+
+namespace Tests.CareerPages;
+
+/// <summary>What ends while somebody looks at it.</summary>
+public class PassingTimeTests : InterfaceTest
+{
+    private static VLTShared.GameClock Time => Services.Current.Clock;
+
+    [Fact]
+    public void A_level_of_a_season_pass_that_ends_pays_nothing_from_the_next_one()
+    {
+        var pass = Game.instance.seasonPassManager;
+        pass.playerData!.freeClaims.Clear();
+        Go(UIScreenType.SeasonPassScreen);
+        ((SeasonPassScreen)Manager.currentScreen!).rewards[0].freeReward.button.Click();
+        var (dialog, shown) = (Dialogs.GetDialog<SeasonPassClaimDialogBox>()!, pass.mSeasonPassData!.data.id);
+        Assert.True(dialog.IsActive());
+
+        Time.Move(pass.GetSeasonPassEndTimeSpan() + TimeSpan.FromSeconds(5));
+        Assert.True(Until(() => pass.mSeasonPassData.data.id == shown + 1));
+        dialog.OnContinueButton();
+        Assert.True(Until(() => dialog.errorLabel.Text == Localisation.Localise(Texts.PassHasEnded)));
+        Assert.Empty(pass.playerData.freeClaims);
+    }
+}
