@@ -25,4 +25,19 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(Until(() => dialog.errorLabel.Text == Localisation.Localise(Texts.PassHasEnded)));
         Assert.Empty(pass.playerData.freeClaims);
     }
+
+    [Fact]
+    public void A_membership_that_ends_closes_its_side_of_the_season_pass()
+    {
+        Go(UIScreenType.StoreScreen);
+        StoreScreenBundleItem.Buy(Game.instance.storeManager.GetStoreItem(VIPManager.VIP_Silver_ID)!);
+        Assert.True(Until(Game.instance.vipManager.HasVIPToken));
+        Go(UIScreenType.SeasonPassScreen);
+        var page = (SeasonPassScreen)Manager.currentScreen!;
+        Assert.False(page.vip.ActiveSelf);
+
+        Time.Move(Game.instance.vipManager.GetVIPExpirationTime() - Time.UtcNow + TimeSpan.FromSeconds(1));
+        Seconds(2);
+        Assert.True(page.vip.ActiveSelf);
+    }
 }

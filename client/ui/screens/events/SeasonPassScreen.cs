@@ -88,6 +88,8 @@ public class SeasonPassScreen : UIScreen
         var left = Pass.GetSeasonPassEndTimeSpan();
         if (left.Seconds == _lastSecond) return;
         _lastSecond = left.Seconds;
+        // A membership may end here, too.
+        if (vip.ActiveSelf == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
         // One road ends and the next begins while somebody looks at it; a service whose clock is behind is asked again.
