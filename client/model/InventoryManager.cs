@@ -31,9 +31,11 @@ public sealed partial class InventoryManager
     public void Update()
     {
         if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || Services.Current.Clock.UtcNow < mMoodsSeen.AddMinutes(1)) return;
+        var since = mMoodsSeen;
         mMoodsSeen = Services.Current.Clock.UtcNow;
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();
+        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasMoodEnded(since))) UIManager.instance.currentScreen?.OnTimeUp();
     }
 
     // ---- Item codes ----

@@ -19,6 +19,8 @@ public sealed partial class DriverInventoryItem
         return traits.Where(trait => trait.IsActive(now));
     }
 
+    public bool HasMoodEnded(DateTime since) => mState.TemporaryTraits.Exists(trait => trait.IsActive(since) && !trait.IsActive(Services.Current.Clock.UtcNow));
+
     public void GetTemporaryTraits(List<BaseTrait> traits)
     {
         foreach (var trait in ActiveTemporaryTraits())

@@ -31,7 +31,7 @@ public static class HeadquartersUpgrade
     private static void TellPage()
     {
         UIManager.instance.navigationBars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
-        UIManager.instance.currentScreen?.OnWorkFinished();
+        UIManager.instance.currentScreen?.OnTimeUp();
     }
 
     /// <summary>Settles with the server what ended a moment ago: applicants, an extension, research. In a race that can wait.</summary>

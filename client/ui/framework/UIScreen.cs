@@ -103,8 +103,8 @@ public abstract class UIScreen : UIElement
         foreach (var price in Node.Below<UIPurchaseButton>(alsoInactive: false)) price.Refresh();
     }
 
-    /// <summary>The factory has finished something, and has people free again.</summary>
-    public virtual void OnWorkFinished() { }
+    /// <summary>Something has ended by itself that may show here: the factory's work, which sets people free, or a driver's mood.</summary>
+    public virtual void OnTimeUp() => OnFocus();
 
     /// <summary>The back button is about to lead here.</summary>
     public virtual void MarkEnterFromBackButton() { }

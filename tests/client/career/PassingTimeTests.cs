@@ -40,4 +40,46 @@ public class PassingTimeTests : InterfaceTest
         Seconds(2);
         Assert.True(page.vip.ActiveSelf);
     }
+
+    [Theory]
+    [InlineData(UIScreenType.DriverScreen)]
+    [InlineData(UIScreenType.MyTeamScreen)]
+    [InlineData(UIScreenType.DriverDetailsScreen)]
+    public void A_mood_that_runs_out_changes_the_ratings_on_the_open_page(UIScreenType type)
+    {
+        var driver = Game.instance.player.team.driver1!;
+        driver.UpdateTemporaryTraits([]);
+        Game.instance.player.team.RefreshTraits();
+        Go(type);
+        Seconds(1);
+        var usual = Seen();
+        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(Time.UtcNow.AddMinutes(5)) / 1000 }]);
+        Game.instance.player.team.RefreshTraits();
+        Go(UIScreenType.HomeScreen);
+        Go(type);
+        Seconds(1);
+        Game.instance.inventoryManager.Update();
+        Assert.NotEqual(usual, Seen());
+
+        Time.Move(TimeSpan.FromMinutes(6));
+        Game.instance.inventoryManager.Update();
+        Seconds(1);
+        Assert.Equal(usual, Seen());
+
+        string Seen() => string.Join(' ', Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
+    }
+
+    [Fact]
+    public void A_part_that_is_finished_is_offered_on_the_open_page_of_the_cars()
+    {
+        Run.Account.Arrange(call => call.Parts.Building[0] = null);
+        Game.instance.partsManager.partsData.Building[0] = new() { Part = new() { partType = PartType.Brakes, level = 3 }, EndTime = Calendar.Milliseconds(Time.UtcNow.AddMinutes(5)) };
+        MyTeamScreen.OpenAsCarScreen();
+        Assert.True(Until(() => Manager.currentScreen is MyTeamScreen && !Manager.isChangingScreen));
+        var label = ((MyTeamScreen)Manager.currentScreen!).carObject.partsButton.Node.FirstBelow<Label>()!;
+        Assert.Equal(Localisation.Localise(Texts.PartsOfCar), label.Text);
+        Time.Move(TimeSpan.FromMinutes(6));
+        Game.instance.partsManager.Update();
+        Assert.Equal(Localisation.Localise(Texts.NewPartTitle), label.Text);
+    }
 }

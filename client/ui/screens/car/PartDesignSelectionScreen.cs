@@ -68,7 +68,7 @@ public class PartDesignSelectionScreen : UIScreen
         else TabOf(wanted).On = true;
     }
 
-    public override void OnWorkFinished() => partToBuild.Again();
+    public override void OnTimeUp() => partToBuild.Again();
 
     public override void OnExit()
     {

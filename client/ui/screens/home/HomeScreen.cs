@@ -125,8 +125,6 @@ public partial class HomeScreen : UIScreen
         if (Place.data != null) ShowTiles();
     }
 
-    public override void OnWorkFinished() => ShowTiles();
-
     public override void OnUpdate()
     {
         base.OnUpdate();

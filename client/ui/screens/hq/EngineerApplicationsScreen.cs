@@ -48,7 +48,7 @@ public class EngineerApplicationsScreen : UIScreen
         Setup();
     }
 
-    public override void OnWorkFinished() => Setup();
+    public override void OnTimeUp() => Setup();
 
     private void Setup()
     {

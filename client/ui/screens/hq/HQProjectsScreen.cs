@@ -47,7 +47,7 @@ public class HQProjectsScreen : UIScreen
     }
 
     /// <summary>A project that is finished stands open: what it brought is read there.</summary>
-    public override void OnWorkFinished()
+    public override void OnTimeUp()
     {
         if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
         Refresh();

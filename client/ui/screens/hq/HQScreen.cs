@@ -68,7 +68,7 @@ public class HQScreen : UIScreen
         if (Node.Active) Setup(false);
     }
 
-    public override void OnWorkFinished() => RefreshScreen();
+    public override void OnTimeUp() => RefreshScreen();
 
     private void Setup(bool inResetCamera)
     {

@@ -99,7 +99,7 @@ public class HireStaffScreen : UIScreen
         if (Node.Active) Setup();
     }
 
-    public override void OnWorkFinished() => RefreshScreen();
+    public override void OnTimeUp() => RefreshScreen();
 
     private void Setup()
     {

@@ -94,7 +94,7 @@ public class LeadEngineerDetailsScreen : UIScreen
         Setup();
     }
 
-    public override void OnWorkFinished() => Setup();
+    public override void OnTimeUp() => Setup();
 
     private void Setup()
     {

@@ -171,7 +171,7 @@ public class ContractNegotiationScreen : UIScreen
 
     private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
 
-    public override void OnWorkFinished() => UpdateStaffWarnings();
+    public override void OnTimeUp() => UpdateStaffWarnings();
 
     private void UpdateStaffWarnings()
     {

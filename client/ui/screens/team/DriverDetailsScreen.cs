@@ -228,7 +228,6 @@ public class DriverDetailsScreen : UIScreen
             return;
         }
         if (mDriverInventoryItem is not { } card) return;
-        modifiers.Setup(card);
         ShowCard(card);
         if (mState == State.OwnedDriver) SetupApproach(card);
     }
@@ -236,6 +235,7 @@ public class DriverDetailsScreen : UIScreen
     private void ShowCard(DriverInventoryItem card)
     {
         driver.Setup(card);
+        modifiers.Setup(card);
         CompareWithOwn(card.GetOwnOverall(), card.GetOwnStat);
     }
 

@@ -117,8 +117,6 @@ public class MyTeamScreen : UIScreen, IHasMode
         UpdateScreen();
     }
 
-    public override void OnWorkFinished() => UpdateScreen();
-
     public void UpdateScreen()
     {
         var people = mCurrentMode == Mode.Team;

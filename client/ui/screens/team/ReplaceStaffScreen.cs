@@ -82,7 +82,7 @@ public class ReplaceStaffScreen : UIScreen
     }
 
     /// <summary>Whoever had to stay for want of people may leave now.</summary>
-    public override void OnWorkFinished() => ShowChoices();
+    public override void OnTimeUp() => ShowChoices();
 
     private void Setup()
     {

@@ -66,7 +66,7 @@ public class SponsorsScreen : UIScreen
     }
 
     /// <summary>Some projects have sponsors pay more.</summary>
-    public override void OnWorkFinished() => Refresh(Game.instance.userDataManager.sponsorData);
+    public override void OnTimeUp() => Refresh(Game.instance.userDataManager.sponsorData);
 
     public void Refresh(SponsorPlayerData sponsorData)
     {
