@@ -112,10 +112,10 @@ public sealed class CustomEngineManager
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
         var screen = UIManager.instance.currentScreen;
-        if (screen is HomeScreen or PowertrainDevelopmentScreen && engine.Data.TournamentID != Today.ID && mAskedForCycle != Today.ID)
+        if (Run.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != Today.ID && mAskedForCycle != Today.ID)
         {
             mAskedForCycle = Today.ID;
-            ResetCustomEngine(Today.ID, Today.RosterID);
+            ResetCustomEngine(Today.ID, Today.RosterID, () => UIManager.instance.currentScreen?.OnTimeUp());
             return;
         }
         // What waits to be told at home is told before, where the player looks at his engines.
@@ -140,7 +140,7 @@ public sealed class CustomEngineManager
     public void SetEngineColour(int colour1, int colour2, Action? done = null) => Call(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), done);
     public void MarkAsSeen(Action? done = null) => Call(server => server.CustomEngine_MarkAsSeen(), done);
     public void ResetCustomEngine() => Call(server => server.CustomEngine_Reset());
-    public void ResetCustomEngine(int tournamentID, int rosterID) => Call(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }));
+    public void ResetCustomEngine(int tournamentID, int rosterID, Action? done = null) => Call(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), done);
 
     private void Call(Func<IServerFunctions, CustomEngineResponse> function, Action? done = null) => BackendCalls.Send(function, (result, name) =>
     {

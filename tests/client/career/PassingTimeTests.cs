@@ -69,6 +69,21 @@ public class PassingTimeTests : InterfaceTest
         string Seen() => string.Join(' ', Manager.currentScreen!.Node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText));
     }
 
+    [Theory]
+    [InlineData(UIScreenType.EngineSelectionScreen)]
+    [InlineData(UIScreenType.MyTeamScreen)]
+    public void A_new_week_brings_another_own_engine_wherever_somebody_looks_at_it(UIScreenType type)
+    {
+        var engines = Game.instance.customEngineManager;
+        Run.Account.Arrange(call => (call.Place.Series, call.Place.Championship) = (6, 64));
+        engines.ResetCustomEngine();
+        Assert.True(Until(() => engines.customEngine != null));
+        Go(type);
+        Time.Move(TournamentClock.Start(CustomEngineManager.Today.ID + 1).AddMinutes(1) - Time.UtcNow);
+        engines.Update();
+        Assert.True(Until(() => engines.customEngine!.Data.TournamentID == CustomEngineManager.Today.ID));
+    }
+
     [Fact]
     public void A_part_that_is_finished_is_offered_on_the_open_page_of_the_cars()
     {
