@@ -97,4 +97,15 @@ public class PassingTimeTests : InterfaceTest
         Game.instance.partsManager.Update();
         Assert.Equal(Localisation.Localise(Texts.NewPartTitle), label.Text);
     }
+
+    [Fact]
+    public void An_event_that_ends_leaves_none_of_its_dialogs_behind()
+    {
+        Run.Open(nameof(EventsScreen));
+        ((EventsScreen)Manager.currentScreen!).prizesButton.Click();
+        Assert.True(Dialogs.IsDialogOpen());
+        Game.instance.eventManager.Take(new());
+        Assert.True(Until(() => Manager.currentScreen is HomeScreen && !Manager.isChangingScreen));
+        Assert.False(Dialogs.GetDialog<EventPrizesDialogBox>()!.IsActive());
+    }
 }
