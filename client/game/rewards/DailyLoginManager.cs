@@ -40,7 +40,9 @@ public sealed class DailyLoginManager
         BackendCalls.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;
-            if (status.readyToClaim && !Run.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
+            // Who has the row before him sees it there.
+            if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true) ShowRewards();
+            else if (status.readyToClaim && !Run.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
                 Run.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
             answered();
         }, answered);

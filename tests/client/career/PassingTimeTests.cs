@@ -108,4 +108,21 @@ public class PassingTimeTests : InterfaceTest
         Assert.True(Until(() => Manager.currentScreen is HomeScreen && !Manager.isChangingScreen));
         Assert.False(Dialogs.GetDialog<EventPrizesDialogBox>()!.IsActive());
     }
+
+    [Fact]
+    public void A_present_that_was_seen_in_the_night_is_not_shown_again_because_the_day_has_turned()
+    {
+        var presents = Game.instance.dailyLoginManager;
+        Go(UIScreenType.HomeScreen);
+        Run.Account.Arrange(call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
+        presents.TryCheckStatus(true);
+        var row = Dialogs.GetDialog<DailyLoginDialogBox>()!;
+        Assert.True(Until(row.IsActive));
+        Time.Move(TimeSpan.FromDays(1));
+        presents.Update();
+        Seconds(1);
+        row.OnBackButton();
+        Seconds(2);
+        Assert.False(row.IsActive());
+    }
 }
