@@ -81,7 +81,11 @@ public sealed partial class UIManager
             }
             // A page that stands open is about something else now: it is entered anew.
             var isOpen = inPreScreenChangeAction != null && screen == mCurrentScreen;
-            if (isOpen) screen.OnExit();
+            if (isOpen)
+            {
+                screen.OnExit();
+                screen.OnExit(screen);
+            }
             inPreScreenChangeAction?.Invoke();
             if (isOpen) screen.OnEnter();
             ChangeScreen(CreateNavigationData(screen), inTransition, inDuration, inNavigationType, inScreenChangingAction);

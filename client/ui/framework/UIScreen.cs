@@ -95,6 +95,7 @@ public abstract class UIScreen : UIElement
         GameUtility.SetActive(otherRootContainers, false);
     }
 
+    /// <summary>The player goes on to another page. One that is only drawn anew isn't left, and keeps what it is about.</summary>
     public virtual void OnExit(UIScreen? inNextScreen) { }
 
     /// <summary>A dialog over the page has closed, and may have changed whatever is shown here.</summary>

@@ -125,4 +125,38 @@ public class PassingTimeTests : InterfaceTest
         Seconds(2);
         Assert.False(row.IsActive());
     }
+
+    /// <summary>As when the machine's clock is set, or something is refused.</summary>
+    [Fact]
+    public void A_page_that_is_drawn_anew_is_still_about_the_same()
+    {
+        CarUnlockedScreen.OpenWithVehicle(5);
+        var car = At<CarUnlockedScreen>();
+        var name = car.carNameLabel.Text;
+        Manager.RefreshCurrentPage();
+        Assert.Equal(name, car.carNameLabel.Text);
+
+        FitPartsScreen.OpenToSwap(PartType.Gearbox, 0);
+        var bench = At<FitPartsScreen>();
+        name = bench.partName.Text;
+        Manager.RefreshCurrentPage();
+        Assert.Equal(name, bench.partName.Text);
+
+        DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection);
+        var bans = At<DriverStrategyOptionsScreen>();
+        Manager.RefreshCurrentPage();
+        Assert.Equal(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection, bans.GetCurrentState());
+
+        StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
+        var shop = At<StoreScreen>();
+        var tab = Array.FindIndex(shop.toggles, toggle => toggle.On);
+        Manager.RefreshCurrentPage();
+        Assert.Equal(tab, Array.FindIndex(shop.toggles, toggle => toggle.On));
+
+        T At<T>() where T : UIScreen
+        {
+            Assert.True(Until(() => Manager is { currentScreen: T, isChangingScreen: false, isScreenFadeActive: false }));
+            return (T)Manager.currentScreen!;
+        }
+    }
 }

@@ -107,6 +107,7 @@ public class CarUnlockedScreen : UIScreen
     {
         base.OnExit();
         stage.Close();
-        (mVehicle, mFromGarage) = (null, false);
     }
+
+    public override void OnExit(UIScreen? inNextScreen) => (mVehicle, mFromGarage) = (null, false);
 }

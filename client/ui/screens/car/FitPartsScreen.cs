@@ -124,9 +124,11 @@ public class FitPartsScreen : UIScreen
 
         // What was only tried goes back to where it was.
         if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
-        (mPart, mPartType, mSwapped) = (null, PartType.Count, false);
+        mSwapped = false;
         base.OnExit();
     }
+
+    public override void OnExit(UIScreen? inNextScreen) => (mPart, mPartType) = (null, PartType.Count);
 
     private void Show()
     {

@@ -106,7 +106,7 @@ public partial class StoreScreen : UIScreen
         Game.instance.customEngineManager.Changed += MarkStale;
         Game.instance.storeManager.Changed += MarkStale;
         if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
-        mResetOpeningTab = true;
+        mResetOpeningTab = false;
         ActivateSection(mCurrentSection);
         if (mShowsMemberships) VIPDialogBox.ShowOffers();
         mShowsMemberships = false;
@@ -123,6 +123,8 @@ public partial class StoreScreen : UIScreen
         lead.carRender.Release();
         foreach (var card in cards) card.carRender.Release();
     }
+
+    public override void OnExit(UIScreen? inNextScreen) => mResetOpeningTab = true;
 
     private void MarkStale() => mIsStale = true;
 

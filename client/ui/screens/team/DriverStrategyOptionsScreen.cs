@@ -102,10 +102,10 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnExit()
     {
         base.OnExit();
-        if (!IsBanning) return;
         Bans.T7VoteStateChanged -= OnT7VoteStateChanged;
-        mOpeningState = StrategyScreenOpeningState.StrategySelection;
     }
+
+    public override void OnExit(UIScreen? inNextScreen) => mOpeningState = StrategyScreenOpeningState.StrategySelection;
 
     public override void OnUpdate()
     {
