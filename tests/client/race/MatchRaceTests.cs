@@ -46,7 +46,11 @@ public class MatchRaceTests
         Look();
         run.Press(run.At<RivalScreen>().backButton);
         Look();
-        run.At<SessionHUD>();
+
+        // Until then no other car can be looked at.
+        var other = run.At<SessionHUD>().ToggleDriverButton;
+        Assert.False(other.Interactable);
+        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState) && other.Interactable);
 
         void Look() => run.Press(run.At<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).rivalButton);
     }
