@@ -53,6 +53,8 @@ public sealed class Line : IGameBackend
         if (request is ExecuteFunctionRequest call) Asked?.Invoke(call);
         switch (_trouble)
         {
+            // Without a line no question waits: it has failed in the same frame.
+            case Trouble.Silent when _seconds == 0: MainThread.Post(Fail); break;
             case Trouble.Silent: Later(Fail); break;
             case Trouble.Late: Later(() => _backend.Send(request, onReply, onError)); break;
             case Trouble.Deaf: _backend.Send(request, _ => Later(Fail), _ => Later(Fail)); break;
