@@ -21,6 +21,7 @@ using Career;
 /// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>silent</c>; <c>line good</c>),
 /// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is entered anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
+/// <c>race Exhibition</c> (pays for a race of that kind and waits at home until it begins; also Championship, Event and Tournament),
 /// <c>laps 2</c> (so long are races with others that the game arranges from then on; before anybody joins).
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
@@ -37,6 +38,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private readonly HashSet<(World, string)> _read = [];
     private readonly Dictionary<World, Watch> _watches = [];
     private int _step;
+
+    private Watch? Watching => _watches.GetValueOrDefault(world);
 
     /// <summary>The game, and those that joined it.</summary>
     public Company Company { get; } = new(world);
@@ -99,7 +102,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     public string? Step(string step)
     {
         var (game, deed) = ReadGame(step);
-        return Company.In(game, () => Try(deed) ?? _watches.GetValueOrDefault(world)?.Look());
+        return Company.In(game, () => Try(deed) ?? Watching?.Look());
     }
 
     /// <summary>A page or a number that was mistyped is a step that fails, and no crash; so is one that comes before there is a career.</summary>
@@ -129,7 +132,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "click": return Click(rest);
             case "press": return Press(rest);
             case "type": world.Type(Unquote(rest)); world.Frames(2); return null;
-            case "key": world.TapKey(Enum.Parse<Key>(rest, true)); world.Frames(12); return null;
+            case "key":
+                Watching?.Race.Press(null);
+                world.TapKey(Enum.Parse<Key>(rest, true));
+                world.Frames(12);
+                return null;
             case "scroll": world.ScrollWheel(Number(rest)); world.Frames(20); return null;
             case "drag" when rest.Split(' ') is [var x1, var y1, var x2, var y2]:
                 world.DragPointer(Number(x1), Number(y1), Number(x2), Number(y2));
@@ -185,6 +192,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "veteran": GoToTier(Tiers, SampleVeteran.Arrange); return null;
             case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
             case "join": Company.Join(); return null;
+            case "race": return Enter(Enum.Parse<GameModes>(rest, true));
             case "laps":
                 var laps = Number(rest, 1, QuickRace.MostLaps);
                 Services.Current.ArrangeMatches = options => options with { Laps = laps };
@@ -224,6 +232,24 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             .Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         if (left > TimeSpan.FromSeconds(4)) clock.Move(left - TimeSpan.FromSeconds(4));
         world.Frames(8 * 30);
+    }
+
+    /// <summary>Pays for a race and waits at home until it begins.</summary>
+    private string? Enter(GameModes kind)
+    {
+        var (run, entered) = (Game.instance, false);
+        if (kind == GameModes.Championship) run.player.playerChampionshipData.raceIndex = run.raceQueueManager.nextRaceIndex;
+        else OwnMatchServer.Open();
+        if (kind == GameModes.Event && run.eventManager is { selectedTeamID: < 0 } seats && seats.GetEventChampionshipData() is { hasTeamSelect: true } data)
+            seats.SelectTeam(seats.GetEventTeamData(data.teamIds[0])!, () => { });
+        run.raceQueueManager.PayForRace(kind, () =>
+        {
+            run.raceQueueManager.Enter(kind);
+            entered = true;
+        });
+        if (!world.Until(() => entered && !run.stateManager.IsInState(EGameState.Frontend), 600 * 30)) return $"does not begin; there is {Seen()}";
+        Watching?.Forgive();
+        return null;
     }
 
     private string? ReadPost()
@@ -401,6 +427,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         Node? target = null;
         if (!world.Until(() => (target = Find(what)) is { Active: true } && !IsClosed(target), MayBeClosed))
             return target is { Active: true } ? Closed : $"not there; there is {Seen()}";
+        Watching?.Race.Press(target!.Get<Control>());
         world.ClickAt(target!);
         world.Frames(14);
         return null;
@@ -414,6 +441,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         if (!world.Until(() => Reacts(target = Find(what)), MayBeClosed) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
         if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : $"not there; there is {Seen()}";
         if (!Reacts(target)) return IsClosed(target) ? Closed : "something stands in front of it; \"press\" clicks there all the same";
+        Watching?.Race.Press(target.Get<Control>());
         world.Click(target);
         world.Frames(14);
         return null;

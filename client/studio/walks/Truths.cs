@@ -18,6 +18,13 @@ public static partial class Truths
         new("What the backend is asked about was on the page", Unseen),
         new("What is paid was on the page", Unpriced),
         new("The game has what the backend has", Differing),
+        new("A car does what it was told", InRace(Misheard)),
+        new("A console shows what its car does", InRace(Misshown)),
+        new("A car gets the tyres that were chosen", InRace(Misfitted)),
+        new("Whoever is home or out has nothing to choose", InRace(Belated)),
+        new("A choice stays open where it is", InRace(Lost)),
+        new("Nothing covers a race", InRace(Covered)),
+        new("What can be pressed does something", InRace(Dead)),
     ];
 
     private static IReadOnlyList<UIDialogBox> Dialogs => UIManager.instance.dialogBoxManager.openDialogs;

@@ -7,16 +7,19 @@ using Career;
 public sealed class Watch
 {
     /// <summary>In frames. Whatever isn't true by then was no matter of an animation, and who waits longer waits in vain.</summary>
-    private const int Settling = 90, Patience = 60 * 30;
+    private const int Settling = 90, Moment = 30, Patience = 60 * 30;
 
     private const int Remembered = 4;
 
     private readonly World _world;
     private readonly Queue<HashSet<string>> _seen = new();
+    private readonly Dictionary<object, long> _wrongSince = [];
 
     public Watch(World world)
     {
         _world = world;
+        // Behind a line that is listened to, it doesn't find the careers of this game.
+        OwnMatchServer.Open();
         Line.Current.Asked += Asked.Add;
         Log.Received += line =>
         {
@@ -38,6 +41,16 @@ public sealed class Watch
     /// <summary>What the backend had in the player's purse then.</summary>
     public Dictionary<CurrencyType, int> Purse { get; private set; } = [];
 
+    public PitNotes Race { get; } = new();
+
+    /// <summary>A race goes on meanwhile: what may come right in a moment is looked at again after the next steps, and nobody waits for it.</summary>
+    public string? IfItLasts(object truth, string? why)
+    {
+        if (why == null) _wrongSince.Remove(truth);
+        else if (!_wrongSince.TryAdd(truth, Clock.Frame) && Clock.Frame - _wrongSince[truth] > Moment) return why;
+        return null;
+    }
+
     /// <summary>Whether it stood on one of the last pages.</summary>
     public bool HasSeen(string text) => _seen.Any(page => page.Any(seen => seen.Contains(text, StringComparison.OrdinalIgnoreCase)));
 
@@ -52,9 +65,14 @@ public sealed class Watch
         if (!_world.Until(IsAnswered, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager.openDialogs)}";
         string? broken = null;
         _world.Until(() => !IsAnswered() || (broken = FirstBroken()) == null, Settling);
+        // Each fault is told once.
+        if (broken != null) Race.Forget();
         Remember();
         return broken;
     }
+
+    /// <summary>What has happened since the last step was no player's deed.</summary>
+    public void Forgive() => Remember();
 
     public static string Names(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
@@ -79,5 +97,6 @@ public sealed class Watch
         Dialogs.Clear();
         Dialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
         Purse = Truths.Purse();
+        Race.Follow();
     }
 }

@@ -124,6 +124,9 @@ public sealed class Match
     }
 
     public RSPMatchDetails Details { get; }
+
+    /// <summary>As its cars are driven, for whoever compares what players see of it.</summary>
+    public RaceManager Race => _race.raceManager;
     public MatchPlan Plan => _plan;
     public IEnumerable<string> Players => _places.Select(place => place.Player);
 

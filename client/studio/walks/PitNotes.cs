@@ -1,0 +1,102 @@
+using System.Numerics;
+
+/// <summary>What a car is told to do until it is told something else.</summary>
+public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode Energy, bool LetsMateBy)
+{
+    public static CarOrders Of(ICarView car) => new(car.EngineMode, car.DrivingStyle, car.EnergyMode, car.LetsTeamMateBy);
+}
+
+/// <summary>What a car is called in for.</summary>
+/// <param name="Stops">Those that it had made before.</param>
+public sealed record StopOrders(Compound Tyres, bool Repair, int Stops, float Condition);
+
+/// <summary>What somebody at the pit wall has ordered, and how the race looked when he last pressed something.</summary>
+public sealed class PitNotes
+{
+    private int _before;
+
+    /// <summary>By the car's place in its team.</summary>
+    public Dictionary<int, CarOrders> Told { get; } = [];
+    public Dictionary<int, StopOrders> Called { get; } = [];
+
+    /// <summary>What was pressed last.</summary>
+    public Control? Pressed { get; private set; }
+
+    /// <summary>The choice that has been open since, and where it stood.</summary>
+    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? Open { get; private set; }
+
+    public bool HasChanged => Look() != _before;
+
+    /// <summary>Somebody is about to.</summary>
+    public void Press(Control? control)
+    {
+        (Pressed, Open) = (control, null);
+        if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
+            foreach (var console in hud.sessionDriverWidgets) Hear(console, control, hud.driverStandingsWidget.strategyEntry);
+        _before = Look();
+    }
+
+    private void Hear(UISessionDriverWidget console, Control control, SessionHUDStrategyEntry board)
+    {
+        if (console.vehicle is not { } car || !Told.TryGetValue(car.CarOfTeam, out var told)) return;
+        var (panel, crew) = (console.strategyRollover, console.pitWidget);
+        if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) told = told with { Style = (DrivingStyle)style };
+        if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) told = told with { Engine = engine.mode };
+        if (Array.IndexOf(console.ersWidget.modeToggles, control) is >= 0 and var energy) told = told with { Energy = (EnergyMode)energy };
+        if (control == board.equalPriorityButton) told = told with { LetsMateBy = false };
+        if (control == board.driver1PriorityButton) told = told with { LetsMateBy = car.CarOfTeam == 1 };
+        if (control == board.driver2PriorityButton) told = told with { LetsMateBy = car.CarOfTeam == 0 };
+        Told[car.CarOfTeam] = told;
+        if (control == crew.confirmPitButton) Called[car.CarOfTeam] = new(crew.tyreWidget.chosen ?? car.Tyres, crew.carCondition.repairToggle.On, car.Stops, car.CarCondition);
+        if (control == console.driverActions.cancelButton) Called.Remove(car.CarOfTeam);
+    }
+
+    /// <summary>Some of it the cars do by themselves.</summary>
+    public void Follow()
+    {
+        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race)
+        {
+            Forget();
+            return;
+        }
+        foreach (var car in race.PlayersCars())
+        {
+            var (does, told) = (CarOrders.Of(car), Told.GetValueOrDefault(car.CarOfTeam) ?? CarOrders.Of(car));
+            if (car.IsFuelLocked) told = told with { Engine = does.Engine };
+            // An empty battery is filled again, and who wants it has the engineer look after it.
+            if (does.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) told = told with { Energy = does.Energy };
+            Told[car.CarOfTeam] = told;
+            if (Called.TryGetValue(car.CarOfTeam, out var stop) && car.Stops > stop.Stops && !car.IsInPitLane) Called.Remove(car.CarOfTeam);
+        }
+        if (Open == null && hud.sessionDriverWidgets.SelectMany(console => ChoicesOf(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) open)
+            Open = (open.console, open.panel, open.panel.Node.Rect.ScreenPosition);
+    }
+
+    public void Forget()
+    {
+        Told.Clear();
+        Called.Clear();
+        (Pressed, Open) = (null, null);
+    }
+
+    /// <summary>What is open over a console until somebody has chosen.</summary>
+    public static IEnumerable<UIDriverPanel> ChoicesOf(UISessionDriverWidget console) => console.Node.Below<UIDriverPanel>(alsoInactive: false)
+        .Where(panel => panel != console.radioPanel && panel != console.dilemmaPanel && panel.Node != console.pitProgressPanel.Node);
+
+    /// <summary>All that a press can change.</summary>
+    private static int Look()
+    {
+        var look = new HashCode();
+        look.Add(UIManager.instance.currentScreen);
+        foreach (var control in Sight.Roots.SelectMany(root => root.Below<Control>(alsoInactive: false)))
+        {
+            look.Add(control);
+            look.Add(control.Reacts);
+            look.Add(control is Toggle { On: true });
+        }
+        foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) look.Add((CarOrders.Of(car), car.IsGoingToPit, car.AttackMode, car.FanBoost));
+        look.Add(App.instance.sessionCameraManager?.target);
+        look.Add(App.instance.sessionCameraManager?.cameraController?.type);
+        return look.ToHashCode();
+    }
+}

@@ -1,0 +1,45 @@
+/// <summary>Through races of each kind that one game can drive alone, from their circuit to the results, and into the next one.</summary>
+public sealed class RaceWalk : Walk
+{
+    private const int Tiers = 7, MostLaps = 6;
+
+    private bool _isAlone;
+
+    public override IEnumerable<string> Begin(Random dice) => ["home", $"tier {dice.Next(1, Tiers + 1)}", "alone", $"laps {dice.Next(3, MostLaps + 1)}", "watch"];
+
+    public override string? Next(World world, Walker walker)
+    {
+        if (!Game.IsActiveAndComplete()) return null;
+        var dice = walker.Dice;
+        var isHome = UIManager.instance.currentScreen is HomeScreen;
+        // Worn parts and news come first.
+        _isAlone = isHome && !_isAlone;
+        if (isHome) return _isAlone ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {Choose(dice)}" : null;
+        // There is nothing but a way back.
+        if (UIManager.instance.currentScreen is MatchmakingScreen && dice.Next(20) > 0) return "wait 5";
+        if (UIManager.instance.currentScreen is not SessionHUD) return dice.Next(6) == 0 ? $"wait {dice.Next(1, 8)}" : walker.Press(world) ?? "wait 1";
+        return dice.Next(100) switch
+        {
+            < 2 when IsUnderGreen => $"flag {(dice.Next(2) == 0 ? RaceFlag.Yellow : RaceFlag.VirtualSafetyCar)}",
+            < 3 when IsUnderGreen => $"flag {RaceFlag.SafetyCar}",
+            < 4 => $"outage {dice.Next(1, 8)}",
+            < 7 => "key Escape",
+            < 25 => "wait 1",
+            < 45 => $"wait {dice.Next(2, 12)}",
+            _ => walker.Press(world) ?? "wait 1",
+        };
+    }
+
+    /// <summary>Only on this machine a film can wave flags.</summary>
+    private static bool IsUnderGreen => RaceDisplay.Race is { Flag: RaceFlag.Green, Lap: > 0 } && Game.instance.sessionManager.raceOrders != null;
+
+    private static GameModes Choose(Random dice)
+    {
+        var (queue, series) = (Game.instance.raceQueueManager, Game.instance.player.playerChampionshipData.currentSeriesID);
+        List<GameModes> open = [GameModes.Championship];
+        if (series > 0) open.Add(GameModes.Exhibition);
+        if (series > 0 && Game.instance.eventManager.IsEventRunning() && queue.GetTimeToEntry(GameModes.Event) == 0) open.AddRange([GameModes.Event, GameModes.Event]);
+        if (UIMastersTournamentRace.IsUnlocked && Game.instance.tournamentManager.TournamentActive && queue.GetTimeToEntry(GameModes.Tournament) == 0) open.Add(GameModes.Tournament);
+        return open[dice.Next(open.Count)];
+    }
+}

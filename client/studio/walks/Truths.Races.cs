@@ -1,0 +1,87 @@
+using SimRace = VLTShared.RaceManager;
+
+/// <summary>A race does what the player orders, and its displays tell him the truth.</summary>
+public static partial class Truths
+{
+    private delegate string? RaceTruth(SessionHUD hud, IRaceView race, PitNotes notes);
+
+    /// <summary>What is wrong for a moment only is on its way.</summary>
+    private static Func<Watch, string?> InRace(RaceTruth broken) => watch =>
+        watch.IfItLasts(broken, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race ? broken(hud, race, watch.Race) : null);
+
+    private static bool IsRacing(ICarView car) => car is { IsOut: false, HasFinished: false };
+
+    private static string? Misheard(SessionHUD hud, IRaceView race, PitNotes notes)
+    {
+        foreach (var car in race.PlayersCars().Where(IsRacing))
+        {
+            if (notes.Told.TryGetValue(car.CarOfTeam, out var told) && CarOrders.Of(car) is var does && does != told) return $"{car.LastName} was told {told}, and does {does}";
+            // With the winner home nobody stops any more.
+            if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
+            if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop))
+            {
+                if (car.IsGoingToPit) return $"{car.LastName} stops, and nobody has called him in";
+            }
+            else if (car.Stops == stop.Stops && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != stop.Tyres || car.Orders.OrderedRepair != stop.Repair))
+                return $"{car.LastName} was called in for {stop}, and {(car.IsGoingToPit ? $"stops for {car.Orders!.OrderedTyres} {car.Orders.OrderedRepair}" : "drives on")}";
+        }
+        return null;
+    }
+
+    private static string? Misshown(SessionHUD hud, IRaceView race, PitNotes notes)
+    {
+        foreach (var console in hud.sessionDriverWidgets)
+        {
+            if (console.vehicle is not { } car || !IsRacing(car) || Driven?.vehicleManager.GetVehicle(car.Number) is not { } driven) continue;
+            var (engine, style) = (driven.performance.fuel.engineMode, driven.performance.drivingStyle.mode);
+            if (Differs(console.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {console.engineButton.Node.FirstBelow<Label>()!.Text} for {engine}";
+            if (Differs(console.styleButton, SimLocalisation.GetDrivingStyleID(style))) return $"{car.LastName} {console.styleButton.Node.FirstBelow<Label>()!.Text} for {style}";
+            if (console.driverPositionLabel.Text != $"{car.Position}") return $"{car.LastName} is on place {car.Position}, not {console.driverPositionLabel.Text}";
+        }
+        return null;
+
+        static bool Differs(Button button, string name) => button.Node.Active && button.Node.FirstBelow<Label>()!.Text != Localisation.Localise(name);
+    }
+
+    /// <summary>The race as it is driven, on this machine or on the match server inside the game.</summary>
+    private static SimRace? Driven => Game.instance.sessionManager.raceOrders != null ? Game.instance.localSimManager.localSimulation.raceManager
+        : Services.Current.OwnMatchServer?.Hub.Matches.FirstOrDefault(match => match.Players.Contains(MultiplayerClient.instance.data.mPlayfabPlayerID))?.Race;
+
+    private static string? Misfitted(SessionHUD hud, IRaceView race, PitNotes notes)
+    {
+        var first = (UIManager.instance.GetScreen(UIScreenType.TyreSelectScreen) as TyreSelectScreen)?.driverTyreWidgets;
+        foreach (var car in race.PlayersCars().Where(car => !car.IsInPitLane))
+        {
+            if (first != null && car.Stops == 0 && car.Tyres != first[car.CarOfTeam].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.CarOfTeam].tyreCompound}";
+            if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop) || car.Stops == stop.Stops) continue;
+            if (car.Tyres != stop.Tyres || stop.Repair && car.CarCondition < stop.Condition) return $"{car.LastName} was to get {stop}, has {car.Tyres} {car.CarCondition}";
+        }
+        return null;
+    }
+
+    private static string? Belated(SessionHUD hud, IRaceView race, PitNotes notes)
+    {
+        foreach (var console in hud.sessionDriverWidgets)
+            // What somebody is good at can be read all the time.
+            if (console.vehicle is { } car && !IsRacing(car) && PitNotes.ChoicesOf(console).FirstOrDefault(panel => panel != console.traitsPanel.panel) is { } open) return $"{open.Node.Name} of {car.LastName}";
+        return null;
+    }
+
+    private static string? Lost(SessionHUD hud, IRaceView race, PitNotes notes)
+    {
+        if (notes.Open is not var (console, panel, at) || console.vehicle is not { } car || !IsRacing(car)) return null;
+        if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - at).Length() > 1 ? $"{panel.Node.Name} was at {at}, is at {now}" : null;
+        var isOver = panel.Node == console.pitWidget.Node && !new NextStop(race, car).IsOpen || panel == console.ersWidget.panel && !console.ersWidget.openButton.Interactable;
+        return isOver ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
+    }
+
+    private static string? Covered(SessionHUD hud, IRaceView race, PitNotes notes) => Dialogs.FirstOrDefault(dialog => dialog is not WeatherForecastDialogBox)?.GetType().Name;
+
+    private static string? Dead(SessionHUD hud, IRaceView race, PitNotes notes)
+    {
+        if (notes.Pressed is not { } control || !control.IsAlive() || notes.HasChanged) return null;
+        // What is chosen already stays so, and the camera with the car that it follows.
+        var isChosen = control is Slider or Toggle { On: true } || control.Node.Get<SessionHUDStandingsEntry>() is { } row && race.Cars.Any(car => car.IsFollowed && row.positionLabel.Text == $"{car.Position}");
+        return isChosen ? null : $"{Sight.PathOf(control.Node)} \"{Sight.TextOf(control.Node)}\"";
+    }
+}
