@@ -6,8 +6,8 @@ namespace Backend;
 /// <summary>A connection to a <see cref="BackendService"/>. Answers wait until the next frame takes them.</summary>
 /// <param name="address">As the service prints it.</param>
 /// <param name="holdsFrames">
-/// Where frames fly because nobody watches, the next one waits for whatever was asked: answers then take no time, however busy
-/// the machine is.
+/// Where frames fly because nobody watches, the game waits for whatever it asks: answers then take no time, however busy the
+/// machine is, and the service hears every question in its turn.
 /// </param>
 public sealed class HttpBackend(string address, bool holdsFrames = false) : IGameBackend
 {
@@ -22,8 +22,11 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
     public bool IsReachable => _reachable;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
-        Action<BackendError> onError) where TReply : class =>
+        Action<BackendError> onError) where TReply : class
+    {
         _ = Post(request, request is LoginRequest ? null : _ticket, _generation, onReply, onError);
+        if (holdsFrames) SpinWait.SpinUntil(() => Volatile.Read(ref _underway) == 0);
+    }
 
     private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int generation, Action<TReply> onReply,
         Action<BackendError> onError)
@@ -55,7 +58,6 @@ public sealed class HttpBackend(string address, bool holdsFrames = false) : IGam
             _asked = Environment.TickCount64;
             Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }
-        if (holdsFrames) SpinWait.SpinUntil(() => Volatile.Read(ref _underway) == 0);
         for (var count = _answers.Count; count > 0 && _answers.TryDequeue(out var answer); count--) answer();
     }
 
