@@ -40,6 +40,14 @@ public sealed partial class GameServer
         }
     }
 
+    /// <summary>A team's luck hangs on it: a run that is repeated by its seed has the same players again.</summary>
+    private string NewId(ISession session, DateTime now)
+    {
+        if (_options.Seed is not { } seed) return Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
+        for (var number = 1; ; number++)
+            if ($"{new Dice("player", seed, number).NextBits():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
+    }
+
     /// <summary>On which the career was opened last.</summary>
     private const string MachineKey = "$machine";
 
@@ -58,7 +66,7 @@ public sealed partial class GameServer
         {
             if (!request.CreateAccount)
                 throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no account on this device.");
-            player = PlayerRecord.Create(session, Convert.ToHexString(RandomNumberGenerator.GetBytes(8)), now);
+            player = PlayerRecord.Create(session, NewId(session, now), now);
             // Plainly inserted: of two first logins at the same moment one fails, is run again and finds the other's account.
             session.Execute("INSERT INTO devices VALUES ($1, $2)", device, player.Id);
         }

@@ -51,7 +51,7 @@ public sealed partial class MatchDesk
     {
         if (call.Place.Series < EventClock.FirstSeries) return null;
         call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = TitleData.ShortVersion(server.ClientVersion) });
-        return new LobbyPass(call.Place.Series, call.Player.Membership == VIPStatus.GoldVIP);
+        return new LobbyPass(call.Place.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
     });
 
     public void LeaveLobby(string player, string code) => server.Change(player, call =>

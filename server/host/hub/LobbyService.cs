@@ -129,8 +129,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                     Answer(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup { response = why });
                     return;
                 }
-                var circuits = options.Backend.LobbyCircuits;
-                var circuit = circuits[RandomNumberGenerator.GetInt32(circuits.Count)];
+                var circuit = new Dice(pass.Luck).Pick(options.Backend.LobbyCircuits);
                 var lobby = new Lobby(++_lastId, code, new PWFRaceDetails().Setup(false, circuit.CircuitEnum, circuit.Layout, 2, (int)RaceSessionLength.Short));
                 _byCode[code] = lobby;
                 Add(lobby, player, pass);

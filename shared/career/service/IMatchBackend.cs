@@ -14,7 +14,7 @@ public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
 
 /// <summary>What a player may do in a room of friends.</summary>
 /// <param name="MayRaceAlone">Without anybody but computer teams.</param>
-public sealed record LobbyPass(int Series, bool MayRaceAlone);
+public sealed record LobbyPass(int Series, bool MayRaceAlone, ulong Luck);
 
 /// <summary>A match as it was drawn when it was opened. Nothing that a player does afterwards changes it.</summary>
 public sealed class MatchPlan
