@@ -93,6 +93,6 @@ public sealed partial class Services
     /// <summary>A new team begins in the second series.</summary>
     public bool IsSeasoned { get; init; }
 
-    /// <summary>Changes how matches run here; for tests.</summary>
+    /// <summary>Changes how matches run here; for tests and films.</summary>
     public Func<MatchServerOptions, MatchServerOptions>? ArrangeMatches { get; set; }
 }

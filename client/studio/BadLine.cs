@@ -1,9 +1,7 @@
 using System.Net;
 using System.Net.Sockets;
 
-namespace Tests;
-
-/// <summary>A stretch of network before a match server that loses, delays, doubles and reorders datagrams. Its time is the test's.</summary>
+/// <summary>A stretch of network before a match server that loses, delays, doubles and reorders datagrams. Its time is its owner's.</summary>
 public sealed class BadLine : IDisposable
 {
     private const int Port = 8000;
@@ -13,9 +11,10 @@ public sealed class BadLine : IDisposable
     private readonly IPEndPoint _server;
     private readonly Random _chance = new(1);
     private readonly Dictionary<IPEndPoint, Socket> _players = [];
-    private readonly PriorityQueue<Action, double> _underway = new();
+    private readonly PriorityQueue<Action, (double, long)> _underway = new();
     private readonly byte[] _buffer = new byte[2048];
     private double _now;
+    private long _carried;
 
     public BadLine(IPAddress server)
     {
@@ -29,6 +28,9 @@ public sealed class BadLine : IDisposable
     public IPAddress Address { get; }
     public int Lost { get; private set; }
     public double Loss { get; set; } = 0.05;
+
+    /// <summary>Without loss and delay nothing comes twice either, and all in its order.</summary>
+    private bool IsGood => Loss == 0 && Delay == 0;
 
     /// <summary>What is under way waits, and arrives in a bunch afterwards.</summary>
     public bool IsHeld { get; set; }
@@ -61,7 +63,7 @@ public sealed class BadLine : IDisposable
                 var bytes = _buffer[..way.Receive(_buffer)];
                 Carry(() => _entrance.SendTo(bytes, player));
             }
-        while (!IsHeld && _underway.TryPeek(out var deliver, out var due) && due <= _now)
+        while (!IsHeld && _underway.TryPeek(out var deliver, out var due) && due.Item1 <= _now)
         {
             _underway.Dequeue();
             deliver();
@@ -70,9 +72,9 @@ public sealed class BadLine : IDisposable
 
     private void Carry(Action deliver)
     {
-        for (var copies = _chance.NextDouble() < Twice ? 2 : 1; copies > 0; copies--)
+        for (var copies = !IsGood && _chance.NextDouble() < Twice ? 2 : 1; copies > 0; copies--)
             if (_chance.NextDouble() < Loss) Lost++;
-            else _underway.Enqueue(deliver, _now + Delay * (0.8 + 0.4 * _chance.NextDouble()));
+            else _underway.Enqueue(deliver, (_now + Delay * (0.8 + 0.4 * _chance.NextDouble()), ++_carried));
     }
 
     public void Dispose()

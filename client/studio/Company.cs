@@ -18,13 +18,36 @@ public sealed class Company : IDisposable
     }
 
     private readonly List<Member> _games = [new()];
+    private BadLine? _network;
     private int _acts = 1;
     private bool _isPassing;
 
     /// <param name="first">Keeps the careers of all, and has the match server. This thread is its own.</param>
-    public Company(World first) => Lead(first);
+    public Company(World first)
+    {
+        Lead(first);
+        if (Services.Current is not { HasWindow: false } run) return;
+        var arrange = run.ArrangeMatches;
+        run.ArrangeMatches = options =>
+        {
+            options = arrange?.Invoke(options) ?? options;
+            _network?.Dispose();
+            _network = new(options.Address) { Loss = 0, Delay = 0 };
+            return options with { PublicName = $"{_network.Address}" };
+        };
+    }
 
     public int Count => _games.Count;
+
+    /// <summary>Lies between all games and the match server, and is good until somebody spoils it.</summary>
+    public BadLine Network
+    {
+        get
+        {
+            Ask(1, OwnMatchServer.Open);
+            return _network ?? throw new InvalidDataException("There is no match server of this game's own, or it was opened before the film.");
+        }
+    }
 
     /// <summary>Does something on a game's thread. The others go on with each frame that it lets pass, and stand still otherwise.</summary>
     /// <param name="game">From 1.</param>
@@ -146,6 +169,7 @@ public sealed class Company : IDisposable
         _isPassing = true;
         try
         {
+            _network?.Step(seconds);
             var leads = _acts;
             for (var game = 1; game <= Count; game++)
                 if (game != leads) Ask(game, () => World.Current.Frame(seconds));
@@ -163,5 +187,7 @@ public sealed class Company : IDisposable
             Ask(Count, () => _games[^1].Guest?.Dispose());
             _games[^1].Work.CompleteAdding();
         }
+        _network?.Dispose();
+        _network = null;
     }
 }

@@ -22,7 +22,8 @@ using Career;
 /// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is entered anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
 /// <c>race Exhibition</c> (pays for a race of that kind and waits at home until it begins; also Championship, Event and Tournament),
-/// <c>laps 2</c> (so long are races with others that the game arranges from then on; before anybody joins).
+/// <c>laps 2</c> (so long are the races on the game's own match server; before it opens), <c>network .15 .05</c> (the line there takes so many seconds and
+/// loses so much; <c>network held</c>: nothing gets through until the next one; <c>network good</c>).
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -194,8 +195,18 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "join": Company.Join(); return null;
             case "race": return Enter(Enum.Parse<GameModes>(rest, true));
             case "laps":
-                var laps = Number(rest, 1, QuickRace.MostLaps);
-                Services.Current.ArrangeMatches = options => options with { Laps = laps };
+                var (arrange, laps) = (Services.Current.ArrangeMatches, Number(rest, 1, QuickRace.MostLaps));
+                Services.Current.ArrangeMatches = options => (arrange?.Invoke(options) ?? options) with { Laps = laps };
+                return null;
+            case "network":
+                var line = Company.Network;
+                (line.IsHeld, line.Delay, line.Loss) = rest.Split(' ') switch
+                {
+                    ["held"] => (true, line.Delay, line.Loss),
+                    ["good"] => (false, 0, 0),
+                    [var delay, var loss] => (false, Number(delay), Number(loss)),
+                    _ => throw new FormatException("network takes a delay in seconds and the share that is lost, held, or good."),
+                };
                 return null;
             case "watch": _watches[world] = new(world); return null;
             case "anew": return Truths.Anew(world);
