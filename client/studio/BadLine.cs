@@ -11,7 +11,7 @@ public sealed class BadLine : IDisposable
     private readonly IPEndPoint _server;
     private readonly Random _chance = new(1);
     private readonly Dictionary<IPEndPoint, Socket> _players = [];
-    private readonly PriorityQueue<Action, (double, long)> _underway = new();
+    private readonly PriorityQueue<Action, (double Time, long Number)> _underway = new();
     private readonly byte[] _buffer = new byte[2048];
     private double _now;
     private long _carried;
@@ -63,7 +63,7 @@ public sealed class BadLine : IDisposable
                 var bytes = _buffer[..way.Receive(_buffer)];
                 Carry(() => _entrance.SendTo(bytes, player));
             }
-        while (!IsHeld && _underway.TryPeek(out var deliver, out var due) && due.Item1 <= _now)
+        while (!IsHeld && _underway.TryPeek(out var deliver, out var due) && due.Time <= _now)
         {
             _underway.Dequeue();
             deliver();

@@ -109,7 +109,7 @@ public sealed class Company : IDisposable
     /// <summary>Opens the next game, with a new team in the second series, and waits until it is at home.</summary>
     public void Join()
     {
-        var (options, now) = In(1, Invite);
+        var (options, server, now) = In(1, Invite);
         var game = new Member();
         _games.Add(game);
         new Thread(() =>
@@ -121,7 +121,7 @@ public sealed class Company : IDisposable
         _isPassing = true;
         try
         {
-            Ask(Count, () => Start(game, options, now));
+            Ask(Count, () => Start(game, options, server, now));
         }
         finally
         {
@@ -129,22 +129,23 @@ public sealed class Company : IDisposable
         }
     }
 
-    private (RunOptions Options, DateTimeOffset Now) Invite()
+    private (RunOptions Options, GameServer Server, DateTimeOffset Now) Invite()
     {
         var (run, world) = (Services.Current, World.Current);
-        if (run is not { Backend: EmbeddedBackend, HasWindow: false } || world.Options.DataFolder is not { } profile)
+        if (!run.HasWindow) OwnMatchServer.Open();
+        if (run.HasWindow || run.OwnMatchServer == null || world.Options.DataFolder is not { } profile)
             throw new InvalidDataException("Others only join a whole game that keeps its own career, and not in real time.");
-        OwnMatchServer.Open();
         return (new()
         {
             Profile = Path.Combine(profile, $"game-{Count + 1}"), Neighbour = profile, Seed = world.Options.Seed + Count,
             Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
-        }, run.Clock.GetUtcNow());
+        }, Line.Server, run.Clock.GetUtcNow());
     }
 
-    private void Start(Member game, RunOptions options, DateTimeOffset now)
+    private void Start(Member game, RunOptions options, GameServer server, DateTimeOffset now)
     {
         var run = game.Guest = new(options);
+        Services.Current.SharedServer = server;
         Services.Current.Clock.Hold(now);
         var watch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.Until(nameof(UIScreenType.HomeScreen)))
@@ -190,4 +191,10 @@ public sealed class Company : IDisposable
         _network?.Dispose();
         _network = null;
     }
+}
+
+public sealed partial class Services
+{
+    /// <summary>The server in the first game of a company, which keeps this one's career, too.</summary>
+    public GameServer? SharedServer { get; set; }
 }

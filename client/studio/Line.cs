@@ -28,8 +28,8 @@ public sealed class Line : IGameBackend
 
     public static Line Current => Services.Current.Backend as Line ?? (Line)(Services.Current.Backend = new Line(Services.Current.Backend!));
 
-    /// <summary>The server behind it, where it runs inside the game.</summary>
-    public static GameServer Server => ((EmbeddedBackend)(Services.Current.Backend is Line line ? line._backend : Services.Current.Backend!)).Server;
+    /// <summary>The server behind it, where it runs inside the game or another one in its company.</summary>
+    public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is Line line ? line._backend : Services.Current.Backend!)).Server;
 
     /// <param name="seconds">Until an answer comes, or the game gives up waiting for it.</param>
     public static void Break(Trouble trouble = Trouble.Silent, float seconds = 0) =>
