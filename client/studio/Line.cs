@@ -45,21 +45,27 @@ public sealed class Line : IGameBackend
     public bool IsBad => _trouble != Trouble.None || _underway.Count > 0;
     public bool IsReachable => !_isLost && _backend.IsReachable;
 
-    /// <summary>Hears each call of a server function.</summary>
-    public event Action<ExecuteFunctionRequest>? Asked;
+    /// <summary>Hears what the game asks for, and what the backend has just done, whether the answer arrives or not.</summary>
+    public event Action<object>? Asked, Done;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
     {
-        if (request is ExecuteFunctionRequest call) Asked?.Invoke(call);
+        Asked?.Invoke(request);
         switch (_trouble)
         {
             // Without a line no question waits: it has failed in the same frame.
             case Trouble.Silent when _seconds == 0: MainThread.Post(Fail); break;
             case Trouble.Silent: Later(Fail); break;
-            case Trouble.Late: Later(() => _backend.Send(request, onReply, onError)); break;
-            case Trouble.Deaf: _backend.Send(request, _ => Later(Fail), _ => Later(Fail)); break;
-            default: _backend.Send(request, onReply, onError); break;
+            case Trouble.Late: Later(() => Pass(onReply, onError)); break;
+            case Trouble.Deaf: Pass(_ => Later(Fail), _ => Later(Fail)); break;
+            default: Pass(onReply, onError); break;
         }
+
+        void Pass(Action<TReply> answered, Action<BackendError> failed) => _backend.Send(request, reply =>
+        {
+            Done?.Invoke(request);
+            answered(reply);
+        }, failed);
 
         void Fail()
         {

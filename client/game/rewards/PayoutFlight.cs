@@ -49,6 +49,8 @@ public static class PayoutFlight
     private static IEnumerator<Wait> Land(Action? then)
     {
         yield return Wait.Seconds(Landing + Counting);
+        // The game may have started again meanwhile.
+        if (UIManager.instance.dialogBoxManager is not { isReady: true }) yield break;
         ShowWallet();
         then?.Invoke();
     }

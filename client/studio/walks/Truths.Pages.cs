@@ -34,7 +34,7 @@ public static partial class Truths
         List<Toggle> Chosen() => [.. page!.Node.Below<Toggle>(alsoInactive: false).Where(toggle => toggle.On)];
     }
 
-    /// <summary>What a clock shows has changed until the page is entered anew.</summary>
+    /// <summary>What a clock shows has changed until the page is entered anew, and what was new isn't any more.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min)\b")]
     private static partial Regex Time();
 
@@ -49,7 +49,7 @@ public static partial class Truths
         {
             // What is offered takes turns.
             if (!node.Active || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null) return;
-            if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
+            if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText) && label.VisibleText != Localisation.Localise(Texts.New)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.Reacts ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
             foreach (var child in node.Children) Add(child, $"{path}/{child.Name}");
         }

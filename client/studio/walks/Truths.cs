@@ -41,7 +41,7 @@ public static partial class Truths
     private static string? Unseen(Watch watch)
     {
         if (!Game.IsActiveAndComplete()) return null;
-        foreach (var call in watch.Asked)
+        foreach (var call in watch.Asked.OfType<ExecuteFunctionRequest>())
         {
             using var asked = JsonDocument.Parse(call.ArgumentJson);
             foreach (var field in asked.RootElement.EnumerateObject())
@@ -81,12 +81,8 @@ public static partial class Truths
     public static Dictionary<CurrencyType, int> Purse() =>
         Kept(call => Enumerable.Range(0, (int)CurrencyType.Count).ToDictionary(type => (CurrencyType)type, type => call.Player[(CurrencyType)type])) ?? [];
 
-    private static string? Unpriced(Watch watch)
-    {
-        foreach (var (currency, left) in Purse())
-            if (watch.Purse.GetValueOrDefault(currency) - left is > 0 and var paid && !watch.HasSeen(Written(currency, paid))) return $"{Written(currency, paid)} {currency}";
-        return null;
-    }
+    private static string? Unpriced(Watch watch) =>
+        watch.Paid.Select(paid => Written(paid.Currency, paid.Amount)).FirstOrDefault(price => !watch.HasSeen(price));
 
     private static string Written(CurrencyType currency, int amount)
     {

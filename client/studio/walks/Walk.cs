@@ -13,7 +13,7 @@ public abstract class Walk
 /// <summary>Walks through the game, each way in a new career, until it has pressed often enough. What doesn't hold on the way is told as a film that shows it again.</summary>
 public sealed class Walks(int seed, string folder)
 {
-    private const int LongestWay = 250, MostTries = 24;
+    private const int LongestWay = 250, MostTries = 40;
 
     /// <summary>Each way begins on another day of it, so that it comes through every week's event.</summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);

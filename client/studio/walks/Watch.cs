@@ -14,6 +14,7 @@ public sealed class Watch
     private readonly World _world;
     private readonly Queue<HashSet<string>> _seen = new();
     private readonly Dictionary<object, long> _wrongSince = [];
+    private Dictionary<CurrencyType, int> _purse = [];
 
     public Watch(World world)
     {
@@ -21,6 +22,7 @@ public sealed class Watch
         // Behind a line that is listened to, it doesn't find the careers of this game.
         OwnMatchServer.Open();
         Line.Current.Asked += Asked.Add;
+        Line.Current.Done += Book;
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) Errors.Add(line.Text);
@@ -29,7 +31,10 @@ public sealed class Watch
     }
 
     /// <summary>Since the last step.</summary>
-    public List<ExecuteFunctionRequest> Asked { get; } = [];
+    public List<object> Asked { get; } = [];
+
+    /// <summary>What the backend has taken for it, call by call.</summary>
+    public List<(object Call, CurrencyType Currency, int Amount)> Paid { get; } = [];
 
     public List<string> Errors { get; } = [];
 
@@ -37,9 +42,6 @@ public sealed class Watch
     public UIScreen? Page { get; private set; }
 
     public List<UIDialogBox> Dialogs { get; } = [];
-
-    /// <summary>What the backend had in the player's purse then.</summary>
-    public Dictionary<CurrencyType, int> Purse { get; private set; } = [];
 
     public PitNotes Race { get; } = new();
 
@@ -57,14 +59,17 @@ public sealed class Watch
     /// <returns>The first truth that doesn't hold, and why.</returns>
     public string? Look()
     {
+        string? broken = null;
         if (Line.Current.IsBad)
         {
-            Remember(keep: true);
-            return null;
+            // Much may wait for the line, but nothing may break.
+            broken = Errors.FirstOrDefault();
+            SeePage();
+            return broken;
         }
-        if (!_world.Until(IsAnswered, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager.openDialogs)}";
-        string? broken = null;
-        _world.Until(() => !IsAnswered() || (broken = FirstBroken()) == null, Settling);
+        if (!_world.Until(Stands, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager.openDialogs)}";
+        _world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience);
+        _world.Until(() => !Stands() || (broken = FirstBroken()) == null, Settling);
         // Each fault is told once.
         if (broken != null) Race.Forget();
         Remember();
@@ -76,7 +81,7 @@ public sealed class Watch
 
     public static string Names(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
-    private bool IsAnswered() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
+    private bool Stands() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
         && !dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox);
 
     private string? FirstBroken()
@@ -86,17 +91,27 @@ public sealed class Watch
         return null;
     }
 
-    private void Remember(bool keep = false)
+    private void SeePage() => _seen.Enqueue([.. Sight.Labels.Where(label => _world.IsInSight(label.Node)).Select(label => label.VisibleText)]);
+
+    private void Remember()
     {
-        if (_seen.Count == Remembered) _seen.Dequeue();
-        _seen.Enqueue([.. Sight.Labels.Where(label => _world.IsInSight(label.Node)).Select(label => label.VisibleText)]);
-        if (keep) return;
+        SeePage();
+        while (_seen.Count > Remembered) _seen.Dequeue();
         Asked.Clear();
+        Paid.Clear();
         Errors.Clear();
         Page = UIManager.instance.currentScreen;
         Dialogs.Clear();
         Dialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
-        Purse = Truths.Purse();
+        _purse = Truths.Purse();
         Race.Follow();
+    }
+
+    private void Book(object call)
+    {
+        var purse = Truths.Purse();
+        foreach (var (currency, left) in purse)
+            if (_purse.GetValueOrDefault(currency) - left is > 0 and var amount) Paid.Add((call, currency, amount));
+        _purse = purse;
     }
 }
