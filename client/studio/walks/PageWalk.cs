@@ -19,7 +19,7 @@ public sealed class PageWalk : Walk
             < 4 => "over",
             < 8 => $"line {Troubles[dice.Next(Troubles.Length)]} {dice.Next(6)}",
             < 14 when UIManager.instance.dialogBoxManager.openDialogs.Count == 0 => "anew",
-            < 16 => "key Escape",
+            < 25 => "key Escape",
             _ => walker.Press(world) ?? "key Escape",
         };
     }

@@ -74,6 +74,7 @@ public sealed class Walks(int seed, string folder)
     /// <summary>Leaves out what isn't needed to see it, as long as that is quickly found out.</summary>
     private List<string> Shorten(List<string> steps, string fault, DateTime day)
     {
+        if (!Shows(steps)) return ["# It didn't happen again.", .. steps];
         var tries = 0;
         for (var size = steps.Count / 2; size > 0; size /= 2)
             for (var from = steps.Count - 1 - size; from >= 0 && tries < MostTries; from -= size)

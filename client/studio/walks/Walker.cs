@@ -9,14 +9,13 @@ public sealed class Walker(Random dice)
     /// <returns>The next press as a film's step, or nothing where all is closed.</returns>
     public string? Press(World world)
     {
-        var place = $"{UIManager.instance.currentScreenName} {Watch.Names(UIManager.instance.dialogBoxManager.openDialogs)}";
-        if (Sight.Controls(world).MinBy(control => _pressed.GetValueOrDefault(Name(control)) * 4 + dice.Next(8)) is not { } control) return null;
-        _pressed[Name(control)] = _pressed.GetValueOrDefault(Name(control)) + 1;
+        if (Sight.Controls(world).MinBy(control => _pressed.GetValueOrDefault(Kind(control)) * 4 + dice.Next(8)) is not { } control) return null;
+        _pressed[Kind(control)] = _pressed.GetValueOrDefault(Kind(control)) + 1;
         Presses++;
         return $"click {NameFor(control, world)}";
 
-        // Rows of a list are alike.
-        string Name(Control control) => $"{place}{WithoutNumbers(Sight.PathOf(control.Node))}";
+        // Rows of a list are alike, and so are the bars on each page.
+        static string Kind(Control control) => WithoutNumbers(Sight.PathOf(control.Node));
     }
 
     public static string WithoutNumbers(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
