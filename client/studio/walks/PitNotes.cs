@@ -19,18 +19,21 @@ public sealed class PitNotes
     public Dictionary<int, CarOrders> Told { get; } = [];
     public Dictionary<int, StopOrders> Called { get; } = [];
 
-    /// <summary>What was pressed last.</summary>
+    /// <summary>With the last step.</summary>
     public Control? Pressed { get; private set; }
 
     /// <summary>The choice that has been open since, and where it stood.</summary>
     public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? Open { get; private set; }
+
+    /// <summary>What the press switched, and the car that the camera has followed since.</summary>
+    public (Toggle? Switch, bool On, ICarView? Followed)? Chosen { get; private set; }
 
     public bool HasChanged => Look() != _before;
 
     /// <summary>Somebody is about to.</summary>
     public void Press(Control? control)
     {
-        (Pressed, Open) = (control, null);
+        (Pressed, Open, Chosen) = (control, null, null);
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var console in hud.sessionDriverWidgets) Hear(console, control, hud.driverStandingsWidget.strategyEntry);
         _before = Look();
@@ -68,6 +71,8 @@ public sealed class PitNotes
             Told[car.CarOfTeam] = told;
             if (Called.TryGetValue(car.CarOfTeam, out var stop) && car.Stops > stop.Stops && !car.IsInPitLane) Called.Remove(car.CarOfTeam);
         }
+        Chosen ??= (Pressed as Toggle, Pressed is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowed));
+        Pressed = null;
         if (Open == null && hud.sessionDriverWidgets.SelectMany(console => ChoicesOf(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) open)
             Open = (open.console, open.panel, open.panel.Node.Rect.ScreenPosition);
     }
@@ -76,7 +81,7 @@ public sealed class PitNotes
     {
         Told.Clear();
         Called.Clear();
-        (Pressed, Open) = (null, null);
+        (Pressed, Open, Chosen) = (null, null, null);
     }
 
     /// <summary>What is open over a console until somebody has chosen.</summary>
@@ -94,6 +99,8 @@ public sealed class PitNotes
             look.Add(control.Reacts);
             look.Add(control is Toggle { On: true });
         }
+        // In a race they change all the time.
+        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in Sight.Labels) look.Add(label.Text);
         foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) look.Add((CarOrders.Of(car), car.IsGoingToPit, car.AttackMode, car.FanBoost));
         look.Add(App.instance.sessionCameraManager?.target);
         look.Add(App.instance.sessionCameraManager?.cameraController?.type);

@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>Through races of each kind that one game can drive alone, from their circuit to the results, and into the next one.</summary>
 public sealed class RaceWalk : Walk
 {
@@ -23,6 +25,7 @@ public sealed class RaceWalk : Walk
             < 2 when IsUnderGreen => $"flag {(dice.Next(2) == 0 ? RaceFlag.Yellow : RaceFlag.VirtualSafetyCar)}",
             < 3 when IsUnderGreen => $"flag {RaceFlag.SafetyCar}",
             < 4 => $"outage {dice.Next(1, 8)}",
+            < 5 when dice.Next(3) == 0 => $"away {dice.Next(1, 5)}",
             < 7 => "key Escape",
             < 25 => "wait 1",
             < 45 => $"wait {dice.Next(2, 12)}",
@@ -38,8 +41,12 @@ public sealed class RaceWalk : Walk
         var (queue, series) = (Game.instance.raceQueueManager, Game.instance.player.playerChampionshipData.currentSeriesID);
         List<GameModes> open = [GameModes.Championship];
         if (series > 0) open.Add(GameModes.Exhibition);
-        if (series > 0 && Game.instance.eventManager.IsEventRunning() && queue.GetTimeToEntry(GameModes.Event) == 0) open.AddRange([GameModes.Event, GameModes.Event]);
+        if (series > 0 && HasEvent && queue.GetTimeToEntry(GameModes.Event) == 0) open.AddRange([GameModes.Event, GameModes.Event]);
         if (UIMastersTournamentRace.IsUnlocked && Game.instance.tournamentManager.TournamentActive && queue.GetTimeToEntry(GameModes.Tournament) == 0) open.Add(GameModes.Tournament);
         return open[dice.Next(open.Count)];
     }
+
+    /// <summary>Some cost stars, which have to be won first.</summary>
+    private static bool HasEvent => Game.instance.eventManager is var events && events.IsEventRunning() && events.GetEventChampionshipData() is { } data
+        && data.StarsFor(Game.instance.userDataManager.HasRacedInEventToday()) <= Game.instance.financeManager.Get(CurrencyType.EventCurrency);
 }

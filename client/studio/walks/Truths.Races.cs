@@ -71,17 +71,28 @@ public static partial class Truths
     {
         if (notes.Open is not var (console, panel, at) || console.vehicle is not { } car || !IsRacing(car)) return null;
         if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - at).Length() > 1 ? $"{panel.Node.Name} was at {at}, is at {now}" : null;
-        var isOver = panel.Node == console.pitWidget.Node && !new NextStop(race, car).IsOpen || panel == console.ersWidget.panel && !console.ersWidget.openButton.Interactable;
-        return isOver ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
+        // Under a flag there is no energy to play with, and past the last way into the pits no stop.
+        return panel == console.ersWidget.panel || panel.Node == console.pitWidget.Node && !new NextStop(race, car).IsOpen ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
+    }
+
+    private static string? Undone(SessionHUD hud, IRaceView race, PitNotes notes)
+    {
+        if (notes.Chosen is not var (chosen, on, followed)) return null;
+        if (chosen != null && chosen.IsAlive() && chosen.Node.Active && chosen.On != on && !hud.sessionDriverWidgets.Any(console => console.ersWidget.modeToggles.Contains(chosen)))
+            return $"{Sight.PathOf(chosen.Node)} \"{Sight.TextOf(chosen.Node)}\" was {(on ? "on" : "off")}";
+        // Nobody looks at an empty garage, and with both cars home the winner is what there is to see.
+        return followed is { IsOut: false, IsFollowed: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followed.LastName}" : null;
     }
 
     private static string? Covered(SessionHUD hud, IRaceView race, PitNotes notes) => Dialogs.FirstOrDefault(dialog => dialog is not WeatherForecastDialogBox)?.GetType().Name;
 
-    private static string? Dead(SessionHUD hud, IRaceView race, PitNotes notes)
+    private static string? Dead(Watch watch)
     {
-        if (notes.Pressed is not { } control || !control.IsAlive() || notes.HasChanged) return null;
-        // What is chosen already stays so, and the camera with the car that it follows.
-        var isChosen = control is Slider or Toggle { On: true } || control.Node.Get<SessionHUDStandingsEntry>() is { } row && race.Cars.Any(car => car.IsFollowed && row.positionLabel.Text == $"{car.Position}");
+        if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
+        var race = RaceDisplay.Race;
+        // What is chosen already stays so, and the camera with the car that it follows; with both cars home that is the winner.
+        var isChosen = control is Slider or Toggle { On: true } || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing)
+            || control.Node.Get<SessionHUDStandingsEntry>() is { } row && race?.Cars.Any(car => car.IsFollowed && row.positionLabel.Text == $"{car.Position}") == true;
         return isChosen ? null : $"{Sight.PathOf(control.Node)} \"{Sight.TextOf(control.Node)}\"";
     }
 }

@@ -23,8 +23,9 @@ public static partial class Truths
         new("A car gets the tyres that were chosen", InRace(Misfitted)),
         new("Whoever is home or out has nothing to choose", InRace(Belated)),
         new("A choice stays open where it is", InRace(Lost)),
+        new("What was chosen stays chosen", InRace(Undone)),
         new("Nothing covers a race", InRace(Covered)),
-        new("What can be pressed does something", InRace(Dead)),
+        new("What can be pressed does something", Dead),
     ];
 
     private static IReadOnlyList<UIDialogBox> Dialogs => UIManager.instance.dialogBoxManager.openDialogs;

@@ -69,7 +69,7 @@ public sealed class Watch
         }
         if (!_world.Until(Stands, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager.openDialogs)}";
         _world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience);
-        _world.Until(() => !Stands() || (broken = FirstBroken()) == null, Settling);
+        _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, Settling);
         // Each fault is told once.
         if (broken != null) Race.Forget();
         Remember();
