@@ -47,6 +47,10 @@ public sealed class App : Component
     public bool processPlayfabQueue => mProcessPlayfabQueue;
     public bool isBootingUp => mIsBootingUp;
     public bool isRestarting => mIsRestarting;
+
+    /// <summary>The game that was played is over, and about to be taken apart: nobody hears of it any more.</summary>
+    public static bool IsLeavingGame => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { leadsToLogin: true };
+
     public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
     public void MarkRestarting(bool inValue) => mIsRestarting = inValue;
 

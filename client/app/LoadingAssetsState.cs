@@ -15,12 +15,13 @@ public sealed class LoadingAssetsState : AppState
     private StateType mAppStateToSet;
     private EGameState mGameStateToSet;
     private UIScreenSet.Type mScreenSetToLoad = UIScreenSet.Type.NotSet;
-    private bool mTitleWaits, mLoadCircuit, mLoadScreenSet, mLoadUIManager;
+    private bool mLoadCircuit, mLoadScreenSet, mLoadUIManager;
     private bool mWaitForMatchMakingState, mWaitForCircuitDetailsFromServer, mWaitForEventTeamReset, mWaitForUnloadLiveries;
 
     public override StateType stateType => StateType.LoadingAssets;
     public EGameState postLoadGameState => mGameStateToSet;
     public GState state => mState;
+    public bool leadsToLogin => mAppStateToSet == StateType.Boot;
 
     public void SetPostLoadingStates(StateType app_state, EGameState game_state) => (mAppStateToSet, mGameStateToSet) = (app_state, game_state);
     public void SetWaitForMatchMakingState(bool inValue) => mWaitForMatchMakingState = inValue;
@@ -33,7 +34,6 @@ public sealed class LoadingAssetsState : AppState
     {
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
-        mTitleWaits = false;
         // A game that starts anew brings the player's own team along.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
@@ -42,12 +42,9 @@ public sealed class LoadingAssetsState : AppState
         if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
             ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
-        else if (inPreviousState != StateType.Boot && !IsHomeReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) != null)
-        {
-            // A page that just comes into view can't be left yet, and must not outlive the game that it shows.
-            mTitleWaits = !ui.canChangeScreen;
-            ui.ChangeScreenFull(UIScreenType.TitleLoadingScreen, UIManager.ScreenTransition.Wipe, 1, inDeferredCheck: false);
-        }
+        // Also while another page still fades in, which must not outlive the game that it shows.
+        else if (inPreviousState != StateType.Boot && !IsHomeReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
+            ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
 
     private bool LeadsHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
@@ -106,12 +103,6 @@ public sealed class LoadingAssetsState : AppState
         if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
         // A race's page may still come into view, but nobody takes it away.
         if (ui.isScreenFadeActive && ui.currentScreen is not SessionLoadingScreen && !IsHomeReady) return;
-        if (mTitleWaits)
-        {
-            mTitleWaits = false;
-            ui.ChangeScreen(UIScreenType.TitleLoadingScreen);
-            return;
-        }
 
         mLoadCircuit = false;
         mCircuitLoadingState = EState.None;

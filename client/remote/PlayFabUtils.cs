@@ -104,7 +104,7 @@ public static class PlayFabUtils
     private static void Answered(int game, Action answer)
     {
         State.Open--;
-        if (game == State.Game) answer();
+        if (game == State.Game && !App.IsLeavingGame) answer();
     }
 
     private static void OnRequestError(CloudScriptCallRequest request, BackendError error)

@@ -211,6 +211,8 @@ public sealed partial class UIManager
     {
         mIsChangingScreen = false;
         if (mDesiredNavigation is not { screen: var next }) return;
+        // Wherever the player was going: that page would outlive its game.
+        if (App.IsLeavingGame && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
 
         UpdateNavigationStacks(next);
         if (mCurrentScreen != null)

@@ -67,8 +67,12 @@ public sealed partial class UIManager : Component
         mTutorialWipe = Node.FirstBelow<UITutorialScreenWipe>();
     }
 
+    /// <summary>Its game is over: it only stands there until the next page covers it.</summary>
+    private bool IsPageOver => App.IsLeavingGame && mCurrentScreen is not TitleLoadingScreen;
+
     protected override void OnFrame()
     {
+        if (IsPageOver) return;
         mCurrentScreen?.OnUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnUpdate();
@@ -77,6 +81,7 @@ public sealed partial class UIManager : Component
 
     protected override void OnLateFrame()
     {
+        if (IsPageOver) return;
         GiveBackFocus();
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();

@@ -330,6 +330,32 @@ public sealed class BootTests : IDisposable
         Assert.True(game.World.Until(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
     }
 
+    /// <summary>A page that was still on its way would stand there while its game is gone, and the answer would reach into it.</summary>
+    [Theory]
+    [InlineData(5, UIManager.ScreenTransition.Fade)]
+    [InlineData(0, UIManager.ScreenTransition.None)]
+    [InlineData(-5, UIManager.ScreenTransition.Fade)]
+    [InlineData(-15, UIManager.ScreenTransition.None)]
+    public void No_page_and_no_answer_of_the_old_game_comes_through_a_restart(int frames, UIManager.ScreenTransition transition)
+    {
+        using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
+        StoreItem? pack = null;
+        Assert.True(game.World.Until(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
+        var tokens = Game.instance.financeManager.tokens;
+        Line.Break(Line.Trouble.Late, .5f);
+        Game.instance.storeManager.PurchaseItem(pack!, _ => Assert.Fail("The player has left."));
+        if (frames < 0) App.instance.RestartGame(false, true);
+        game.World.Frames(Math.Max(0, -frames));
+        UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
+        game.World.Frames(Math.Max(0, frames));
+        if (frames >= 0) App.instance.RestartGame(false, true);
+        Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState));
+        Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
+        Line.Mend();
+        game.AtHome();
+        Assert.Equal(tokens - pack!.price.Amount, Game.instance.financeManager.tokens);
+    }
+
     /// <summary>Its career was opened on another machine while this one slept.</summary>
     [Fact]
     public void Whoever_is_no_longer_logged_in_isnt_asked_for_the_time_in_every_frame()
