@@ -12,7 +12,7 @@ public static partial class Truths
 {
     public static readonly Truth[] All =
     [
-        new("Nothing goes wrong", watch => watch.Errors.FirstOrDefault() ?? Open<PlayfabErrorDialogBox>()?.playfabErrorText.VisibleText),
+        new("Nothing goes wrong", watch => watch.Errors.FirstOrDefault() ?? (Open<PlayfabErrorDialogBox>() is { playfabErrorNormalHeader.Active: true } error ? error.playfabErrorText.VisibleText : null)),
         new("What is open belongs to the page", LeftOver),
         new("What opened last is in front", Hidden),
         new("What the backend is asked about was on the page", Unseen),

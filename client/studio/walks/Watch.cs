@@ -67,7 +67,7 @@ public sealed class Watch
             SeePage();
             return broken;
         }
-        if (!_world.Until(Stands, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager.openDialogs)}";
+        if (!_world.Until(Stands, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
         _world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience);
         _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, Settling);
         // Each fault is told once.
@@ -81,7 +81,9 @@ public sealed class Watch
 
     public static string Names(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
+    /// <summary>A start ends at home, or with a word that tells what to do.</summary>
     private bool Stands() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
+        && (App.instance.stateManager.currentState is PlayingAppState || dialogs.openDialogs.Count > 0)
         && !dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox);
 
     private string? FirstBroken()
@@ -91,7 +93,13 @@ public sealed class Watch
         return null;
     }
 
-    private void SeePage() => _seen.Enqueue([.. Sight.Labels.Where(label => _world.IsInSight(label.Node)).Select(label => label.VisibleText)]);
+    private void SeePage()
+    {
+        _seen.Enqueue([.. Sight.Labels.Where(label => _world.IsInSight(label.Node)).Select(label => label.VisibleText)]);
+        Page = UIManager.instance.currentScreen;
+        Dialogs.Clear();
+        Dialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
+    }
 
     private void Remember()
     {
@@ -100,9 +108,6 @@ public sealed class Watch
         Asked.Clear();
         Paid.Clear();
         Errors.Clear();
-        Page = UIManager.instance.currentScreen;
-        Dialogs.Clear();
-        Dialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
         _purse = Truths.Purse();
         Race.Follow();
     }
