@@ -42,7 +42,8 @@ public static partial class Truths
     private static string? Unseen(Watch watch)
     {
         if (!Game.IsActiveAndComplete()) return null;
-        foreach (var call in watch.Asked.OfType<ExecuteFunctionRequest>())
+        // Nobody knows yet who applies next.
+        foreach (var call in watch.Asked.OfType<ExecuteFunctionRequest>().Where(call => !call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))))
         {
             using var asked = JsonDocument.Parse(call.ArgumentJson);
             foreach (var field in asked.RootElement.EnumerateObject())

@@ -75,12 +75,20 @@ public sealed class Walks(int seed, string folder)
     private List<string> Shorten(List<string> steps, string fault, DateTime day)
     {
         if (!Shows(steps)) return ["# It didn't happen again.", .. steps];
+        // What came last has mostly done it.
+        var begun = steps.IndexOf("watch") + 1;
+        for (var last = 4; last < steps.Count - begun; last *= 2)
+        {
+            List<string> shorter = [.. steps[..begun], .. steps[^last..]];
+            if (!Shows(shorter)) continue;
+            steps = shorter;
+            break;
+        }
         var tries = 0;
-        for (var size = steps.Count / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= 0 && tries < MostTries; from -= size)
+        for (var size = (steps.Count - begun) / 2; size > 0; size /= 2)
+            for (var from = steps.Count - 1 - size; from >= begun && tries < MostTries; from -= size, tries++)
             {
                 List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
-                tries++;
                 if (Shows(shorter)) steps = shorter;
             }
         return steps;

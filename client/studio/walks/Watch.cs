@@ -9,7 +9,7 @@ public sealed class Watch
     /// <summary>In frames. Whatever isn't true by then was no matter of an animation, and who waits longer waits in vain.</summary>
     private const int Settling = 90, Moment = 30, Patience = 60 * 30;
 
-    private const int Remembered = 4;
+    private const int Remembered = 10;
 
     private readonly World _world;
     private readonly Queue<HashSet<string>> _seen = new();
