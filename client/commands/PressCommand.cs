@@ -1,7 +1,7 @@
 /// <summary>Presses whatever can be pressed, and tells what doesn't hold then.</summary>
 public sealed class PressCommand : ICommand
 {
-    private static readonly Dictionary<string, Func<Walk>> Places = new() { ["pages"] = () => new PageWalk(), ["races"] = () => new RaceWalk() };
+    private static readonly Dictionary<string, Func<Walk>> Places = new() { ["pages"] = () => new PageWalk(), ["races"] = () => new RaceWalk(), ["rooms"] = () => new RoomWalk() };
 
     public string Help => "./play --press 2000 pages           presses so often whatever can be pressed, and tells as a film what doesn't hold then; also races, rooms, or all of them";
 

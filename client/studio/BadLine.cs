@@ -30,7 +30,7 @@ public sealed class BadLine : IDisposable
     public double Loss { get; set; } = 0.05;
 
     /// <summary>Without loss and delay nothing comes twice either, and all in its order.</summary>
-    private bool IsGood => Loss == 0 && Delay == 0;
+    public bool IsGood => Loss == 0 && Delay == 0;
 
     /// <summary>What is under way waits, and arrives in a bunch afterwards.</summary>
     public bool IsHeld { get; set; }

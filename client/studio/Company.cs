@@ -49,6 +49,11 @@ public sealed class Company : IDisposable
         }
     }
 
+    /// <summary>Nobody hears of anybody else.</summary>
+    public bool IsCutOff => _network is { IsHeld: true };
+
+    public bool IsHardToHear => _network is { IsGood: false };
+
     /// <summary>Does something on a game's thread. The others go on with each frame that it lets pass, and stand still otherwise.</summary>
     /// <param name="game">From 1.</param>
     public T In<T>(int game, Func<T> what)
@@ -109,7 +114,7 @@ public sealed class Company : IDisposable
     /// <summary>Opens the next game, with a new team in the second series, and waits until it is at home.</summary>
     public void Join()
     {
-        var (options, server, now) = In(1, Invite);
+        var (options, server, matches, now) = In(1, Invite);
         var game = new Member();
         _games.Add(game);
         new Thread(() =>
@@ -121,7 +126,7 @@ public sealed class Company : IDisposable
         _isPassing = true;
         try
         {
-            Ask(Count, () => Start(game, options, server, now));
+            Ask(Count, () => Start(game, options, server, matches, now));
         }
         finally
         {
@@ -129,7 +134,7 @@ public sealed class Company : IDisposable
         }
     }
 
-    private (RunOptions Options, GameServer Server, DateTimeOffset Now) Invite()
+    private (RunOptions Options, GameServer Server, MatchServer.Hub Matches, DateTimeOffset Now) Invite()
     {
         var (run, world) = (Services.Current, World.Current);
         if (!run.HasWindow) OwnMatchServer.Open();
@@ -139,13 +144,13 @@ public sealed class Company : IDisposable
         {
             Profile = Path.Combine(profile, $"game-{Count + 1}"), Neighbour = profile, Seed = world.Options.Seed + Count,
             Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
-        }, Line.Server, run.Clock.GetUtcNow());
+        }, Line.Server, run.OwnMatchServer.Hub, run.Clock.GetUtcNow());
     }
 
-    private void Start(Member game, RunOptions options, GameServer server, DateTimeOffset now)
+    private void Start(Member game, RunOptions options, GameServer server, MatchServer.Hub matches, DateTimeOffset now)
     {
         var run = game.Guest = new(options);
-        Services.Current.SharedServer = server;
+        (Services.Current.SharedServer, Services.Current.SharedMatches) = (server, matches);
         Services.Current.Clock.Hold(now);
         var watch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.Until(nameof(UIScreenType.HomeScreen)))
@@ -197,4 +202,7 @@ public sealed partial class Services
 {
     /// <summary>The server in the first game of a company, which keeps this one's career, too.</summary>
     public GameServer? SharedServer { get; set; }
+
+    /// <summary>The match server there.</summary>
+    public MatchServer.Hub? SharedMatches { get; set; }
 }

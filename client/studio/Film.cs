@@ -21,6 +21,7 @@ using Career;
 /// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>silent</c>; <c>line good</c>),
 /// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is entered anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
+/// <c>link</c> follows the link into a room that was copied last in one of them, <c>type code</c> types the code in it.
 /// <c>race Exhibition</c> (pays for a race of that kind and waits at home until it begins; also Championship, Event and Tournament),
 /// <c>laps 2</c> (so long are the races on the game's own match server; before it opens), <c>network .15 .05</c> (the line there takes so many seconds and
 /// loses so much; <c>network held</c>: nothing gets through until the next one; <c>network good</c>).
@@ -103,7 +104,15 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     public string? Step(string step)
     {
         var (game, deed) = ReadGame(step);
-        return Company.In(game, () => Try(deed) ?? Watching?.Look());
+        return Company.In(game, () => Try(deed)) ?? Look();
+    }
+
+    /// <summary>What one player does, the others see, too.</summary>
+    private string? Look()
+    {
+        for (var game = 1; game <= Company.Count; game++)
+            if (Company.In(game, () => Watching?.Look(Company)) is { } fault) return Company.Count == 1 ? fault : $"Game {game}: {fault}";
+        return null;
     }
 
     /// <summary>A page or a number that was mistyped is a step that fails, and no crash; so is one that comes before there is a career.</summary>
@@ -132,6 +141,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "open": open(rest); return null;
             case "click": return Click(rest);
             case "press": return Press(rest);
+            case "type" when rest == "code": world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.Frames(2); return null;
             case "type": world.Type(Unquote(rest)); world.Frames(2); return null;
             case "key":
                 Watching?.Race.Press(null);
@@ -193,6 +203,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "veteran": GoToTier(Tiers, SampleVeteran.Arrange); return null;
             case "survive": return new Novice(world, moment => Survival.DieOnce(folder, moment)).PlayUntil(() => Novice.IsFree, LongestPlay);
             case "join": Company.Join(); return null;
+            case "link": DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.Frames(12); return null;
             case "race": return Enter(Enum.Parse<GameModes>(rest, true));
             case "laps":
                 var (arrange, laps) = (Services.Current.ArrangeMatches, Number(rest, 1, QuickRace.MostLaps));

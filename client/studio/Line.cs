@@ -31,6 +31,9 @@ public sealed class Line : IGameBackend
     /// <summary>The server behind it, where it runs inside the game or another one in its company.</summary>
     public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is Line line ? line._backend : Services.Current.Backend!)).Server;
 
+    /// <summary>The match server there, once it is open.</summary>
+    public static MatchServer.Hub? Matches => Services.Current.SharedMatches ?? Services.Current.OwnMatchServer?.Hub;
+
     /// <param name="seconds">Until an answer comes, or the game gives up waiting for it.</param>
     public static void Break(Trouble trouble = Trouble.Silent, float seconds = 0) =>
         (Current._trouble, Current._seconds, Current._isLost) = (trouble, seconds, trouble == Trouble.Silent && seconds == 0);

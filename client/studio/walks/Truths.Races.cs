@@ -45,14 +45,14 @@ public static partial class Truths
 
     /// <summary>The race as it is driven, on this machine or on the match server inside the game.</summary>
     private static SimRace? Driven => Game.instance.sessionManager.raceOrders != null ? Game.instance.localSimManager.localSimulation.raceManager
-        : Services.Current.OwnMatchServer?.Hub.Matches.FirstOrDefault(match => match.Players.Contains(MultiplayerClient.instance.data.mPlayfabPlayerID))?.Race;
+        : Line.Matches?.Matches.FirstOrDefault(match => match.Players.Contains(MultiplayerClient.instance.data.mPlayfabPlayerID))?.Race;
 
     private static string? Misfitted(SessionHUD hud, IRaceView race, PitNotes notes)
     {
         var first = (UIManager.instance.GetScreen(UIScreenType.TyreSelectScreen) as TyreSelectScreen)?.driverTyreWidgets;
         foreach (var car in race.PlayersCars().Where(car => !car.IsInPitLane))
         {
-            if (first != null && car.Stops == 0 && car.Tyres != first[car.CarOfTeam].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.CarOfTeam].tyreCompound}";
+            if (notes.AreTyresChosen && first != null && car.Stops == 0 && car.Tyres != first[car.CarOfTeam].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.CarOfTeam].tyreCompound}";
             if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop) || car.Stops == stop.Stops) continue;
             if (car.Tyres != stop.Tyres || stop.Repair && car.CarCondition < stop.Condition) return $"{car.LastName} was to get {stop}, has {car.Tyres} {car.CarCondition}";
         }

@@ -42,13 +42,21 @@ public sealed class Walks(int seed, string folder)
             steps.Add(step);
             if (film.Step(step) is { } failure) return failure;
         }
-        for (var end = Math.Min(last, _walker.Presses + LongestWay); _walker.Presses < end && !world.Quitting && walk.Next(world, _walker) is { } step;)
+        for (var end = Math.Min(last, _walker.Presses + LongestWay); _walker.Presses < end && Next(walk, film.Company) is { } step;)
         {
             steps.Add(step);
             if (film.Step(step) is { } fault && _known.Add(Kind(fault))) return fault;
         }
         return null;
     });
+
+    /// <summary>Chance says whose turn it is.</summary>
+    private string? Next(Walk walk, Company company)
+    {
+        var game = _walker.Dice.Next(company.Count) + 1;
+        var step = company.In(game, () => World.Current.Quitting ? null : walk.Next(World.Current, _walker));
+        return game == 1 || step == null ? step : $"{game}: {step}";
+    }
 
     /// <summary>A game that always begins in the same way, so that the same steps lead to the same place.</summary>
     private string? Play(DateTime day, Func<Film, World, string?> play)

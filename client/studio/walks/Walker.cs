@@ -6,10 +6,13 @@ public sealed class Walker(Random dice)
     public Random Dice => dice;
     public int Presses { get; private set; }
 
+    /// <param name="way">Where he wants to go, he presses nothing but these words.</param>
     /// <returns>The next press as a film's step, or nothing where all is closed.</returns>
-    public string? Press(World world)
+    public string? Press(World world, params string[] way)
     {
-        if (Sight.Controls(world).MinBy(control => _pressed.GetValueOrDefault(Kind(control)) * 4 + dice.Next(8)) is not { } control) return null;
+        var open = Sight.Controls(world);
+        if (way.Length > 0) open.RemoveAll(control => !way.Contains(Sight.TextOf(control.Node)));
+        if (open.MinBy(control => _pressed.GetValueOrDefault(Kind(control)) * 4 + dice.Next(8)) is not { } control) return null;
         _pressed[Kind(control)] = _pressed.GetValueOrDefault(Kind(control)) + 1;
         Presses++;
         return $"click {NameFor(control, world)}";

@@ -9,6 +9,9 @@ public sealed class Watch
     /// <summary>In frames. Whatever isn't true by then was no matter of an animation, and who waits longer waits in vain.</summary>
     private const int Settling = 90, Moment = 30, Patience = 60 * 30;
 
+    /// <summary>What gets lost on the line is said again.</summary>
+    private const int Repeating = 15 * 30;
+
     private const int Remembered = 10;
 
     private readonly World _world;
@@ -46,10 +49,11 @@ public sealed class Watch
     public PitNotes Race { get; } = new();
 
     /// <summary>A race goes on meanwhile: what may come right in a moment is looked at again after the next steps, and nobody waits for it.</summary>
-    public string? IfItLasts(object truth, string? why)
+    /// <param name="frames">Longer for what takes its time.</param>
+    public string? IfItLasts(object truth, string? why, int frames = Moment)
     {
         if (why == null) _wrongSince.Remove(truth);
-        else if (!_wrongSince.TryAdd(truth, Clock.Frame) && Clock.Frame - _wrongSince[truth] > Moment) return why;
+        else if (!_wrongSince.TryAdd(truth, Clock.Frame) && Clock.Frame - _wrongSince[truth] > frames) return why;
         return null;
     }
 
@@ -57,11 +61,13 @@ public sealed class Watch
     public bool HasSeen(string text) => _seen.Any(page => page.Any(seen => seen.Contains(text, StringComparison.OrdinalIgnoreCase)));
 
     /// <returns>The first truth that doesn't hold, and why.</returns>
-    public string? Look()
+    public string? Look(Company company)
     {
         string? broken = null;
-        if (Line.Current.IsBad)
+        if (Line.Current.IsBad || company.IsCutOff)
         {
+            // Whoever is silent in a race is driven for.
+            if (company.IsCutOff) Race.Forget();
             // Much may wait for the line, but nothing may break.
             broken = Errors.FirstOrDefault();
             SeePage();
@@ -69,7 +75,7 @@ public sealed class Watch
         }
         if (!_world.Until(Stands, Patience)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {Names(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
         _world.Until(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Patience);
-        _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, Settling);
+        _world.Until(() => (broken = Stands() ? FirstBroken() : null) == null, company.IsHardToHear ? Repeating : Settling);
         // Each fault is told once.
         if (broken != null) Race.Forget();
         Remember();

@@ -17,6 +17,11 @@ public interface IHubService
     void Leave(PlayerSession session);
 }
 
+/// <summary>Where a player is, as the server has it.</summary>
+/// <param name="Room">Its code, and what he has to see of it.</param>
+/// <param name="Race">The one that counts on him, or has just ended.</param>
+public sealed record Whereabouts((string Code, RSPGroupData State)? Room, Match? Race, bool IsInQueue);
+
 /// <summary>
 /// The server's front door. It knows who is there, answers strangers with as little as possible, and hands everything else
 /// to the queue, to a player's match or to another service.
@@ -197,6 +202,9 @@ public sealed class Hub
     }
 
     internal bool IsInQueue(string player) => _queue.Contains(player);
+
+    /// <summary>For whoever leads the server's time, and looks between two of its steps.</summary>
+    public Whereabouts WhereIs(string player) => new(_lobbies.Look(player), MatchOf(player), IsInQueue(player));
 
     /// <summary>From now on its players' messages are the match's.</summary>
     internal void Start(Match match)

@@ -26,6 +26,9 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     public bool Contains(string player) => _byPlayer.ContainsKey(player);
 
+    /// <returns>The code of the player's room, and the room as he has to see it.</returns>
+    public (string Code, RSPGroupData Room)? Look(string player) => _byPlayer.GetValueOrDefault(player) is { } room ? (room.Code, Describe(room, player)) : null;
+
     /// <summary>A member's place survives his line: he is missing when he is silent.</summary>
     public void Leave(PlayerSession session) { }
 

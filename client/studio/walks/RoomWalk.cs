@@ -1,0 +1,50 @@
+/// <summary>Through rooms of friends and the races that begin there, with two or three games that press in turn, or before one has heard of the other.</summary>
+public sealed class RoomWalk : Walk
+{
+    private const int Tiers = 7, MostGames = 3;
+
+    /// <summary>Into a room, through its race and back.</summary>
+    private static readonly string[] Way =
+    [
+        Texts.RaceWithFriends, Texts.OpenRoom, Texts.PasteCode, Texts.JoinRoom, Texts.IAmReady, Texts.StartTheRace, Texts.TakeThisRace, Texts.ToQualifying, Texts.BackToRoom,
+        Texts.Continue, Texts.Ok,
+    ];
+
+    /// <summary>So many steps more nobody hears of the others.</summary>
+    private int _cutOff;
+
+    public override IEnumerable<string> Begin(Random dice)
+    {
+        _cutOff = 0;
+        var games = dice.Next(2, MostGames + 1);
+        return
+        [
+            "home", $"tier {dice.Next(2, Tiers + 1)}", "alone", $"laps {dice.Next(1, 3)}", .. Enumerable.Range(2, games - 1).SelectMany(game => new[] { "join", $"{game}: alone" }),
+            "watch", .. Enumerable.Range(2, games - 1).Select(game => $"{game}: watch"),
+        ];
+    }
+
+    public override string? Next(World world, Walker walker)
+    {
+        var dice = walker.Dice;
+        if (_cutOff > 0 && --_cutOff == 0) return dice.Next(3) == 0 ? "network .15 .05" : "network good";
+        if (!Game.IsActiveAndComplete() || App.instance.stateManager.currentState is not PlayingAppState) return "wait 1";
+        var page = UIManager.instance.currentScreen;
+        if (page is SessionHUD) return dice.Next(12) switch { 0 => "key Escape", 1 => walker.Press(world), _ => $"wait {dice.Next(5, 20)}" };
+        if (page is LobbyScreen room && !Clipboard.Text.Contains(room.lobbyCode.Text) && dice.Next(3) == 0) return walker.Press(world, Localisation.Localise(Texts.CopyLink)) ?? "key Escape";
+        if (page is CreateLobbyScreen door && Clipboard.Text.Length > 0 && world.CanClick(door.lobbyCode.Node) && dice.Next(3) == 0)
+            return Engine.Input.Focus == door.lobbyCode ? "type code" : "click lobbyCode";
+        switch (dice.Next(100))
+        {
+            case < 1: return "restart";
+            case < 2: return "link";
+            case < 4: return "key Escape";
+            case < 8: return $"wait {dice.Next(2, 20)}";
+            case < 13 when _cutOff == 0:
+                _cutOff = dice.Next(3, 7);
+                return "network held";
+            case < 70: return walker.Press(world, [.. Way.Select(text => Localisation.Localise(text))]) ?? (page is LobbyScreen ? walker.Press(world) : null) ?? "key Escape";
+            default: return walker.Press(world) ?? "wait 1";
+        }
+    }
+}

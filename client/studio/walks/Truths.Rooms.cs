@@ -1,0 +1,59 @@
+using Backend;
+using MatchServer;
+using VLTShared;
+
+/// <summary>Friends see the same room and drive the same race, whatever they press at the same moment.</summary>
+public static partial class Truths
+{
+    /// <summary>In frames: so long everybody has been sent home whose race can't begin.</summary>
+    private const int LongestWait = 120 * 30;
+
+    /// <summary>In frames. By then a room has noticed that somebody is silent.</summary>
+    private const int Unnoticed = 20 * 30;
+
+    private delegate string? RoomTruth(Whereabouts place, PlayWithFriends rooms);
+
+    private static Whereabouts? Place => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? Line.Matches?.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
+
+    /// <summary>Whoever is being led somewhere is on his way there.</summary>
+    private static Func<Watch, string?> AtHome(RoomTruth broken) => _ =>
+        Place is { } place && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null ? broken(place, PlayWithFriends.instance) : null;
+
+    private static string? Misseen(Whereabouts place, PlayWithFriends rooms)
+    {
+        if (!rooms.mIsPlayerInLobby) return null;
+        if (place.Room is not var (code, state)) return "the player is in none";
+        if (rooms.dataManager.GetUniqueCode() != code) return "the player is in another one";
+        var room = rooms.lobbyManager;
+        return Difference("Room", Words(room.dataManager.mState, room.GetRaceDetails(), room.GetLobbyOptions(), room.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
+                Words(state.state, state.raceDetails, state.lobbyOptions, state.slots.Select(slot => (slot.playfabID, slot.status, slot.isReady))))
+            ?? (state.state == GroupState.Queue && Open<RaceStartDialogBox>() == null ? "it counts down, and nobody says so" : null);
+
+        static object Words(GroupState state, PWFRaceDetails race, PWFLobbyOptions options, IEnumerable<(string Player, GroupSlotStatus Status, bool IsReady)> slots) =>
+            new { State = $"{state}", Race = race, Options = options, Slots = slots.Select(slot => $"{slot}").ToArray() };
+    }
+
+    private static string? Uninvited(Whereabouts place, PlayWithFriends rooms) =>
+        UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !rooms.mIsPlayerInLobby && Dialogs.Count == 0 ? UIManager.instance.currentScreenName : null;
+
+    private static string? Expected(Watch watch) => watch.IfItLasts(nameof(Expected), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
+        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, Unnoticed);
+
+    private static string? Missed(Whereabouts place, PlayWithFriends rooms) => place.Race is { IsRun: false } && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
+
+    private static string? Unreturned(Whereabouts place, PlayWithFriends rooms) =>
+        UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && place is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
+            && Kept(call => call.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(call.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
+
+    private static string? Stranded(Watch watch) => watch.IfItLasts(nameof(Stranded), Place is { } place && Game.instance.stateManager.currentState is { type: var state }
+        && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
+            || place is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, LongestWait);
+
+    private static string? Misplaced(Watch watch)
+    {
+        if (Place?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not { type: EGameState.MultiplayerPostRaceState }) return null;
+        var driven = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);
+        var shown = Game.instance.sessionManager.eventResultsManager.driverResults.Select(car => car.teamFrontend.GetPlayfabID());
+        return shown.SequenceEqual(driven) ? null : $"{string.Join(' ', shown)} here, {string.Join(' ', driven)} there";
+    }
+}
