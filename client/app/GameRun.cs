@@ -1,3 +1,4 @@
+using System.Diagnostics.CodeAnalysis;
 using Backend;
 using Career;
 
@@ -48,13 +49,33 @@ public sealed record RunOptions
 /// <summary>The whole game, with its own backend in the same process. It needs no window.</summary>
 public sealed class GameRun : IDisposable
 {
-    private readonly IGameBackend _backend;
+    private readonly RunOptions _options;
+    private IGameBackend _backend;
 
     /// <summary>Keeps a second window off the career. The game's own backend does so itself; a service would let both in.</summary>
-    private readonly FileStream? _lock;
+    private FileStream? _lock;
 
     /// <exception cref="StorageException">The profile is in use or can't be written; the message is for the player.</exception>
     public GameRun(RunOptions options)
+    {
+        _options = options;
+        Start(options);
+    }
+
+    /// <summary>The player closes the game and opens it once more, at the same moment by its clock.</summary>
+    public void StartAgain()
+    {
+        var (now, pace) = (Services.Current.Clock.UtcNow, World.Pace);
+        World.Quit();
+        // What it has to send still leaves.
+        World.Until(() => World.ClosingWork.TrueForAll(ended => ended()), 60);
+        Dispose();
+        Start(_options with { ClockAhead = now - new GameClock().UtcNow });
+        World.Pace = pace;
+    }
+
+    [MemberNotNull(nameof(World), nameof(_backend))]
+    private void Start(RunOptions options)
     {
         var profile = options.Profile ?? RunOptions.UsualProfile;
         MakeFolder(profile);
@@ -118,7 +139,7 @@ public sealed class GameRun : IDisposable
             Texts.Ok, notice(), Texts.StorageNoticeTitle);
     }
 
-    public World World { get; }
+    public World World { get; private set; }
 
     /// <summary>Lets frames pass until a screen stands.</summary>
     /// <param name="patience">In seconds of game time.</param>

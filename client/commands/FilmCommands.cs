@@ -39,7 +39,7 @@ public sealed class FilmGameCommand : ICommand
         List<string> failures;
         try
         {
-            failures = new Film(run.World, Open, folder, window).Play(script);
+            failures = new Film(run, folder, window).Play(script);
         }
         catch (OperationCanceledException asked)
         {
@@ -62,11 +62,5 @@ public sealed class FilmGameCommand : ICommand
             isEnding = true;
             throw new OperationCanceledException("The film was ended before its end.");
         };
-    }
-
-    public static void Open(string page)
-    {
-        if (!Enum.TryParse<UIScreenType>(page, out var type)) throw new InvalidDataException($"There is no page {page}.");
-        UIManager.instance.ChangeScreen(type);
     }
 }

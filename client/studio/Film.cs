@@ -12,12 +12,12 @@ using Career;
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials; <c>tier 7 31</c>: in some kind of trouble), <c>veteran</c> (in the top tier with all that can be reached, bought or learnt),
-/// <c>play free</c> (to the end of the first steps), <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then), <c>stray 500</c> (so many clicks without sense),
+/// <c>play free</c> (to the end of the first steps), <c>play races 3</c> and <c>play series 1</c> (somebody presses what the game offers most plainly, until then),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock; <c>at pass</c>: two minutes before the season pass ends;
 /// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
-/// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end), <c>restart</c>, <c>shot name</c>,
+/// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end; <c>over day</c>: the day turns), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
 /// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>silent</c>; <c>line good</c>),
 /// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is entered anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
@@ -29,9 +29,10 @@ using Career;
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
 /// <param name="window">Draws the race too; without one there is only the interface.</param>
-public sealed class Film(World world, Action<string> open, string folder, GameWindow? window = null)
+public sealed class Film(World world, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
+    public Film(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
 
     // A step is done on its game's thread.
     private static World world => World.Current;
@@ -186,7 +187,6 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
             case "play" when rest.Split(' ') is ["series", var series]:
                 return Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(series));
-            case "stray": return Follow(novice => novice.Stray(int.Parse(rest), new(world.Options.Seed)));
             case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
             case "series":
                 var place = Number(rest, 0, Tiers - 1);
@@ -221,7 +221,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 return null;
             case "watch": _watches[world] = new(world); return null;
             case "anew": return Truths.Anew(world);
-            case "over": PassOver(); return null;
+            case "over": PassOver(rest == "day"); return null;
+            case "close": return Close();
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step; some are: open PAGE, click NAME, click \"TEXT\", press NAME, wait SECONDS, until \"TEXT\", home, play races 3, away MINUTES; client/studio/Film.cs has them all";
         }
@@ -246,12 +247,29 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         world.Frames(3);
     }
 
+    private static void OpenPage(string page)
+    {
+        if (!Enum.TryParse<UIScreenType>(page, out var type)) throw new InvalidDataException($"There is no page {page}.");
+        UIManager.instance.ChangeScreen(type);
+    }
+
+    private string? Close()
+    {
+        if (run == null || window != null) return "only a whole game without a window can be closed and opened again";
+        var isWatched = _watches.Remove(world);
+        run.StartAgain();
+        FilmClock.Start();
+        if (!PressOn(world)) return $"not at home; there is {Seen()}";
+        if (isWatched) _watches[world] = new(world);
+        return null;
+    }
+
     /// <summary>The next thing that the page counts down to comes to its end before the player's eyes.</summary>
-    private void PassOver()
+    private void PassOver(bool isDay)
     {
         var clock = Services.Current.Clock;
-        var left = Sight.Roots.SelectMany(root => root.Below<UITextCountdown>(alsoInactive: false)).Select(countdown => countdown.targetTime - clock.UtcNow)
-            .Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
+        IEnumerable<DateTime> ends = isDay ? [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)] : Sight.Countdowns.Select(countdown => countdown.targetTime);
+        var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         if (left > TimeSpan.FromSeconds(4)) clock.Move(left - TimeSpan.FromSeconds(4));
         world.Frames(8 * 30);
     }

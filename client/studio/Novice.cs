@@ -38,36 +38,6 @@ public sealed class Novice(World world, Action<string> sees)
         return $"still on {_place}";
     }
 
-    /// <summary>Presses whatever can be pressed, without sense: what falls over then has been waiting for a player to find it.</summary>
-    public string? Stray(int clicks, Random dice)
-    {
-        var path = new Queue<string>();
-        for (var done = 0; done < clicks; _frame += 10)
-        {
-            world.Frames(10);
-            if (world.Quitting) return $"the game has ended after {string.Join(" > ", path)}";
-            if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) continue;
-            var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
-            Look($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}");
-            if (dialog is PlayfabErrorDialogBox) return $"an error after {string.Join(" > ", path)}";
-
-            var controls = Scenes.Loaded.SelectMany(scene => scene.Roots).Where(root => root.Active)
-                .SelectMany(root => root.Below<Control>(alsoInactive: false)).Where(control => control.Interactable && world.CanClick(control.Node)).ToList();
-            if (controls.Count > 0)
-            {
-                var control = controls[dice.Next(controls.Count)];
-                if (path.Count > 12) path.Dequeue();
-                path.Enqueue($"{_place}/{control.Node.Name} \"{control.Node.Below<Label>(alsoInactive: false).FirstOrDefault()?.VisibleText}\"");
-                if (_seen.Add(_place)) sees($"{_frame / 1800}m{_frame / 30 % 60:00} {_place}");
-                if (world.Click(control)) (done, _since) = (done + 1, _frame);
-                _still.Restart();
-            }
-            else if (Services.Current.Backend is { IsReachable: false } && _frame - _since > PatienceFrames) return null;
-            else if (_frame - _since > PatienceFrames && _still.Elapsed.TotalSeconds > 60) return $"nothing to press on {_place} after {string.Join(" > ", path)}";
-        }
-        return null;
-    }
-
     /// <summary>Nobody leads the player any more.</summary>
     public static bool IsFree => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false
         && Game.instance.tutorialManager is { isPartsLessonDue: true, tutorialFirstCoreLoop: false, currentTutorial: null };

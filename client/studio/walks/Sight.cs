@@ -5,6 +5,8 @@ public static class Sight
 
     public static IEnumerable<Label> Labels => Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Where(label => label.Text.Length > 0 && IsSeen(label.Node));
 
+    public static IEnumerable<UITextCountdown> Countdowns => Roots.SelectMany(root => root.Below<UITextCountdown>(alsoInactive: false));
+
     public static bool IsSeen(Node? node)
     {
         for (; node != null; node = node.Parent)

@@ -35,7 +35,7 @@ public sealed class Walks(int seed, string folder)
         return found;
     }
 
-    private string? Go(Walk walk, DateTime day, List<string> steps, int last) => Play(day, (film, world) =>
+    private string? Go(Walk walk, DateTime day, List<string> steps, int last) => Play(day, film =>
     {
         foreach (var step in walk.Begin(_walker.Dice))
         {
@@ -59,16 +59,16 @@ public sealed class Walks(int seed, string folder)
     }
 
     /// <summary>A game that always begins in the same way, so that the same steps lead to the same place.</summary>
-    private string? Play(DateTime day, Func<Film, World, string?> play)
+    private string? Play(DateTime day, Func<Film, string?> play)
     {
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow });
             FilmClock.Start();
-            var film = new Film(run.World, FilmGameCommand.Open, folder);
+            var film = new Film(run, folder);
             using var company = film.Company;
-            return play(film, run.World);
+            return play(film);
         }
         finally
         {
@@ -101,7 +101,7 @@ public sealed class Walks(int seed, string folder)
             }
         return steps;
 
-        bool Shows(List<string> steps) => Play(day, (film, _) => steps.Select(film.Step).FirstOrDefault(failure => failure != null)) is { } shown && Kind(shown) == Kind(fault);
+        bool Shows(List<string> steps) => Play(day, film => steps.Select(film.Step).FirstOrDefault(failure => failure != null)) is { } shown && Kind(shown) == Kind(fault);
     }
 
     private void Tell(string fault, DateTime day, List<string> steps)
