@@ -212,7 +212,7 @@ public class SessionHUD : UIScreen, IGridLights
         infoHUD.SetActive(near && !ShowsPlates);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
-        var below = rivalStandings.isShown ? 288 : BelowMap;
+        var below = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : BelowMap;
         followedCar.OnUpdate(below);
         chat.Below = (below + (followedCar.Node.ActiveSelf ? 96 : 0) - Edge, BesideChat);
         commentaryWidget.OnUpdate();

@@ -155,6 +155,9 @@ public class UIRivalStandings : UIElement
 
     public bool isShown => mContent.ActiveSelf;
 
+    /// <summary>What to tell the rival is open below it.</summary>
+    public bool isChoosing => isShown && mChoice.ActiveSelf;
+
     /// <summary>Only who has been matched with a rival sees any of this.</summary>
     public void UpdateUI()
     {
