@@ -218,6 +218,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                     [var delay, var loss] => (false, Number(delay), Number(loss)),
                     _ => throw new FormatException("network takes a delay in seconds and the share that is lost, held, or good."),
                 };
+                Watching?.Race.IsCutOff = line.IsHeld;
                 return null;
             case "watch": _watches[world] = new(world); return null;
             case "anew": return Truths.Anew(world);
@@ -287,9 +288,17 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             run.raceQueueManager.Enter(kind);
             entered = true;
         });
-        if (!world.Until(() => entered && !run.stateManager.IsInState(EGameState.Frontend), 600 * 30)) return $"does not begin; there is {Seen()}";
+        // Whoever has left a match is led back to it.
+        if (!world.Until(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || Question() != null, 600 * 30)) return $"does not begin; there is {Seen()}";
+        if (Question() is { } question)
+        {
+            world.Until(() => world.Click(question.continueButton!.Node), MayBeClosed);
+            if (!world.Until(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true, 600 * 30)) return $"does not go on; there is {Seen()}";
+        }
         Watching?.Forgive();
         return null;
+
+        static GenericConfirmationDialogBox? Question() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault();
     }
 
     private string? ReadPost()

@@ -19,6 +19,12 @@ public sealed class PitNotes
     public Dictionary<int, CarOrders> Told { get; } = [];
     public Dictionary<int, StopOrders> Called { get; } = [];
 
+    /// <summary>Those that a match server was to tell to stay out after all.</summary>
+    public HashSet<int> CalledOff { get; } = [];
+
+    /// <summary>From the match server, where the computer drives on before long.</summary>
+    public bool IsCutOff { get; set; }
+
     /// <summary>With the last step.</summary>
     public Control? Pressed { get; private set; }
 
@@ -54,7 +60,9 @@ public sealed class PitNotes
         if (control == board.driver2PriorityButton) told = told with { LetsMateBy = car.CarOfTeam == 0 };
         Told[car.CarOfTeam] = told;
         if (control == crew.confirmPitButton) Called[car.CarOfTeam] = new(crew.tyreWidget.chosen ?? car.Tyres, crew.carCondition.repairToggle.On, car.Stops, car.CarCondition);
-        if (control == console.driverActions.cancelButton) Called.Remove(car.CarOfTeam);
+        if (control != console.driverActions.cancelButton) return;
+        Called.Remove(car.CarOfTeam);
+        if (Game.instance.sessionManager.raceOrders == null) CalledOff.Add(car.CarOfTeam);
     }
 
     /// <summary>Some of it the cars do by themselves.</summary>
@@ -68,7 +76,12 @@ public sealed class PitNotes
         }
         foreach (var car in race.PlayersCars())
         {
-            var (does, told) = (CarOrders.Of(car), Told.GetValueOrDefault(car.CarOfTeam) ?? CarOrders.Of(car));
+            var does = CarOrders.Of(car);
+            if (!Told.TryGetValue(car.CarOfTeam, out var told))
+            {
+                told = does;
+                if (car.IsGoingToPit) Called[car.CarOfTeam] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.OrderedRepair, car.Stops, car.CarCondition);
+            }
             if (car.IsFuelLocked) told = told with { Engine = does.Engine };
             // An empty battery is filled again, and who wants it has the engineer look after it.
             if (does.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) told = told with { Energy = does.Energy };
@@ -85,6 +98,7 @@ public sealed class PitNotes
     {
         Told.Clear();
         Called.Clear();
+        CalledOff.Clear();
         (Pressed, Open, Chosen) = (null, null, null);
     }
 

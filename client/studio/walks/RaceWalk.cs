@@ -5,13 +5,18 @@ public sealed class RaceWalk : Walk
 {
     private const int Tiers = 7, MostLaps = 6;
 
-    private bool _isAlone;
+    private bool _isAlone, _isHeld;
 
-    public override IEnumerable<string> Begin(Random dice) => ["home", $"tier {dice.Next(1, Tiers + 1)}", "alone", $"laps {dice.Next(3, MostLaps + 1)}", "watch"];
+    public override IEnumerable<string> Begin(Random dice)
+    {
+        _isAlone = _isHeld = false;
+        return ["home", $"tier {dice.Next(1, Tiers + 1)}", "alone", $"laps {dice.Next(3, MostLaps + 1)}", "watch"];
+    }
 
     public override string? Next(World world, Walker walker)
     {
         if (!Game.IsActiveAndComplete()) return null;
+        if (_isHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var dice = walker.Dice;
         var isHome = UIManager.instance.currentScreen is HomeScreen;
         // Worn parts and news come first.
@@ -19,7 +24,10 @@ public sealed class RaceWalk : Walk
         if (isHome) return _isAlone ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {Choose(dice)}" : null;
         // There is nothing but a way back.
         if (UIManager.instance.currentScreen is MatchmakingScreen && dice.Next(20) > 0) return "wait 5";
+        // A board has more to press than a race; whoever stays there sees few of them.
+        if (IsOver && dice.Next(12) == 0) return "home";
         if (UIManager.instance.currentScreen is not SessionHUD) return dice.Next(6) == 0 ? $"wait {dice.Next(1, 8)}" : walker.Press(world) ?? "wait 1";
+        if (IsAmongOthers && dice.Next(_isHeld ? 4 : 60) == 0) return Switch();
         return dice.Next(100) switch
         {
             < 2 when IsUnderGreen => $"flag {(dice.Next(2) == 0 ? RaceFlag.Yellow : RaceFlag.VirtualSafetyCar)}",
@@ -33,8 +41,16 @@ public sealed class RaceWalk : Walk
         };
     }
 
-    /// <summary>Only on this machine a film can wave flags.</summary>
-    private static bool IsUnderGreen => RaceDisplay.Race is { Flag: RaceFlag.Green, Lap: > 0 } && Game.instance.sessionManager.raceOrders != null;
+    private static bool IsOver => UIManager.instance.currentScreen is LeaderboardScreen
+        || Game.instance.stateManager.currentState?.type is EGameState.LocalSimPostRaceState or EGameState.MultiplayerPostRaceState;
+
+    /// <summary>The line to the match server is lost, and is found again.</summary>
+    private string Switch() => (_isHeld = !_isHeld) ? "network held" : "network good";
+
+    /// <summary>The race runs on the match server, where no film can wave flags.</summary>
+    private static bool IsAmongOthers => Game.instance.sessionManager.raceOrders == null;
+
+    private static bool IsUnderGreen => RaceDisplay.Race is { Flag: RaceFlag.Green, Lap: > 0 } && !IsAmongOthers;
 
     private static GameModes Choose(Random dice)
     {

@@ -20,7 +20,8 @@ public static partial class Truths
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop))
             {
-                if (car.IsGoingToPit) return $"{car.LastName} stops, and nobody has called him in";
+                // Over a bad line that can have come too late.
+                if (car.IsGoingToPit && !notes.CalledOff.Contains(car.CarOfTeam)) return $"{car.LastName} stops, and nobody has called him in";
             }
             else if (car.Stops == stop.Stops && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != stop.Tyres || car.Orders.OrderedRepair != stop.Repair))
                 return $"{car.LastName} was called in for {stop}, and {(car.IsGoingToPit ? $"stops for {car.Orders!.OrderedTyres} {car.Orders.OrderedRepair}" : "drives on")}";
@@ -30,9 +31,12 @@ public static partial class Truths
 
     private static string? Misshown(SessionHUD hud, IRaceView race, PitNotes notes)
     {
+        if (notes.IsCutOff) return null;
         foreach (var console in hud.sessionDriverWidgets)
         {
             if (console.vehicle is not { } car || !IsRacing(car) || Driven?.vehicleManager.GetVehicle(car.Number) is not { } driven) continue;
+            // A match server hears of it later.
+            if (MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Strategy, car.Number) != null) continue;
             var (engine, style) = (driven.performance.fuel.engineMode, driven.performance.drivingStyle.mode);
             if (Differs(console.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {console.engineButton.Node.FirstBelow<Label>()!.Text} for {engine}";
             if (Differs(console.styleButton, SimLocalisation.GetDrivingStyleID(style))) return $"{car.LastName} {console.styleButton.Node.FirstBelow<Label>()!.Text} for {style}";
@@ -84,7 +88,7 @@ public static partial class Truths
         return followed is { IsOut: false, IsFollowed: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followed.LastName}" : null;
     }
 
-    private static string? Covered(SessionHUD hud, IRaceView race, PitNotes notes) => Dialogs.FirstOrDefault(dialog => dialog is not WeatherForecastDialogBox)?.GetType().Name;
+    private static string? Covered(SessionHUD hud, IRaceView race, PitNotes notes) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
 
     private static string? Dead(Watch watch)
     {
@@ -92,7 +96,7 @@ public static partial class Truths
         var race = RaceDisplay.Race;
         // What is chosen already stays so, and the camera with the car that it follows; with both cars home that is the winner.
         var isChosen = control is Slider or Toggle { On: true } || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing)
-            || control.Node.Get<SessionHUDStandingsEntry>() is { } row && race?.Cars.Any(car => car.IsFollowed && row.positionLabel.Text == $"{car.Position}") == true;
+            || control.Node.Get<SessionHUDStandingsEntry>() is { } row && race?.Cars.Any(car => car.IsFollowed && row.driverNameLabel.Text is var name && (name == car.LastName || name == car.NameInRace || name == car.ThreeLetters)) == true;
         return isChosen ? null : $"{Sight.PathOf(control.Node)} \"{Sight.TextOf(control.Node)}\"";
     }
 }

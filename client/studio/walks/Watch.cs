@@ -7,7 +7,7 @@ using Career;
 public sealed class Watch
 {
     /// <summary>In frames. Whatever isn't true by then was no matter of an animation, and who waits longer waits in vain.</summary>
-    private const int Settling = 90, Moment = 30, Patience = 60 * 30;
+    private const int Settling = 90, Moment = 60, Patience = 60 * 30;
 
     /// <summary>What gets lost on the line is said again.</summary>
     private const int Repeating = 15 * 30;
