@@ -60,7 +60,7 @@ public sealed class PlayingAppState : AppState
             // A lobby tells of lost connections in its own way.
             if (Game.IsActive() && Game.instance.stateManager.mCurrentState is { } state && state.IsFrontend()
                 && PlayWithFriends.sInstance is { mIsPlayerInLobby: true }) return;
-            if (UIManager.instance.dialogBoxManager?.GetDialog<NoInternetConnectionDialogBox>() is { } notice && !notice.IsActive()) notice.Show();
+            NoInternetConnectionDialogBox.Tell();
         }
         Clock.Scale = 1;
         if (Game.IsActive()) Game.instance.Update();

@@ -102,6 +102,8 @@ public sealed class BootAppState : AppState
 
     public override void Update()
     {
+        // Whoever isn't logged in yet is told by the login, which he can try again.
+        if (Game.IsActive()) NoInternetConnectionDialogBox.Tell();
         UpdateAssetsLoad();
         UpdatePlayfab();
         UpdateAssetBundles();

@@ -23,6 +23,12 @@ public class NoInternetConnectionDialogBox : UIDialogBox
         quitButton.Clicked.Add(World.Current.Quit);
     }
 
+    /// <summary>Tells of it once, wherever the player is.</summary>
+    public static void Tell()
+    {
+        if (!IsOnline && UIManager.instance.dialogBoxManager?.GetDialog<NoInternetConnectionDialogBox>() is { } notice && !notice.IsActive()) notice.Show();
+    }
+
     public void Show()
     {
         var isNeighbour = Services.Current.Backend is NeighbourBackend;
