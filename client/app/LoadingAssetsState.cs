@@ -10,7 +10,10 @@ public sealed class LoadingAssetsState : AppState
     public enum GState { None, Unloading, WaitUnload, Resources, Loading, WaitLoad }
     public enum EState { None, Loading }
 
+    private const double LongestWait = 5;
+
     private GState mState;
+    private double mEntered;
     private EState mCircuitLoadingState;
     private StateType mAppStateToSet;
     private EGameState mGameStateToSet;
@@ -34,6 +37,7 @@ public sealed class LoadingAssetsState : AppState
     {
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
+        mEntered = Clock.RealTime;
         // A game that starts anew brings the player's own team along.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
@@ -46,6 +50,9 @@ public sealed class LoadingAssetsState : AppState
         else if (inPreviousState != StateType.Boot && !IsHomeReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
+
+    /// <summary>What was asked for last has to be done before the login reads what the player has.</summary>
+    private bool IsPaying => leadsToLogin && Services.Current.BackendCalls.Open > 0 && Clock.RealTime - mEntered < LongestWait;
 
     private bool LeadsHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 
@@ -67,7 +74,7 @@ public sealed class LoadingAssetsState : AppState
             {
                 case GState.Unloading: Unload(); break;
                 case GState.WaitUnload:
-                    if (UI is { isUnloadingScreens: true } || mWaitForUnloadLiveries) break;
+                    if (UI is { isUnloadingScreens: true } || mWaitForUnloadLiveries || IsPaying) break;
                     mState = GState.Resources;
                     break;
                 case GState.Resources:

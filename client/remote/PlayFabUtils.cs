@@ -30,7 +30,7 @@ public static class PlayFabUtils
         /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
         public int Game;
 
-        /// <summary>Sent and not answered yet.</summary>
+        /// <summary>Sent by this game and not answered yet.</summary>
         public int Open;
     }
 
@@ -103,8 +103,9 @@ public static class PlayFabUtils
 
     private static void Answered(int game, Action answer)
     {
+        if (game != State.Game) return;
         State.Open--;
-        if (game == State.Game && !App.IsLeavingGame) answer();
+        if (!App.IsLeavingGame) answer();
     }
 
     private static void OnRequestError(CloudScriptCallRequest request, BackendError error)
@@ -157,6 +158,7 @@ public static class PlayFabUtils
     public static void ClearQueuedRequests()
     {
         State.Game++;
+        State.Open = 0;
         State.mRequestQueue.Clear();
         State.mRequestQueueLowPriority.Clear();
         State.mRequestTimeLogs.Clear();

@@ -342,16 +342,17 @@ public sealed class BootTests : IDisposable
         StoreItem? pack = null;
         Assert.True(game.World.Until(() => (pack = StoreShelves.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
-        Line.Break(Line.Trouble.Late, .5f);
+        Line.Break(Line.Trouble.Late, 3);
         Game.instance.storeManager.PurchaseItem(pack!, _ => Assert.Fail("The player has left."));
         if (frames < 0) App.instance.RestartGame(false, true);
         game.World.Frames(Math.Max(0, -frames));
         UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
         game.World.Frames(Math.Max(0, frames));
         if (frames >= 0) App.instance.RestartGame(false, true);
+        // The login would overtake the purchase.
+        Line.Mend();
         Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState));
         Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
-        Line.Mend();
         game.AtHome();
         Assert.Equal(tokens - pack!.price.Amount, Game.instance.financeManager.tokens);
     }
