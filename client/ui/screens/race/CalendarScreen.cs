@@ -43,6 +43,7 @@ public class CalendarScreen : UIScreen
         base.OnStart();
         prizesButton.Clicked.Add(OnPrizes);
         cancelButton.Clicked.Add(OnCancelRaceButton);
+        enteredRace.Left = OnRemovedFromRaceQueue;
     }
 
     public override void OnEnter()

@@ -18,6 +18,9 @@ public class CalendarScreenEnteredRace : UIElement
     private int mLastSecond;
     private bool mUpdate;
 
+    /// <summary>The player doesn't wait for it any more.</summary>
+    public Action Left { get; set; } = () => { };
+
     /// <summary>How wide the picture of the place is; pages with a picture of their own have none here.</summary>
     protected virtual float Picture => 480;
 
@@ -126,7 +129,7 @@ public class CalendarScreenEnteredRace : UIElement
         var queue = Game.instance.raceQueueManager;
         if (!queue.isInQueue)
         {
-            if (UIManager.instance.currentScreen is CalendarScreen calendar) calendar.OnRemovedFromRaceQueue();
+            Left();
             return;
         }
         var left = queue.GetTimeTo(mMode);

@@ -81,6 +81,7 @@ public class EventsScreen : UIScreen
     {
         base.OnStart();
         cancelButton.Clicked.Add(OnCancelRaceButton);
+        enteredRace.Left = SetupRace;
         changeTeamButton.Clicked.Add(OnChangeTeamButton);
         selectTeamButton.Clicked.Add(OnSelectTeamButton);
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<EventPrizesDialogBox>()?.Show());

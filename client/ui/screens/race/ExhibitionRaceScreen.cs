@@ -81,6 +81,7 @@ public class ExhibitionRaceScreen : UIScreen
         base.OnStart();
         stage.Prepare(this);
         cancelButton.Clicked.Add(OnCancelRaceButton);
+        enteredRace.Left = SetupRace;
     }
 
     public override void OnEnter()
