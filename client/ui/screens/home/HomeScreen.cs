@@ -101,6 +101,7 @@ public partial class HomeScreen : UIScreen
         Live.newsManager.HeadlineChanged += ShowHeadline;
         Live.tournamentManager.refreshOnDailyTick += Live.newsManager.RefreshHeadline;
         Live.tournamentManager.refreshOnDailyTick += RefreshCounts;
+        Live.tournamentManager.refreshOnDailyTick += RefreshButtons;
         Live.player.team.RefreshTraits();
         if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
         if (Live.tutorialManager.TryResumeTutorial()) return false;
@@ -158,6 +159,7 @@ public partial class HomeScreen : UIScreen
         Live.newsManager.HeadlineChanged -= ShowHeadline;
         Live.tournamentManager.refreshOnDailyTick -= Live.newsManager.RefreshHeadline;
         Live.tournamentManager.refreshOnDailyTick -= RefreshCounts;
+        Live.tournamentManager.refreshOnDailyTick -= RefreshButtons;
     }
 
     public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;
