@@ -204,6 +204,9 @@ public class GMAOverviewScreen : UIScreen
         OnVoteCounts(mGmaManager.GetPublicVoteCount(0) + (option == 0 ? 1 : 0), mGmaManager.GetPublicVoteCount(1) + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
         ShowCounted(true);
+        // Others follow him: how many is counted elsewhere.
+        mHadPlayerVotedBeforeFetch = true;
+        mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
     }
 
     private void OnVoteCounts(int a, int b, bool instant)
