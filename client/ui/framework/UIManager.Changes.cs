@@ -21,7 +21,7 @@ public sealed partial class UIManager
     private Action? mBackButtonAction;
     private UIScreenNavData? mDesiredNavigation;
     private NavigationType mNavigationType;
-    private bool mHasDeferredCommand, mIsChangingScreen, mRegainsFocus;
+    private bool mHasDeferredCommand, mIsChangingScreen, mIsRefreshing, mRegainsFocus;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -263,11 +263,22 @@ public sealed partial class UIManager
         mCurrentScreenName = mCurrentScreenLabel = "";
     }
 
+    /// <summary>The page is only drawn anew: the player stays, and so does whatever he has chosen on it.</summary>
+    public static bool isRefreshing => InstanceExists && instance.mIsRefreshing;
+
     public void RefreshCurrentPage()
     {
         if (mCurrentScreen == null || !UIGame.Current.IsPlaying) return;
-        mCurrentScreen.OnExit();
-        mCurrentScreen.OnEnter();
+        mIsRefreshing = true;
+        try
+        {
+            mCurrentScreen.OnExit();
+            mCurrentScreen.OnEnter();
+        }
+        finally
+        {
+            mIsRefreshing = false;
+        }
     }
 
     /// <summary>The page is told in the same frame, but not before the answer that a dialog has waited for is read.</summary>

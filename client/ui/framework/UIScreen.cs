@@ -70,7 +70,7 @@ public abstract class UIScreen : UIElement
         GameUtility.SetActive(otherRootContainers, true);
         PlayScreenTransition();
         foreach (var canvas in mCanvases) canvas.Enabled = true;
-        if (scrollsToReset.Length > 0) Run(ResetScrolls());
+        if (scrollsToReset.Length > 0 && !UIManager.isRefreshing) Run(ResetScrolls());
 
         continueButtonActive = true;
         continueButtonInteractable = true;

@@ -152,11 +152,39 @@ public class PassingTimeTests : InterfaceTest
         var tab = Array.FindIndex(shop.toggles, toggle => toggle.On);
         Manager.RefreshCurrentPage();
         Assert.Equal(tab, Array.FindIndex(shop.toggles, toggle => toggle.On));
+    }
 
-        T At<T>() where T : UIScreen
-        {
-            Assert.True(Until(() => Manager is { currentScreen: T, isChangingScreen: false, isScreenFadeActive: false }));
-            return (T)Manager.currentScreen!;
-        }
+    [Fact]
+    public void What_was_chosen_on_a_page_stays_until_the_player_leaves_it()
+    {
+        Go(UIScreenType.LiveryScreen);
+        var wardrobe = At<LiveryScreen>();
+        var worn = LiveryScreen.triedOn;
+        wardrobe.variantEntries.Find(entry => entry.Node.Active && entry.GetLivery() != worn)!.toggle.On = true;
+        var tried = LiveryScreen.triedOn;
+        Manager.RefreshCurrentPage();
+        Assert.Equal(tried, LiveryScreen.triedOn);
+        Go(UIScreenType.HomeScreen);
+        Go(UIScreenType.LiveryScreen);
+        Assert.Equal(worn, LiveryScreen.triedOn);
+
+        var driver = Game.instance.player.team.driver1!;
+        ContractNegotiationScreen.OpenWithDriver(driver);
+        var talks = At<ContractNegotiationScreen>();
+        Assert.True(Until(() => driver.dealPoint > 0));
+        var agreed = talks.costSelection.index;
+        talks.costSelection.SetToIndex(agreed == 0 ? 1 : 0);
+        var composed = talks.costSelection.index;
+        Manager.RefreshCurrentPage();
+        Assert.Equal(composed, talks.costSelection.index);
+        Go(UIScreenType.HomeScreen);
+        ContractNegotiationScreen.OpenWithDriver(driver);
+        Assert.Equal(agreed, At<ContractNegotiationScreen>().costSelection.index);
+    }
+
+    private T At<T>() where T : UIScreen
+    {
+        Assert.True(Until(() => Manager is { currentScreen: T, isChangingScreen: false, isScreenFadeActive: false }));
+        return (T)Manager.currentScreen!;
     }
 }

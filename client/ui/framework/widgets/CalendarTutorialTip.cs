@@ -18,7 +18,7 @@ public class CalendarTutorialTip : UIElement
     protected override void OnActivate()
     {
         tipButton.Clicked.Add(RefreshTip);
-        Show(Services.Current.Random.Next(Math.Max(1, tips.Length)));
+        if (!UIManager.isRefreshing) Show(Services.Current.Random.Next(Math.Max(1, tips.Length)));
     }
 
     protected override void OnDeactivate() => tipButton.Clicked.Remove(RefreshTip);

@@ -23,7 +23,7 @@ public class EngineUpgradeScreen : UIScreen
     private SubjectSun mSun = null!;
 
     private readonly List<EngineInventoryItem> mEngines = [];
-    private EngineInventoryItem? mCurrentEngine;
+    private EngineInventoryItem? mAskedEngine, mCurrentEngine;
     private int mCarToSwap, mBest;
     private bool mOpenAtModes;
 
@@ -139,8 +139,9 @@ public class EngineUpgradeScreen : UIScreen
 
         // The best ones first; there are never more than a few worth having, but the one that was asked for is always there.
         mCurrentEngine ??= mEngines.FirstOrDefault();
+        if (!UIManager.isRefreshing) mAskedEngine = mCurrentEngine;
         mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
-        if (mEngines.FindIndex(card => card == mCurrentEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
+        if (mEngines.FindIndex(card => card == mAskedEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
         if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
         for (var i = 0; i < engineToggles.Length; i++)
         {
@@ -154,6 +155,7 @@ public class EngineUpgradeScreen : UIScreen
         foreach (var toggle in engineToggles) toggle.SetQuietly(false);
         engineToggles[mEngines.IndexOf(engine)].SetQuietly(true);
         SetEngine(engine);
+        if (UIManager.isRefreshing) return;
         (mOpenAtModes ? modesTab : coreTab).On = true;
         ShowTab(true, mOpenAtModes ? modesObject : coreObject);
         mOpenAtModes = false;

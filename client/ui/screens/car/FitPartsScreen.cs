@@ -94,9 +94,10 @@ public class FitPartsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
         dontAddToBackStack = true;
-        (mSwapped, mFitted) = (false, null);
+        mFitted = null;
         Parts.OnPartDataUpdated += OnAnswer;
-        foreach (var car in cars) car.toggle.SetQuietly(false);
+        if (!UIManager.isRefreshing)
+            foreach (var car in cars) car.toggle.SetQuietly(false);
         var assigns = mState == State.AssignPart;
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
@@ -121,14 +122,15 @@ public class FitPartsScreen : UIScreen
     {
         Parts.OnPartDataUpdated -= OnAnswer;
         Parts.carParts.ClearPreviewParts();
-
-        // What was only tried goes back to where it was.
-        if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
-        mSwapped = false;
         base.OnExit();
     }
 
-    public override void OnExit(UIScreen? inNextScreen) => (mPart, mPartType) = (null, PartType.Count);
+    public override void OnExit(UIScreen? inNextScreen)
+    {
+        // What was only tried goes back to where it was.
+        if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
+        (mPart, mPartType, mSwapped) = (null, PartType.Count, false);
+    }
 
     private void Show()
     {

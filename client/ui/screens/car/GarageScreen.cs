@@ -132,10 +132,11 @@ public class GarageScreen : UIScreen
         else engineButton.Node.FirstBelow<Label>()!.Say(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
+        var chosen = UIManager.isRefreshing ? mSelectedWidget?.GetVehicleData() : null;
         ShowVehicles();
         stage.Open(Cars.GetLivery(PlayerLivery));
         stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
-        Run(SelectDefault());
+        Run(SelectDefault(chosen));
     }
 
     private void ShowStats(int car)
@@ -165,10 +166,11 @@ public class GarageScreen : UIScreen
         for (var i = shown; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
     }
 
-    private IEnumerator<Wait> SelectDefault()
+    private IEnumerator<Wait> SelectDefault(VehicleData? chosen)
     {
         yield return Wait.Frame;
-        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
+        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData() == chosen)
+            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
             // Where the championship doesn't allow the car that was raced, another one takes its place.
             ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == GarageVehicleWidget.States.Open) ?? vehicleWidgets[0];
         // A new car comes into sight; the one that races stays the player's choice.
@@ -268,8 +270,9 @@ public class GarageScreen : UIScreen
             widget.carRender.Release();
         }
         mPictures.Clear();
-        mSelectedWidget = null;
     }
+
+    public override void OnExit(UIScreen? inNextScreen) => mSelectedWidget = null;
 
     /// <summary>The car that was chosen last is the one that races, as long as it is the player's.</summary>
     private void Keep()

@@ -202,9 +202,10 @@ public class LiveryScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        mSelectedLivery = null;
         room.Close();
         carBundle.carRender.Release();
         foreach (var entry in variantEntries) entry.carRender.Release();
     }
+
+    public override void OnExit(UIScreen? inNextScreen) => mSelectedLivery = null;
 }

@@ -39,7 +39,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        mSelected = -1;
+        if (!UIManager.isRefreshing) mSelected = -1;
         customEngineIntroductionTutorial.Offer();
         Engines.Changed += Refresh;
         Refresh();

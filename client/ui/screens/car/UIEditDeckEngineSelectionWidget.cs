@@ -35,7 +35,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         mCarIndex = inCarIndex;
         mInventory = Game.instance.inventoryManager.Engines;
         if (mInventory.Count == 0) return;
-        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inDefaultEngine));
+        mSelectedIndex = Math.Max(0, mInventory.IndexOf(UIManager.isRefreshing && engine is { } shown && mInventory.Contains(shown) ? shown : inDefaultEngine));
         foreach (var part in new[] { leftArrow.Node, rightArrow.Node, pips.Node }) part.SetActive(mInventory.Count > 1);
         pips.Count = mInventory.Count;
         new Placed(pips.Node).Right(20, 14, mInventory.Count * 13, 12);

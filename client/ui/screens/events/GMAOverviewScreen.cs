@@ -135,7 +135,7 @@ public class GMAOverviewScreen : UIScreen
         base.OnEnter();
         mGmaManager = Game.instance.gmaManager;
         // Whoever has just banned something sees it here.
-        if (UIManager.instance.previousScreenName == nameof(DriverStrategyOptionsScreen)) mCurrentPage = Page.Tier7;
+        if (!UIManager.isRefreshing && UIManager.instance.previousScreenName == nameof(DriverStrategyOptionsScreen)) mCurrentPage = Page.Tier7;
         publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
         tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
         GMAIntroductionTutorial.Offer();
@@ -180,7 +180,7 @@ public class GMAOverviewScreen : UIScreen
         mHadPlayerVotedBeforeFetch = mGmaManager.CurrentStratVoted != null;
         mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
         ShowCounted(mHadPlayerVotedBeforeFetch);
-        voteCountedPopupObject.SetActive(false);
+        if (!UIManager.isRefreshing) voteCountedPopupObject.SetActive(false);
         OnVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
 

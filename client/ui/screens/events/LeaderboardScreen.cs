@@ -71,7 +71,7 @@ public class LeaderboardScreen : UIScreen
         base.OnEnter();
         SetState(State.Normal);
         var isOfEvent = frontend ? UIManager.instance.previousScreenName == nameof(EventsScreen) : UIGame.Current.GameMode == UIGame.EventMode;
-        var first = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
+        var first = isOfEvent ? LeaderboardType.Event : UIManager.isRefreshing ? mPreviousLeaderboard : LeaderboardType.League;
         togglesObject.SetActive(!isOfEvent);
         infoButton.SetActive(!isOfEvent);
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
@@ -80,7 +80,7 @@ public class LeaderboardScreen : UIScreen
         if (isOfEvent) events.TryRefreshLeaderboardsAsync(_ => ShowFetched(), !frontend);
         else Fetch(ShowFetched);
         animator.SetBool(animatorPostRaceParameter, !frontend);
-        ResetTabs();
+        ResetTabs(ToggleOf(first));
         SetupLeague(first);
         if (!isOfEvent && AreResultsCalculating()) SetState(State.Calculating);
 
@@ -103,10 +103,10 @@ public class LeaderboardScreen : UIScreen
         if (UIManager.instance.currentScreen == this) OnEnter();
     }
 
-    private void ResetTabs()
+    private void ResetTabs(Toggle first)
     {
         foreach (var toggle in Toggles) toggle.Changed.RemoveAll();
-        foreach (var toggle in Toggles) toggle.SetQuietly(toggle == leagueToggle);
+        foreach (var toggle in Toggles) toggle.SetQuietly(toggle == first);
         leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Global));
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));

@@ -70,14 +70,15 @@ public class MastersLeaderboardScreen : UIScreen
         base.OnEnter();
 
         mLastTournamentEndSecond = -1;
-        globalToggle.SetQuietly(true);
-        ShowBoard(LeaderboardType.Masters);
+        var first = UIManager.isRefreshing ? mPreviousLeaderboard : LeaderboardType.Masters;
+        ToggleOf(first).SetQuietly(true);
+        ShowBoard(first);
         TalkingToPlayfabDialogBox.ShowModal();
         var boards = Game.instance.tournamentLeaderboards;
         boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
         {
             TalkingToPlayfabDialogBox.HideModal();
-            if (UIManager.instance.currentScreen == this) ShowBoard(LeaderboardType.Masters);
+            if (UIManager.instance.currentScreen == this) ShowBoard(first);
         }));
         Tournament.refreshOnDailyTick += OnDayTurned;
     }

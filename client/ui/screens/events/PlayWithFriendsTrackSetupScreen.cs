@@ -110,6 +110,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        if (UIManager.isRefreshing) return;
         var (race, options) = (Room.GetRaceDetails(), Room.GetLobbyOptions());
         (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
         (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);

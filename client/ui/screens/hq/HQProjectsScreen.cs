@@ -37,7 +37,7 @@ public class HQProjectsScreen : UIScreen
     {
         base.OnEnter();
         UIManager.instance.EnableHQ(true);
-        mSelected = -1;
+        if (!UIManager.isRefreshing) mSelected = -1;
         // Nobody has told the player yet what the last one has brought: he reads it here, and doesn't hear of it again.
         if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;

@@ -292,7 +292,10 @@ public class UIHeadquartersStaffWidget : UIElement
         gotoHQButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.HQScreen));
     }
 
-    protected override void OnActivate() => mStaffMultiplier = 1;
+    protected override void OnActivate()
+    {
+        if (!UIManager.isRefreshing) mStaffMultiplier = 1;
+    }
 
     public void Setup()
     {

@@ -87,7 +87,7 @@ public class EditProfileScreen : UIScreen
         for (var i = 0; i < Kinds.Length; i++) Fill(i);
         SetupToggleLabels();
         var unseen = Array.FindIndex(Kinds, kind => News.QueueCountForType(kind.Type) > 0);
-        var first = _opensAt ?? (unseen < 0 ? Mode.Banner : (Mode)unseen);
+        var first = _opensAt ?? (UIManager.isRefreshing ? mode : unseen < 0 ? Mode.Banner : (Mode)unseen);
         cosmeticToggle[(int)first].On = true;
         SetMode(first);
         if (_putsOn is { } id) OnCosmeticSelected(id, Kinds[(int)first].Type);
@@ -126,7 +126,7 @@ public class EditProfileScreen : UIScreen
             entries[i].SetData(type, item, User.IsCosmeticOwned(type, item.ID), OnCosmeticSelected);
         }
         ShowChosen(kind);
-        lists[kind].NormalizedY = 1;
+        if (!UIManager.isRefreshing) lists[kind].NormalizedY = 1;
     }
 
     private void ShowChosen(int kind)

@@ -93,10 +93,11 @@ public class EventsSelectTeamScreen : UIScreen
             return;
         }
         var teams = Event.GetEventTeams();
-        var chosen = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
+        var looksAt = UIManager.isRefreshing ? mSelectedTeam : null;
+        var chosen = teams.Find(team => team.teamID == (looksAt?.teamID ?? Event.selectedTeamID)) ?? teams.FirstOrDefault();
         teamCar.Open(LiveryOf(chosen));
         Ui.Fill(entries, teams, (entry, team) => entry.Setup(team, team == chosen));
-        DoSelectTeam(chosen);
+        if (looksAt == null || chosen != looksAt) DoSelectTeam(chosen);
     }
 
     public override void OnExit()

@@ -62,19 +62,20 @@ public class LiveryStoreScreen : UIScreen
     {
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
         var liveries = StoreShelves.LiveriesOfDay();
+        var chosen = UIManager.isRefreshing && mSelected is { } card ? Math.Max(0, liveries.IndexOf(card.livery)) : 0;
         while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(mTemplate.Make(scrollRect.Content));
         for (var i = 0; i < liveryWidgets.Count; i++)
         {
             liveryWidgets[i].SetActive(i < liveries.Count);
-            if (i < liveries.Count) liveryWidgets[i].Setup(liveries[i], i == 0, OnSelect);
+            if (i < liveries.Count) liveryWidgets[i].Setup(liveries[i], i == chosen, OnSelect);
         }
         Preferences.SetInt(PreferenceKeys.LastLiveryStoreIndex, Game.instance.titleDataManager.GetDailyIndex());
         Preferences.Save();
         if (liveries.Count == 0) return;
-        mSelected = liveryWidgets[0];
-        room.Open(liveries[0]);
-        ShowPrice(liveries[0]);
-        scrollRect.NormalizedX = 0;
+        mSelected = liveryWidgets[chosen];
+        room.Open(liveries[chosen]);
+        ShowPrice(liveries[chosen]);
+        if (chosen == 0) scrollRect.NormalizedX = 0;
     }
 
     private void OnSelect(LiveryStoreWidget card)

@@ -102,12 +102,12 @@ public partial class StoreScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        mOnSale.Clear();
         Game.instance.customEngineManager.Changed += MarkStale;
         Game.instance.storeManager.Changed += MarkStale;
         if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
         mResetOpeningTab = false;
-        ActivateSection(mCurrentSection);
+        if (UIManager.isRefreshing) Refresh();
+        else ActivateSection(mCurrentSection);
         if (mShowsMemberships) VIPDialogBox.ShowOffers();
         mShowsMemberships = false;
     }
@@ -124,7 +124,11 @@ public partial class StoreScreen : UIScreen
         foreach (var card in cards) card.carRender.Release();
     }
 
-    public override void OnExit(UIScreen? inNextScreen) => mResetOpeningTab = true;
+    public override void OnExit(UIScreen? inNextScreen)
+    {
+        mResetOpeningTab = true;
+        mOnSale.Clear();
+    }
 
     private void MarkStale() => mIsStale = true;
 

@@ -126,8 +126,10 @@ public class ContractNegotiationScreen : UIScreen
         mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
         mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
 
+        DriverContracts.Options? composed = UIManager.isRefreshing ? Composed : null;
         SetupWidgets();
         SetupDriver(false);
+        if (composed is { } terms) SetTerms(terms);
         SetupAnimIntroText(mDriver.dealOffer.Count == 0);
         // Whoever is in the team already has not said yet what he wants.
         if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () => SetupDriver(false));
@@ -153,9 +155,11 @@ public class ContractNegotiationScreen : UIScreen
     private void SetContinueButtonActiveOnValueChange()
     {
         var refused = mDriver.dealOffer.Count > 0 && mDriver.dealOfferValue < mDriver.signsFrom
-            && LastOffer() == new DriverContracts.Options(carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index);
+            && LastOffer() == Composed;
         offerButton.Interactable = mDriver.patience > 0 && !refused;
     }
+
+    private DriverContracts.Options Composed => new(carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index);
 
     private void OnContractLengthChanged()
     {
@@ -210,13 +214,18 @@ public class ContractNegotiationScreen : UIScreen
 
         var last = LastOffer();
         taste.Say(ContractLooks.Wants(hasAnswered ? DriverRules.GetWish(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetTaste(mDriver.itemId)));
-        lengthSelection.SetToIndex(last.Length);
-        costSelection.SetToIndex(last.Cost);
-        staffSelection.SetToIndex(last.Staff);
-        carStatusObject.SetActive(PromisesCar);
-        carSelection.SetToIndex(PromisesCar ? last.CarQuality : EqualCars);
+        SetTerms(last);
         if (hasAnswered || DriverContracts.IsFirstSigning) lastTerms.Text = hasAnswered ? Terms : "";
         else lastTerms.Say(Texts.TalksHowTo);
+    }
+
+    private void SetTerms(DriverContracts.Options terms)
+    {
+        lengthSelection.SetToIndex(terms.Length);
+        costSelection.SetToIndex(terms.Cost);
+        staffSelection.SetToIndex(terms.Staff);
+        carStatusObject.SetActive(PromisesCar);
+        carSelection.SetToIndex(PromisesCar ? terms.CarQuality : EqualCars);
         SetContractCostTitle();
         UpdateStaffWarnings();
         SetContinueButtonActiveOnValueChange();

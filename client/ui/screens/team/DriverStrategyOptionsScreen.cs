@@ -87,9 +87,9 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
             : new() { showHomeButton = !calendar, showMoney = !calendar, showTokens = !calendar, showContinueButton = calendar };
         if (IsBanning) Bans.T7VoteStateChanged += OnT7VoteStateChanged;
-        (mStratToBan, mHasInitialisedOptions, mLastSecond) = (null, false, -1);
+        (mHasInitialisedOptions, mLastSecond) = (mHasInitialisedOptions && UIManager.isRefreshing, -1);
         base.OnEnter();
-        continueButtonInteractable = !IsBanning;
+        continueButtonInteractable = !IsBanning || mStratToBan != null;
         // Once it is chosen, the way back leads to where the question came from.
         dontAddToBackStack = IsBanning;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
@@ -105,7 +105,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         Bans.T7VoteStateChanged -= OnT7VoteStateChanged;
     }
 
-    public override void OnExit(UIScreen? inNextScreen) => mOpeningState = StrategyScreenOpeningState.StrategySelection;
+    public override void OnExit(UIScreen? inNextScreen) => (mOpeningState, mStratToBan) = (StrategyScreenOpeningState.StrategySelection, null);
 
     public override void OnUpdate()
     {

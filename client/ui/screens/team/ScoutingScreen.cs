@@ -53,7 +53,7 @@ public class ScoutingScreen : UIScreen
     {
         base.OnEnter();
         SetupDrivers();
-        if (UIManager.instance.previousScreenName == "DriverScreen") interestedToggle.On = true;
+        if (!UIManager.isRefreshing && UIManager.instance.previousScreenName == "DriverScreen") interestedToggle.On = true;
         foreach (var sort in tableSortToggles) sort.OnEnter();
         GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, mInterestedDrivers.Count);
         GameUtility.SetOptionalTextIntValue(allDriversCountLabel, mAllDrivers.Count);

@@ -25,6 +25,7 @@ public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
 
     protected override void OnActivate()
     {
+        if (UIManager.isRefreshing) return;
         driverStatsToggle.On = true;
         OnDriverStats(true);
     }
