@@ -14,24 +14,18 @@ public static partial class Truths
         if (!world.Until(Stands, Entering)) return null;
         world.Frames(Entering);
         if (!Stands()) return null;
-        var (before, chosen) = (Look(page!), Chosen());
+        var (before, entries) = (Look(page!), Entries());
         ui.RefreshCurrentPage();
         world.Frames(Entering);
-
-        // Whatever was chosen on it is chosen again; one choice can bring up the next.
-        for (var round = 0; round < 3 && Stands() && chosen.FirstOrDefault(choice => choice.IsAlive() && choice is { On: false, Reacts: true }) is { } other; round++)
-        {
-            other.On = true;
-            world.Frames(Entering / 2);
-        }
-        if (!Stands()) return null;
+        if (!Stands() || Entries() != entries) return null;
         var after = Look(page!);
         foreach (var (what, count) in before)
             if (after.GetValueOrDefault(what) is var now && now != count) return $"{Same}: {ui.currentScreenName} {what} was there {count} times, is {now} times";
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
         bool Stands() => ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0;
-        List<Toggle> Chosen() => [.. page!.Node.Below<Toggle>(alsoInactive: false).Where(toggle => toggle.On)];
+        // Which races can be entered depends on the clock.
+        static string Entries() => string.Join(' ', Enum.GetValues<GameModes>().Select(mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
     }
 
     /// <summary>What a clock shows has changed until the page is entered anew, and what was new isn't any more.</summary>
@@ -47,8 +41,8 @@ public static partial class Truths
 
         void Add(Node node, string path)
         {
-            // What is offered takes turns.
-            if (!node.Active || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null) return;
+            // What is offered takes turns, and what was said goes by itself.
+            if (!node.Active || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null || node.Get<UILobbyMemberChat>() != null) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText) && label.VisibleText != Localisation.Localise(Texts.New)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.Reacts ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
             foreach (var child in node.Children) Add(child, $"{path}/{child.Name}");
