@@ -94,10 +94,18 @@ public sealed class BackendService : IDisposable
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().ConfigureKestrel(Configure);
         builder.Services.Configure<HostOptions>(host => host.ShutdownTimeout = Patience);
+        builder.Services.AddSingleton<IHostLifetime, OpenedLifetime>();
         _app = builder.Build();
         _app.Run(Answer);
         _app.StartAsync().GetAwaiter().GetResult();
         Address = ServiceAddress.Of(options.Host ?? "127.0.0.1", new Uri(_app.Urls.First()).Port, options.Certificate);
+    }
+
+    /// <summary>It lasts until whoever has opened it closes it. The usual one would keep Ctrl+C and SIGTERM from the program around it.</summary>
+    private sealed class OpenedLifetime : IHostLifetime
+    {
+        public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;
+        public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
     private SharedPace Pace() => new(_server.Clock, _options.CallsPerAddress, _options.CallsPerPlayer);
