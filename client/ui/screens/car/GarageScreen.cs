@@ -263,7 +263,6 @@ public class GarageScreen : UIScreen
     {
         base.OnExit();
         stage.Close();
-        Keep();
         foreach (var widget in vehicleWidgets)
         {
             widget.onSelected = null;
@@ -272,7 +271,11 @@ public class GarageScreen : UIScreen
         mPictures.Clear();
     }
 
-    public override void OnExit(UIScreen? inNextScreen) => mSelectedWidget = null;
+    public override void OnExit(UIScreen? inNextScreen)
+    {
+        Keep();
+        mSelectedWidget = null;
+    }
 
     /// <summary>The car that was chosen last is the one that races, as long as it is the player's.</summary>
     private void Keep()
