@@ -113,7 +113,14 @@ public sealed class TournamentManager
             RosterID = (RosterID + 1) % Math.Max(1, mTournamentRosterData.Length);
         }
         mActive = CountdownDays == 0;
+        TellOfDay();
+    }
+
+    /// <summary>The shop's goods change with it, too, and many a page says what can be had there.</summary>
+    private void TellOfDay()
+    {
         refreshOnDailyTick?.Invoke();
+        if (UIManager.InstanceExists) UIManager.instance.currentScreen?.OnTimeUp();
     }
 
     public void FetchTournamentData() =>
@@ -131,7 +138,7 @@ public sealed class TournamentManager
             // Asked a moment before the backend turned, both would tell of yesterday's races all day.
             Run.eventManager.TryUpdateData(true);
             Run.titleDataManager.TryUpdateT7Data(true);
-            refreshOnDailyTick?.Invoke();
+            TellOfDay();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
         var (longBefore, shortBefore) = (longStore?.storeID, shortStore?.storeID);

@@ -155,6 +155,21 @@ public class PassingTimeTests : InterfaceTest
     }
 
     [Fact]
+    public void The_wardrobe_says_what_the_new_day_sells()
+    {
+        Go(UIScreenType.LiveryScreen);
+        var prices = Prices();
+        for (var day = 0; day < 5 && Prices() == prices; day++)
+        {
+            Time.Move(TimeSpan.FromDays(1));
+            Game.instance.tournamentManager.Update();
+        }
+        Assert.NotEqual(prices, Prices());
+
+        string Prices() => string.Join('|', At<LiveryScreen>().variantEntries.Select(entry => entry.price.Text));
+    }
+
+    [Fact]
     public void What_was_chosen_on_a_page_stays_until_the_player_leaves_it()
     {
         Go(UIScreenType.LiveryScreen);
