@@ -23,7 +23,7 @@ public static partial class Truths
             if (after.GetValueOrDefault(what) is var now && now != count) return $"{Same}: {ui.currentScreenName} {what} was there {count} times, is {now} times";
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
-        bool Stands() => ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0;
+        bool Stands() => ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad;
         // Which races can be entered depends on the clock.
         static string Entries() => string.Join(' ', Enum.GetValues<GameModes>().Select(mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
     }
