@@ -14,6 +14,9 @@ public abstract class UIDialogBox : UIElement
     /// <summary>The car in the studio stays in sight: without it the page behind would be black.</summary>
     public bool hideCarRendererCameras;
     public bool showFinanceTopBar, updateFinanceTopBar = true, hideTopBarBackground;
+
+    /// <summary>Sells something or asks a price on the page below: where the game goes on to another one meanwhile, it stays behind.</summary>
+    public bool goesWithPage;
     public Node[] iPhoneXSpacerObjects = [];
     private Animator? mAnimator;
 

@@ -139,6 +139,11 @@ public sealed class UIDialogBoxManager : UIElement
         foreach (var dialog in mOpenDialogBoxes.ToArray()) dialog.Hide();
     }
 
+    public void LeavePage()
+    {
+        foreach (var dialog in mOpenDialogBoxes.FindAll(dialog => dialog.goesWithPage)) dialog.Hide();
+    }
+
     private void ShowWhatLiesBelow()
     {
         var open = mOpenDialogBoxes;

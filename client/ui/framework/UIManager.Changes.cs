@@ -214,6 +214,7 @@ public sealed partial class UIManager
         // Wherever the player was going: that page would outlive its game.
         if (App.IsLeavingGame && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
 
+        dialogBoxManager?.LeavePage();
         UpdateNavigationStacks(next);
         if (mCurrentScreen != null)
         {

@@ -16,7 +16,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        showFinanceTopBar = true;
+        showFinanceTopBar = goesWithPage = true;
         dialog.Content.Row(head =>
         {
             head.Icon(sign, 40).Icon(out var coin);

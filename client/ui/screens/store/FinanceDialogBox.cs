@@ -95,7 +95,7 @@ public class FinanceDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        showFinanceTopBar = true;
+        showFinanceTopBar = goesWithPage = true;
         mBox = dialog.Panel.Node;
         dialog.Title(Texts.Confirm);
         dialog.Content.Row(heads =>

@@ -5,7 +5,7 @@ public abstract class OfferDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(512, 556, dialog =>
     {
-        showFinanceTopBar = true;
+        showFinanceTopBar = goesWithPage = true;
         dialog.Panel.Add(out bundleItem).Fill();
         dialog.Close(out var close);
         backButtons = [close];

@@ -7,6 +7,7 @@ public class PartMaterialsDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
+        goesWithPage = true;
         dialog.Title(Texts.Materials);
         dialog.Content.Grid(grid => devItems = grid.Many<UIHeldMaterial>(TransactionColumns.Kinds), 160, 92, 3, 12, true).Tall(300);
         dialog.Buttons(buttons =>

@@ -8,7 +8,7 @@ public class VIPDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(880, 548, dialog =>
     {
-        showFinanceTopBar = true;
+        showFinanceTopBar = goesWithPage = true;
         dialog.Title(Texts.Memberships);
         dialog.Close(out var close);
         backButtons = [close];

@@ -13,6 +13,7 @@ public class StaffDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
+        goesWithPage = true;
         dialog.Sign("staff");
         dialog.Title(out titleLabel);
         dialog.Body(Texts.StaffShortHint).As(out insufficientStaff);
