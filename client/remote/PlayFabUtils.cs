@@ -24,8 +24,8 @@ public static class PlayFabUtils
         public readonly Queue<double> mRequestTimeLogs = [];
         public string? mStoredAppVersion, mStoredAppFullVersion;
 
-        /// <summary>What the player has chosen last, by function and by what it is chosen for.</summary>
-        public readonly Dictionary<(string Function, string For), string> Choices = [];
+        /// <summary>What the player has chosen last, by function and by what it is chosen for, and whether the backend has it.</summary>
+        public readonly Dictionary<(string Function, string For), (string Argument, bool IsKept)> Choices = [];
 
         /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
         public int Game;
@@ -57,7 +57,7 @@ public static class PlayFabUtils
         skip_queue |= Game.IsActive() && Game.instance.titleDataManager is { } title && title.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue);
         var argument = Json.Write<object>(function_parameter ?? new());
         var request = new CloudScriptCallRequest(function_name, argument, callback, error_callback, State.Game, choice);
-        if (choice != null) State.Choices[(function_name, choice)] = argument;
+        if (choice != null) State.Choices[(function_name, choice)] = (argument, false);
         CrashReport.Note("LastFunction", function_name);
         Debug.Log($"[AF] {function_name}");
 
@@ -97,8 +97,21 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Enqueue(Clock.RealTime);
         State.Open++;
         Backend.Send(new ExecuteFunctionRequest(request.function, request.argument, request.Id),
-            reply => Answered(request.game, () => request.callback?.Invoke(reply)),
+            reply => Answered(request.game, () =>
+            {
+                KeepLastChoice(request);
+                request.callback?.Invoke(reply);
+            }),
             error => Answered(request.game, () => OnRequestError(request, error)));
+    }
+
+    /// <summary>An earlier choice that was longer on its way has taken the place of the last one, which is sent once more.</summary>
+    private static void KeepLastChoice(CloudScriptCallRequest request)
+    {
+        if (request.choice is not { } choice) return;
+        var (last, isKept) = State.Choices[(request.function, choice)];
+        if (request.argument == last) State.Choices[(request.function, choice)] = (last, true);
+        else if (isKept) SendCloudScriptRequestToServer(new(request.function, last, null, OnErrorCallback, request.game, choice));
     }
 
     private static void Answered(int game, Action answer)
@@ -123,7 +136,7 @@ public static class PlayFabUtils
             yield return Wait.Seconds(RETRY_WAIT);
             if (request.game != State.Game) yield break;
             // What was chosen since may be there already, and would be undone.
-            if (request.choice is { } choice) request = new(request.function, State.Choices[(request.function, choice)], request.callback, request.errorCallback, request.game, choice);
+            if (request.choice is { } choice) request = new(request.function, State.Choices[(request.function, choice)].Argument, request.callback, request.errorCallback, request.game, choice);
             SendCloudScriptRequestToServer(request);
             Debug.Log($"Retrying request: {request.function}");
         }

@@ -372,14 +372,16 @@ public sealed class BootTests : IDisposable
         }
     }
 
-    [Fact]
-    public void Of_two_choices_the_later_one_holds_though_the_first_had_to_be_sent_again()
+    [Theory]
+    [InlineData(Line.Trouble.Silent)]
+    [InlineData(Line.Trouble.Late)]
+    public void Of_two_choices_the_later_one_holds_though_the_first_arrives_after_it(Line.Trouble trouble)
     {
         using var game = new StartedGame(_profile, new() { IsSeasoned = true }).AtHome();
         var team = Game.instance.player.team;
         var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
         Assert.NotEqual(one.itemId, other.itemId);
-        Line.Break(seconds: 1);
+        Line.Break(trouble, 1);
         Choose(one, one);
         Line.Mend();
         Choose(other, one);
