@@ -16,13 +16,13 @@ public static class HeadquartersUpgrade
     public static void FillApplicantSlot(int slot, Action? finished) => Ask(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), finished);
 
     /// <summary>
-    /// Something should be finished: asks the backend, though not in every frame. The open page hears of it. Whoever is about to pay
-    /// gets what he has seen, so it waits for him.
+    /// Something should be finished: asks the backend, though not in every frame. The open page hears of it. Whoever is about to pay,
+    /// or waits for what he has paid, gets what he has seen, so it waits for him.
     /// </summary>
     public static void OnTimerExpired()
     {
         var now = Services.Current.Clock.UtcNow;
-        if (now < Services.Current.NextHeadquartersCheck || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.TryGetCachedDialog<FinanceDialogBox>()?.IsActive() == true) return;
+        if (now < Services.Current.NextHeadquartersCheck || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
         Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
         Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), TellPage, blocks: false);
     }

@@ -88,6 +88,19 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
+    public void What_is_sold_on_a_page_stays_behind_when_an_answer_leads_on()
+    {
+        Have(90_000);
+        Go(UIScreenType.EngineerApplicationsScreen);
+        Assert.True(Until(() => Game.instance.headquarters.engineerManager.GetApplicant(0) != null));
+        ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
+        ConfirmPrice();
+        Dialogs.GetDialog<MoneyDialogBox>()!.Show(MoneyDialogBox.Mode.Overview, 0);
+        Assert.True(Until(() => Manager.currentScreen is LeadEngineerDetailsScreen));
+        Assert.Empty(Dialogs.openDialogs);
+    }
+
+    [Fact]
     public void Nothing_keeps_a_payment_from_its_end_and_nothing_is_paid_unasked()
     {
         var (question, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
@@ -122,7 +135,10 @@ public class PaidActionTests : InterfaceTest
 
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         Seconds(5);
+        Line.Break(Line.Trouble.Late, 4);
         ConfirmPrice();
+        Assert.True(Until(() => Dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox)));
+        Line.Mend();
         Assert.True(Until(() => staff.engineer!.profileData.FullName() == chosen));
     }
 
