@@ -15,8 +15,9 @@ public static partial class Truths
         new("Nothing goes wrong", watch => watch.Errors.FirstOrDefault() ?? (Open<PlayfabErrorDialogBox>() is { playfabErrorNormalHeader.Active: true } error ? error.playfabErrorText.VisibleText : null)),
         new("What is open belongs to the page", LeftOver),
         new("What opened last is in front", Hidden),
-        new("What the backend is asked about was on the page", Unseen),
+        new("What the backend is asked about was on the page", watch => watch.Unseen.FirstOrDefault()),
         new("What is paid was on the page", Unpriced),
+        new("A press pays once", Twice),
         new("The game has what the backend has", Differing),
         new("Everybody sees his room as it is", AtHome(Misseen)),
         new("Whoever stands in a room is in it", AtHome(Uninvited)),
@@ -46,21 +47,18 @@ public static partial class Truths
     private static string? Hidden(Watch watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
 
-    private static string? Unseen(Watch watch)
+    /// <summary>Of what a call is about, that which the player doesn't know.</summary>
+    public static IEnumerable<string> Unseen(Watch watch, object request)
     {
-        if (!Game.IsActiveAndComplete()) return null;
         // Nobody knows yet who applies next.
-        foreach (var call in watch.Asked.OfType<ExecuteFunctionRequest>().Where(call => !call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))))
-        {
-            using var asked = JsonDocument.Parse(call.ArgumentJson);
-            foreach (var field in asked.RootElement.EnumerateObject())
-                if (NameOf(field) is { Length: > 0 } name && !watch.HasSeen(name)) return $"{call.Function} is about {name} ({field.Name})";
-        }
-        return null;
+        if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;
+        using var asked = JsonDocument.Parse(call.ArgumentJson);
+        foreach (var field in asked.RootElement.EnumerateObject())
+            if (NameOf(field, watch) is { Length: > 0 } name && !watch.HasSeen(name)) yield return $"{call.Function} is about {name} ({field.Name})";
     }
 
     /// <summary>By what the player knows that which a call names by its number.</summary>
-    private static string? NameOf(JsonProperty field)
+    private static string? NameOf(JsonProperty field, Watch watch)
     {
         var (game, cars, value) = (Game.instance, CarRenderManager.instance, field.Value);
         if (value.ValueKind == JsonValueKind.String)
@@ -74,7 +72,9 @@ public static partial class Truths
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            "liveryID" or "livID" => Localisation.Localise(cars.GetLivery(number)?.NameCVNID),
+            // Whoever chooses a car gets it as it was painted last.
+            "liveryID" or "livID" when cars.GetLivery(number) is { } livery =>
+                new[] { Localisation.Localise(livery.NameCVNID), Localisation.Localise(cars.GetVehicle(livery.VehicleID)?.nameCVNID) }.MaxBy(watch.HasSeen),
             "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
             "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
@@ -92,6 +92,14 @@ public static partial class Truths
 
     private static string? Unpriced(Watch watch) =>
         watch.Paid.Select(paid => Written(paid.Currency, paid.Amount)).FirstOrDefault(price => !watch.HasSeen(price));
+
+    /// <summary>The same wish, though not the same call: one that is only sent again costs nothing.</summary>
+    private static string? Twice(Watch watch) => watch.Paid.Select(paid => paid.Call).Distinct().CountBy(call => call switch
+    {
+        ExecuteFunctionRequest asked => asked with { CallId = null },
+        PurchaseItemRequest bought => bought with { CallId = null },
+        _ => call,
+    }).Where(wish => wish.Value > watch.Steps).Select(wish => $"{wish.Key}").FirstOrDefault();
 
     private static string Written(CurrencyType currency, int amount)
     {

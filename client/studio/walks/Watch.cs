@@ -24,7 +24,8 @@ public sealed class Watch
         _world = world;
         // Behind a line that is listened to, it doesn't find the careers of this game.
         OwnMatchServer.Open();
-        Line.Current.Asked += Asked.Add;
+        // At once: by the time of the answer somebody else may have that number.
+        Line.Current.Asked += call => Unseen.AddRange(Truths.Unseen(this, call));
         Line.Current.Done += Book;
         Log.Received += line =>
         {
@@ -33,13 +34,16 @@ public sealed class Watch
         Remember();
     }
 
-    /// <summary>Since the last step.</summary>
-    public List<object> Asked { get; } = [];
+    /// <summary>What the backend was asked about since the last step, though it was on none of the last pages.</summary>
+    public List<string> Unseen { get; } = [];
 
     /// <summary>What the backend has taken for it, call by call.</summary>
     public List<(object Call, CurrencyType Currency, int Amount)> Paid { get; } = [];
 
     public List<string> Errors { get; } = [];
+
+    /// <summary>More than one while the line is bad: what was pressed then may be done later.</summary>
+    public int Steps { get; private set; }
 
     /// <summary>As it was before the last step.</summary>
     public UIScreen? Page { get; private set; }
@@ -64,6 +68,7 @@ public sealed class Watch
     public string? Look(Company company)
     {
         string? broken = null;
+        Steps++;
         if (Line.Current.IsBad || company.IsCutOff)
         {
             // Whoever is silent in a race is driven for.
@@ -111,8 +116,9 @@ public sealed class Watch
     {
         SeePage();
         while (_seen.Count > Remembered) _seen.Dequeue();
-        Asked.Clear();
+        Unseen.Clear();
         Paid.Clear();
+        Steps = 0;
         Errors.Clear();
         _purse = Truths.Purse();
         Race.Follow();
