@@ -10,8 +10,6 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
     public Node bankBalance, requiredMoney;
     public StoreScreenCurrencyItem[] offers;
     private Node mPacks = null!;
-    private UIScreen? mPage;
-
     private string Write(int amount) => currency == CurrencyType.Money ? GameUtility.Cash(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
@@ -34,7 +32,6 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
     protected void Open(int missing)
     {
         Fill(missing);
-        mPage = UIManager.instance.currentScreen;
         Open();
         if (Game.instance.raceQueueManager.isInQueue) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
     }
@@ -54,13 +51,6 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
             offers[i].SetActive(i < packs.Count);
             if (i < packs.Count) offers[i].Setup(packs[i], i, Hide);
         }
-    }
-
-    /// <summary>What was bought a moment before can lead to another page from over it.</summary>
-    protected override void OnFrame()
-    {
-        base.OnFrame();
-        if (UIManager.instance.currentScreen != mPage) Hide();
     }
 
     public override void OnBackButton() => Hide();
