@@ -34,8 +34,8 @@ public sealed class PitNotes
     /// <summary>What the press switched, and the car that the camera has followed since.</summary>
     public (Toggle? Switch, bool On, ICarView? Followed)? Chosen { get; private set; }
 
-    /// <summary>On their page, for this race.</summary>
-    public bool AreTyresChosen { get; private set; }
+    /// <summary>Where those of this race were chosen; none where the crew did it.</summary>
+    public TyreSelectScreen? FirstTyres { get; private set; }
 
     public bool HasChanged => Look() != _before;
 
@@ -68,7 +68,7 @@ public sealed class PitNotes
     /// <summary>Some of it the cars do by themselves.</summary>
     public void Follow()
     {
-        AreTyresChosen = UIManager.instance.currentScreen is TyreSelectScreen || AreTyresChosen && App.instance.stateManager.currentState is PlayingAppState && !Game.instance.stateManager.IsInState(EGameState.Frontend);
+        FirstTyres = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? FirstTyres : null);
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race)
         {
             Forget();

@@ -7,7 +7,7 @@ public sealed class RoomWalk : Walk
     private static readonly string[] Way =
     [
         Texts.RaceWithFriends, Texts.OpenRoom, Texts.PasteCode, Texts.JoinRoom, Texts.IAmReady, Texts.StartTheRace, Texts.TakeThisRace, Texts.ToQualifying, Texts.BackToRoom,
-        Texts.Continue, Texts.Ok,
+        Texts.Continue, Texts.Confirm, Texts.Ok, Texts.ExhibitionRace, Texts.EnterRace,
     ];
 
     /// <summary>So many steps more nobody hears of the others.</summary>
@@ -30,8 +30,8 @@ public sealed class RoomWalk : Walk
         if (_cutOff > 0 && --_cutOff == 0) return dice.Next(3) == 0 ? "network .15 .05" : "network good";
         if (!Game.IsActiveAndComplete() || App.instance.stateManager.currentState is not PlayingAppState) return "wait 1";
         var page = UIManager.instance.currentScreen;
-        if (page is SessionHUD) return dice.Next(12) switch { 0 => "key Escape", 1 => walker.Press(world), _ => $"wait {dice.Next(5, 20)}" };
-        if (page is LobbyScreen room && !Clipboard.Text.Contains(room.lobbyCode.Text) && dice.Next(3) == 0) return walker.Press(world, Localisation.Localise(Texts.CopyLink)) ?? "key Escape";
+        if (page is SessionHUD) return dice.Next(12) switch { 0 => "key Escape", 1 => Press(Texts.Retire) ?? walker.Press(world), _ => $"wait {dice.Next(5, 20)}" };
+        if (page is LobbyScreen room && !Clipboard.Text.Contains(room.lobbyCode.Text) && dice.Next(3) == 0) return Press(Texts.CopyLink) ?? "key Escape";
         if (page is CreateLobbyScreen door && Clipboard.Text.Length > 0 && world.CanClick(door.lobbyCode.Node) && dice.Next(3) == 0)
             return Engine.Input.Focus == door.lobbyCode ? "type code" : "click lobbyCode";
         switch (dice.Next(100))
@@ -43,8 +43,11 @@ public sealed class RoomWalk : Walk
             case < 13 when _cutOff == 0:
                 _cutOff = dice.Next(3, 7);
                 return "network held";
-            case < 70: return walker.Press(world, [.. Way.Select(text => Localisation.Localise(text))]) ?? (page is LobbyScreen ? walker.Press(world) : null) ?? "key Escape";
+            case < 18 when page is HomeScreen: return Press(Texts.AllEvents) ?? "wait 1";
+            case < 70: return Press(Way) ?? (page is LobbyScreen ? walker.Press(world) : null) ?? "key Escape";
             default: return walker.Press(world) ?? "wait 1";
         }
+
+        string? Press(params string[] words) => walker.Press(world, [.. words.Select(word => Localisation.Localise(word))]);
     }
 }

@@ -53,10 +53,10 @@ public static partial class Truths
 
     private static string? Misfitted(SessionHUD hud, IRaceView race, PitNotes notes)
     {
-        var first = (UIManager.instance.GetScreen(UIScreenType.TyreSelectScreen) as TyreSelectScreen)?.driverTyreWidgets;
+        var first = notes.FirstTyres?.driverTyreWidgets;
         foreach (var car in race.PlayersCars().Where(car => !car.IsInPitLane))
         {
-            if (notes.AreTyresChosen && first != null && car.Stops == 0 && car.Tyres != first[car.CarOfTeam].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.CarOfTeam].tyreCompound}";
+            if (first != null && car.Stops == 0 && car.Tyres != first[car.CarOfTeam].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.CarOfTeam].tyreCompound}";
             if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop) || car.Stops == stop.Stops) continue;
             if (car.Tyres != stop.Tyres || stop.Repair && car.CarCondition < stop.Condition) return $"{car.LastName} was to get {stop}, has {car.Tyres} {car.CarCondition}";
         }
