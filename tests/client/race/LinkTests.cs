@@ -25,6 +25,22 @@ public class LinkTests
     }
 
     [Fact]
+    public void A_link_that_closes_the_notice_about_a_fee_leaves_it_to_be_told_again()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        MatchPhaseState.GoHome();
+        run.At<HomeScreen>();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        var (news, refund) = (RaceRun.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
+        news.AddNotificationToQueue(refund);
+        news.ShowSpecificNotification(refund);
+        run.Notice();
+        Assert.False(news.IsNotificationInQueue(refund));
+        Open("ABCDEFGH", PlayFabUtils.GetClientVersion());
+        Assert.True(news.IsNotificationInQueue(refund));
+    }
+
+    [Fact]
     public void A_link_that_comes_too_early_leads_to_the_room_as_soon_as_the_second_tier_is_reached()
     {
         using var run = new RaceRun();
