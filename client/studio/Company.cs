@@ -50,7 +50,7 @@ public sealed class Company : IDisposable
     }
 
     /// <summary>Nobody hears of anybody else.</summary>
-    public bool IsCutOff => _network is { IsHeld: true };
+    public bool IsCutOff => _network is { IsHeld: true } or { Loss: 1 };
 
     public bool IsHardToHear => _network is { IsGood: false };
 

@@ -7,7 +7,7 @@ public sealed class RoomWalk : Walk
     private static readonly string[] Way =
     [
         Texts.RaceWithFriends, Texts.OpenRoom, Texts.PasteCode, Texts.JoinRoom, Texts.IAmReady, Texts.StartTheRace, Texts.TakeThisRace, Texts.ToQualifying, Texts.BackToRoom,
-        Texts.Continue, Texts.Confirm, Texts.Ok, Texts.ExhibitionRace, Texts.EnterRace,
+        Texts.Continue, Texts.Confirm, Texts.Ok, Texts.RemoveMember, Texts.ExhibitionRace, Texts.EnterRace,
     ];
 
     /// <summary>So many steps more nobody hears of the others.</summary>
@@ -30,21 +30,21 @@ public sealed class RoomWalk : Walk
         if (_cutOff > 0 && --_cutOff == 0) return dice.Next(3) == 0 ? "network .15 .05" : "network good";
         if (!Game.IsActiveAndComplete() || App.instance.stateManager.currentState is not PlayingAppState) return "wait 1";
         var page = UIManager.instance.currentScreen;
-        if (page is SessionHUD) return dice.Next(12) switch { 0 => "key Escape", 1 => Press(Texts.Retire) ?? walker.Press(world), _ => $"wait {dice.Next(5, 20)}" };
+        if (page is SessionHUD) return dice.Next(12) switch { 0 => "key Escape", 1 => Press(Texts.Leave, Texts.Retire) ?? walker.Press(world), _ => $"wait {dice.Next(5, 20)}" };
         if (page is LobbyScreen room && !Clipboard.Text.Contains(room.lobbyCode.Text) && dice.Next(3) == 0) return Press(Texts.CopyLink) ?? "key Escape";
         if (page is CreateLobbyScreen door && Clipboard.Text.Length > 0 && world.CanClick(door.lobbyCode.Node) && dice.Next(3) == 0)
             return Engine.Input.Focus == door.lobbyCode ? "type code" : "click lobbyCode";
         switch (dice.Next(100))
         {
             case < 1: return "restart";
-            case < 2: return "link";
-            case < 4: return "key Escape";
+            case < 3: return "link";
+            case < 5: return "key Escape";
             case < 8: return $"wait {dice.Next(2, 20)}";
             case < 13 when _cutOff == 0:
                 _cutOff = dice.Next(3, 7);
-                return "network held";
+                return dice.Next(3) == 0 ? "network 0 1" : "network held";
             case < 18 when page is HomeScreen: return Press(Texts.AllEvents) ?? "wait 1";
-            case < 70: return Press(Way) ?? (page is LobbyScreen ? walker.Press(world) : null) ?? "key Escape";
+            case < 70: return Press(Way) ?? (page is LobbyScreen ? walker.Press(world) : null) ?? (dice.Next(2) == 0 ? "key Escape" : "wait 3");
             default: return walker.Press(world) ?? "wait 1";
         }
 
