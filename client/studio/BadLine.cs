@@ -5,7 +5,7 @@ using System.Net.Sockets;
 public sealed class BadLine : IDisposable
 {
     private const int Port = 8000;
-    private const double Twice = 0.05;
+    private const double Twice = 0.05, TroubledFor = 10;
 
     private readonly Socket _entrance;
     private readonly IPEndPoint _server;
@@ -13,7 +13,7 @@ public sealed class BadLine : IDisposable
     private readonly Dictionary<IPEndPoint, Socket> _players = [];
     private readonly PriorityQueue<Action, (double Time, long Number)> _underway = new();
     private readonly byte[] _buffer = new byte[2048];
-    private double _now;
+    private double _now, _lastBad = -TroubledFor;
     private long _carried;
 
     public BadLine(IPAddress server)
@@ -30,7 +30,10 @@ public sealed class BadLine : IDisposable
     public double Loss { get; set; } = 0.05;
 
     /// <summary>Without loss and delay nothing comes twice either, and all in its order.</summary>
-    public bool IsGood => Loss == 0 && Delay == 0;
+    private bool IsGood => Loss == 0 && Delay == 0;
+
+    /// <summary>What was lost has not been said again everywhere.</summary>
+    public bool IsTroubled => _now - _lastBad < TroubledFor;
 
     /// <summary>What is under way waits, and arrives in a bunch afterwards.</summary>
     public bool IsHeld { get; set; }
@@ -50,6 +53,7 @@ public sealed class BadLine : IDisposable
     public void Step(double seconds)
     {
         _now += seconds;
+        if (!IsGood || IsHeld) _lastBad = _now;
         while (_entrance.Available > 0)
         {
             EndPoint from = new IPEndPoint(IPAddress.Any, 0);

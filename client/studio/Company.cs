@@ -52,7 +52,7 @@ public sealed class Company : IDisposable
     /// <summary>Nobody hears of anybody else.</summary>
     public bool IsCutOff => _network is { IsHeld: true } or { Loss: 1 };
 
-    public bool IsHardToHear => _network is { IsGood: false };
+    public bool IsHardToHear => _network is { IsTroubled: true };
 
     /// <summary>Does something on a game's thread. The others go on with each frame that it lets pass, and stand still otherwise.</summary>
     /// <param name="game">From 1.</param>

@@ -39,7 +39,8 @@ public static partial class Truths
     private static string? Expected(Watch watch) => watch.IfItLasts(nameof(Expected), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
         && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, Unnoticed);
 
-    private static string? Missed(Whereabouts place, PlayWithFriends rooms) => place.Race is { IsRun: false } && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
+    /// <summary>Of other races the computer takes over from him who leaves them.</summary>
+    private static string? Missed(Whereabouts place, PlayWithFriends rooms) => place.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
 
     private static string? Unreturned(Whereabouts place, PlayWithFriends rooms) =>
         UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && place is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue

@@ -22,7 +22,7 @@ public static partial class Truths
         new("Everybody sees his room as it is", AtHome(Misseen)),
         new("Whoever stands in a room is in it", AtHome(Uninvited)),
         new("No room counts on him who has left it", Expected),
-        new("No race runs without him who waits for it", AtHome(Missed)),
+        new("No race of friends runs without him who is in their room", AtHome(Missed)),
         new("A fee is out for a race only", AtHome(Unreturned)),
         new("Nobody waits for a race that isn't there", Stranded),
         new("Everybody has the same result", Misplaced),
@@ -40,8 +40,9 @@ public static partial class Truths
 
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
+    /// <summary>A countdown in a room goes on wherever its members are.</summary>
     private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen ? null
-        : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && dialog is not TweetDialogBox) is { } stays
+        : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && dialog is not TweetDialogBox && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())) is { } stays
             ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
 
     private static string? Hidden(Watch watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
