@@ -41,18 +41,23 @@ public static partial class Truths
 
     private static string? Difference(string name, object? own, object? kept)
     {
-        var (here, there) = (Flat(own), Flat(kept));
+        // Mostly there is none, which is quickly seen.
+        var (game, backend) = (Text(own), Text(kept));
+        if (game == backend) return null;
+        var (here, there) = (Flat(game), Flat(backend));
         foreach (var key in here.Keys.Union(there.Keys))
             if (here.GetValueOrDefault(key, "nothing") is var has && there.GetValueOrDefault(key, "nothing") is var holds && has != holds)
                 return $"{name}{key} is {has} in the game, {holds} in the backend";
         return null;
+
+        static string Text(object? value) => value is JsonNode node ? node.ToJsonString() : Json.Write(value);
     }
 
     /// <summary>Whether a field is missing or empty makes no difference.</summary>
-    private static Dictionary<string, string> Flat(object? value)
+    private static Dictionary<string, string> Flat(string text)
     {
         var flat = new Dictionary<string, string>();
-        Add(value as JsonNode ?? (value == null ? null : JsonNode.Parse(Json.Write(value))), "");
+        Add(JsonNode.Parse(text), "");
         return flat;
 
         void Add(JsonNode? at, string path)
@@ -61,7 +66,7 @@ public static partial class Truths
                 foreach (var (field, inside) in fields) Add(inside, $"{path}.{field}");
             else if (at is JsonArray list)
                 for (var i = 0; i < list.Count; i++) Add(list[i], $"{path}[{i}]");
-            else if (at?.ToJsonString() is { } text and not ("0" or "false" or "\"\"")) flat[path] = text;
+            else if (at?.ToJsonString() is { } value and not ("0" or "false" or "\"\"")) flat[path] = value;
         }
     }
 }

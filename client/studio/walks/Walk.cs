@@ -13,7 +13,10 @@ public abstract class Walk
 /// <summary>Walks through the game, each way in a new career, until it has pressed often enough. What doesn't hold on the way is told as a film that shows it again.</summary>
 public sealed class Walks(int seed, string folder)
 {
-    private const int LongestWay = 250, MostTries = 40;
+    /// <summary>In steps: whoever only waits gets home, too.</summary>
+    private const int LongestWay = 500;
+
+    private const int MostTries = 40;
 
     /// <summary>Each way begins on another day of it, so that it comes through every week's event.</summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
@@ -42,7 +45,7 @@ public sealed class Walks(int seed, string folder)
             steps.Add(step);
             if (film.Step(step) is { } failure) return failure;
         }
-        for (var end = Math.Min(last, _walker.Presses + LongestWay); _walker.Presses < end && Next(walk, film.Company) is { } step;)
+        while (_walker.Presses < last && steps.Count < LongestWay && Next(walk, film.Company) is { } step)
         {
             steps.Add(step);
             if (film.Step(step) is { } fault && _known.Add(Kind(fault))) return fault;
