@@ -23,9 +23,23 @@ public static partial class Truths
             if (after.GetValueOrDefault(what) is var now && now != count) return $"{Same}: {ui.currentScreenName} {what} was there {count} times, is {now} times";
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
-        bool Stands() => ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad;
+        bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad;
         // Which races can be entered depends on the clock.
         static string Entries() => string.Join(' ', Enum.GetValues<GameModes>().Select(mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
+    }
+
+    /// <summary>Two things that both want to be shown take turns.</summary>
+    private static string? Restless(Watch watch)
+    {
+        if (UIManager.instance.currentScreen is SessionHUD) return null;
+        var first = Words();
+        World.Current.Frame();
+        var second = Words();
+        if (first.SequenceEqual(second)) return null;
+        World.Current.Frame();
+        return first.SequenceEqual(Words()) ? $"{UIManager.instance.currentScreenName} {first.Except(second).FirstOrDefault()} and {second.Except(first).FirstOrDefault()}" : null;
+
+        static List<string> Words() => [.. Sight.Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Select(label => label.Text)];
     }
 
     /// <summary>What a clock shows has changed until the page is entered anew, and what was new isn't any more.</summary>

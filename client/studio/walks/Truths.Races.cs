@@ -92,7 +92,7 @@ public static partial class Truths
 
     private static string? Dead(Watch watch)
     {
-        if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
+        if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var race = RaceDisplay.Race;
         // What is chosen already stays so, and the camera with the car that it follows; with both cars home that is the winner.
         var isChosen = control is Slider or Toggle { On: true } || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing)

@@ -15,9 +15,11 @@ public static partial class Truths
         new("Nothing goes wrong", watch => watch.Errors.FirstOrDefault() ?? (Open<PlayfabErrorDialogBox>() is { playfabErrorNormalHeader.Active: true } error ? error.playfabErrorText.VisibleText : null)),
         new("What is open belongs to the page", LeftOver),
         new("What opened last is in front", Hidden),
+        new("Nothing changes in every frame", Restless),
         new("What the backend is asked about was on the page", watch => watch.Unseen.FirstOrDefault()),
         new("What is paid was on the page", Unpriced),
         new("A press pays once", Twice),
+        new("What is sent again is paid once", Resent),
         new("The game has what the backend has", Differing),
         new("Everybody sees his room as it is", AtHome(Misseen)),
         new("Whoever stands in a room is in it", AtHome(Uninvited)),
@@ -47,6 +49,9 @@ public static partial class Truths
 
     private static string? Hidden(Watch watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
+
+    private static string? Resent(Watch watch) =>
+        watch.Paid.CountBy(paid => (paid.Call, paid.Currency)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
     /// <summary>Of what a call is about, that which the player doesn't know.</summary>
     public static IEnumerable<string> Unseen(Watch watch, object request)

@@ -12,7 +12,7 @@ public sealed class Watch
     /// <summary>What gets lost on the line is said again.</summary>
     private const int Repeating = 15 * 30;
 
-    private const int Remembered = 10;
+    private const int Remembered = 5;
 
     private readonly World _world;
     private readonly Queue<HashSet<string>> _seen = new();
@@ -95,7 +95,9 @@ public sealed class Watch
     /// <summary>A start ends at home, or with a word that tells what to do.</summary>
     private bool Stands() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
         && (App.instance.stateManager.currentState is PlayingAppState || dialogs.openDialogs.Count > 0)
-        && !dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox);
+        && !dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
+        // It is closed while a wallet counts, and just before a race.
+        && (dialogs.openDialogs.Count == 0 || dialogs.openDialogs[^1].Node.Below<Control>(alsoInactive: false).Any(control => control.Reacts));
 
     private string? FirstBroken()
     {
@@ -115,7 +117,8 @@ public sealed class Watch
     private void Remember()
     {
         SeePage();
-        while (_seen.Count > Remembered) _seen.Dequeue();
+        // Whatever has led to a question is known until it is answered.
+        while (Dialogs.Count == 0 && _seen.Count > Remembered) _seen.Dequeue();
         Unseen.Clear();
         Paid.Clear();
         Steps = 0;
