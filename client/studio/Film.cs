@@ -17,7 +17,7 @@ using Career;
 /// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
-/// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end; <c>over day</c>: the day turns), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
+/// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end, or one before it; <c>over day</c>: the day turns), <c>elsewhere</c> (another machine goes on with the career), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
 /// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>silent</c>; <c>line good</c>),
 /// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is entered anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
@@ -221,6 +221,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 Watching?.Race.IsCutOff = line.IsHeld;
                 return null;
             case "watch": _watches[world] = new(world); return null;
+            case "elsewhere": return PlayElsewhere();
             case "anew": return Truths.Anew(world);
             case "over": PassOver(rest == "day"); return null;
             case "close": return Close();
@@ -265,11 +266,30 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         return null;
     }
 
+    /// <summary>The game hears of it with its next question, and starts again.</summary>
+    private string? PlayElsewhere()
+    {
+        const string machine = "elsewhere";
+        var (ticket, isLinked, isAnswered) = ((string?)null, false, false);
+        PlayFabUtils.Ask(new LinkIdentityRequest(machine), _ => isLinked = true);
+        if (!world.Until(() => isLinked, Patience)) return "the career can't be opened elsewhere";
+        Line.Server.Handle(new LoginRequest(machine), ref ticket);
+        Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player[CurrencyType.Money] += 1_000);
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => isAnswered = true);
+        PlayfabErrorDialogBox? notice = null;
+        world.Until(() => isAnswered || (notice = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Patience * 3);
+        notice?.OnContinueButton();
+        world.Frames(30);
+        Watching?.Forgive();
+        return null;
+    }
+
     /// <summary>The next thing that the page counts down to comes to its end before the player's eyes.</summary>
     private void PassOver(bool isDay)
     {
         var clock = Services.Current.Clock;
-        IEnumerable<DateTime> ends = isDay ? [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)] : Sight.Countdowns.Select(countdown => countdown.targetTime);
+        IEnumerable<DateTime> ends = isDay ? [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)]
+            : Sight.Countdowns(left: !Sight.Countdowns().Any()).Select(countdown => countdown.targetTime);
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         if (left > TimeSpan.FromSeconds(4)) clock.Move(left - TimeSpan.FromSeconds(4));
         world.Frames(8 * 30);

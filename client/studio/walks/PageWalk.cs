@@ -2,7 +2,10 @@
 public sealed class PageWalk : Walk
 {
     private const int Tiers = 7;
+    private const string Back = "key Escape";
     private static readonly string[] Troubles = ["silent", "late", "deaf"];
+
+    private static readonly Key[] Keys = [Key.Tab, Key.Up, Key.Down, Key.Left, Key.Right, Key.Enter];
 
     private readonly HashSet<string> _outlived = [];
     private string? _last;
@@ -14,25 +17,40 @@ public sealed class PageWalk : Walk
     private string? Choose(World world, Walker walker)
     {
         var dice = walker.Dice;
-        if (Line.Current.IsBad && dice.Next(4) == 0) return "line good";
-        if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null }) return "wait 1";
+        // A start is most easily lost on a bad line.
+        if (Line.Current.IsBad && dice.Next(12) is < 4 and var luck) return luck == 0 ? "away 10" : "line good";
+        if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
+        {
+            if (Line.Current.IsBad && dice.Next(4) == 0) return Break(dice);
+            // A start may have ended with a question.
+            return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? walker.Press(world) : null) ?? "wait 1";
+        }
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var isAlone = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
         // Has the page noticed?
         if (isAlone && _last is ("over" or "over day")) return "anew";
         // On each page that counts down to something it has to come to its end once.
-        if (Sight.Countdowns.FirstOrDefault(countdown => !_outlived.Contains(Sight.PathOf(countdown.Node))) is { } due && dice.Next(3) == 0 && _outlived.Add(Sight.PathOf(due.Node))) return "over";
+        if (Sight.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Sight.PathOf(countdown.Node))) is { } due && dice.Next(3) == 0 && _outlived.Add(Sight.PathOf(due.Node))) return "over";
+        // Whoever has taken to the keys goes on with them.
+        if (_last?.StartsWith("key") == true && _last != Back && dice.Next(4) > 0) return Tap(dice);
         return dice.Next(200) switch
         {
             < 1 => "close",
             < 3 => $"away {dice.Next(1, 5)}",
             < 5 => $"away {dice.Next(10, 2000)}",
-            < 8 => "over",
-            < 10 => "over day",
-            < 18 => $"line {Troubles[dice.Next(Troubles.Length)]} {dice.Next(6)}",
-            < 32 when isAlone => "anew",
-            < 54 => "key Escape",
-            _ => walker.Press(world) ?? "key Escape",
+            < 6 when !Line.Current.IsBad => "elsewhere",
+            < 14 => "over",
+            < 16 => "over day",
+            < 26 => Tap(dice),
+            < 32 => Break(dice),
+            < 46 when isAlone => "anew",
+            // An answer mostly asks the backend for something.
+            < 56 when !isAlone => Break(dice),
+            < 72 => Back,
+            _ => walker.Press(world) ?? Back,
         };
     }
+
+    private static string Tap(Random dice) => $"key {Keys[dice.Next(Keys.Length)]}";
+    private static string Break(Random dice) => $"line {Troubles[dice.Next(Troubles.Length)]} {dice.Next(6)}";
 }

@@ -5,7 +5,8 @@ public static class Sight
 
     public static IEnumerable<Label> Labels => Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Where(label => label.Text.Length > 0 && IsSeen(label.Node));
 
-    public static IEnumerable<UITextCountdown> Countdowns => Roots.SelectMany(root => root.Below<UITextCountdown>(alsoInactive: false));
+    /// <param name="left">Also on the pages that were left.</param>
+    public static IEnumerable<UITextCountdown> Countdowns(bool left = false) => Roots.SelectMany(root => root.Below<UITextCountdown>(alsoInactive: left));
 
     public static bool IsSeen(Node? node)
     {
