@@ -31,11 +31,13 @@ public static partial class Truths
         yield return ("Strategies", new[] { team.GetCar(0).strategy?.itemId, team.GetCar(1).strategy?.itemId }, deck.Strategies.Select(seat => seat.ItemId).ToArray());
         yield return ("Engines", new[] { team.GetCar(0).engine?.itemId, team.GetCar(1).engine?.itemId }, deck.Engines.Select(seat => seat.ItemId).ToArray());
         foreach (var driver in game.inventoryManager.Drivers) yield return (driver.itemId, driver.state, call.Player.Driver(driver.itemId)?.State);
-        foreach (var engine in game.inventoryManager.Engines) yield return (engine.itemId, engine.state, call.Player.Engine(engine.itemId)?.State);
+        foreach (var engine in game.inventoryManager.Engines) yield return (engine.itemId, Levels(engine.state), call.Player.Engine(engine.itemId) is { } kept ? Levels(kept.State) : null);
         yield return ("Looks", user.playerSelectedCosmetics, Published("CosmeticSelection"));
         yield return ("Own engine", user.customEngine, Published("CustomEngine"));
         yield return ("Engine upgrade", user.engineUpgradeInProgress, Published("EngineUpgrade"));
 
+        // Which of its modes are open the game keeps beside.
+        static object Levels(EngineCardState engine) => new { engine.TSLevel, engine.RelLevel, engine.FELevel, engine.UpTraitIdxs };
         JsonNode? Published(string key) => call.Player.PublicData().TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
     }
 
