@@ -80,8 +80,8 @@ public static class PlayFabUtils
             reply => Answered(game, () => onReply(reply)),
             error => Answered(game, () =>
             {
-                // A purchase has an id of its own: sent again, it is made once.
-                if (request is PurchaseItemRequest && BackendErrorCode.IsPassing(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
+                // A purchase has an id of its own: sent again, it is made once. And nobody has to hear that a question waits for the line.
+                if ((request is PurchaseItemRequest || onError == null) && BackendErrorCode.IsPassing(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
                 else (onError ?? OnErrorCallback)(error);
             }));
 

@@ -43,8 +43,9 @@ public static partial class Truths
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
     /// <summary>A countdown in a room goes on wherever its members are.</summary>
-    private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen ? null
-        : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && dialog is not TweetDialogBox && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())) is { } stays
+    // What people write about it is read first, above the dialog that led there.
+    private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null ? null
+        : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())) is { } stays
             ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
 
     private static string? Hidden(Watch watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
