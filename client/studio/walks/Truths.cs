@@ -44,7 +44,7 @@ public static partial class Truths
 
     /// <summary>A countdown in a room goes on wherever its members are.</summary>
     // What people write about it is read first, above the dialog that led there.
-    private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null ? null
+    private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())) is { } stays
             ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
 
@@ -79,9 +79,9 @@ public static partial class Truths
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            // Whoever chooses a car gets it as it was painted last.
-            "liveryID" or "livID" when cars.GetLivery(number) is { } livery =>
-                new[] { Localisation.Localise(livery.NameCVNID), Localisation.Localise(cars.GetVehicle(livery.VehicleID)?.nameCVNID) }.MaxBy(watch.HasSeen),
+            // Whoever chooses a car, and has seen no liveries for it, gets it as it was painted last.
+            "liveryID" or "livID" when cars.GetLivery(number) is { } livery => Localisation.Localise(
+                cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && watch.HasSeen(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
             "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
