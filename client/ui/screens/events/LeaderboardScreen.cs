@@ -26,6 +26,11 @@ public class LeaderboardScreen : UIScreen
     private State mState;
     private LeaderboardType mPreviousLeaderboard;
 
+    /// <summary>The event whose page led here.</summary>
+    private int? mEvent;
+
+    private static int? EventHeld => Game.instance.eventManager is var events && events.IsEventRunning() ? EventClock.NumberOf(events.GetEventData()!) : null;
+
     /// <summary>Fetches the boards; calls back when they are there, or when it did not work.</summary>
     public static Action<Action> Fetch { get => Services.Source(field); set => Services.Replace(value); } = done => Game.instance.leaderboards.GetLeaderboardsAsync(_ => done());
     public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.Replace(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
@@ -72,6 +77,7 @@ public class LeaderboardScreen : UIScreen
         SetState(State.Normal);
         var isOfEvent = frontend ? UIManager.instance.previousScreenName == nameof(EventsScreen) : UIGame.Current.GameMode == UIGame.EventMode;
         var first = isOfEvent ? LeaderboardType.Event : UIManager.isRefreshing ? mPreviousLeaderboard : LeaderboardType.League;
+        mEvent = frontend && isOfEvent ? EventHeld : null;
         togglesObject.SetActive(!isOfEvent);
         infoButton.SetActive(!isOfEvent);
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
@@ -96,6 +102,10 @@ public class LeaderboardScreen : UIScreen
         base.OnUpdate();
         // The week may end while somebody looks at its boards.
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
+        // An event takes its board along, and its page knows what comes next.
+        if (mEvent == null || mEvent == EventHeld || UIManager.instance is not { isChangingScreen: false } ui || ui.currentScreen != this) return;
+        ui.dialogBoxManager.CloseAll();
+        ui.OnBackButton();
     }
 
     private void OnSeasonRewardRefreshed()
