@@ -80,8 +80,10 @@ public class LinkTests
 
         // From a room of his own, too, it leads nowhere, and back there.
         var room = OpenRoom();
+        UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.Show();
         Open("ABCDEFGH", own);
         run.At<RaceWithFriendsLoadingScreen>();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
         // His host may send him out just then.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.At<LobbyScreen>();

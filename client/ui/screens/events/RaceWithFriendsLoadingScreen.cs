@@ -31,6 +31,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         dontAddToBackStack = true;
         mStep.Say(Texts.FindingRoom);
         if (!App.IsActive()) return;
+        // A link can be followed from anywhere, whatever was open there.
+        UIManager.instance.dialogBoxManager.CloseAll();
         mOwnRoom = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
         // Sent out of it on the way, he would wait here for ever.
         Rooms.lobbyManager.Stop();
