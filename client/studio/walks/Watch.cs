@@ -17,6 +17,7 @@ public sealed class Watch
     private readonly World _world;
     private readonly Queue<HashSet<string>> _seen = new();
     private readonly Dictionary<object, long> _wrongSince = [];
+    private readonly HashSet<object> _asked = [];
     private Dictionary<CurrencyType, int> _purse = [];
 
     public Watch(World world)
@@ -25,7 +26,11 @@ public sealed class Watch
         // Behind a line that is listened to, it doesn't find the careers of this game.
         OwnMatchServer.Open();
         // At once: by the time of the answer somebody else may have that number.
-        Line.Current.Asked += call => Unseen.AddRange(Truths.Unseen(this, call));
+        Line.Current.Asked += call =>
+        {
+            // What the line has lost is sent again, wherever the player is by then.
+            if (_asked.Add(call)) Unseen.AddRange(Truths.Unseen(this, call));
+        };
         Line.Current.Done += Book;
         Log.Received += line =>
         {
