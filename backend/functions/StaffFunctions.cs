@@ -46,18 +46,21 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         };
     }
 
-    private Engineer? Slot(int slot)
+    /// <param name="name">Who stood there when the player chose; by now it may be somebody else.</param>
+    /// <returns>Nobody where he has gone.</returns>
+    private Engineer? Slot(int slot, string? name = null)
     {
         var headquarters = call.Headquarters;
         // A project may have opened a place since these came.
         if (headquarters.Applicants.Length < call.Content.Engineers.GetApplicantSlots(call.Bonuses))
             Array.Resize(ref headquarters.Applicants, call.Content.Engineers.GetApplicantSlots(call.Bonuses));
-        return slot >= 0 && slot < headquarters.Applicants.Length ? headquarters.Applicants[slot] : throw new Refusal("There is no such applicant.");
+        if (slot < 0 || slot >= headquarters.Applicants.Length) throw new Refusal("There is no such applicant.");
+        return headquarters.Applicants[slot] is { } applicant && (name == null || applicant.profileData.Name == name) ? applicant : null;
     }
 
     public HeadquartersResponse Engineer_HireEngineer(RequestHireEngineer request)
     {
-        if (Slot(request.ApplicantSlot) is not { } applicant) return FactoryFunctions.Reply(call);
+        if (Slot(request.ApplicantSlot, request.Applicant) is not { } applicant) return FactoryFunctions.Reply(call);
         FactoryFunctions.CheckOpen(call);
         call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
         call.Headquarters.Engineer = applicant;
@@ -69,8 +72,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
 
     public HeadquartersResponse Engineer_RejectEngineer(RequestRejectEngineer request)
     {
-        _ = Slot(request.ApplicantSlot);
-        call.Headquarters.Applicants[request.ApplicantSlot] = null;
+        if (Slot(request.ApplicantSlot, request.Applicant) != null) call.Headquarters.Applicants[request.ApplicantSlot] = null;
         return FactoryFunctions.Reply(call, money: false);
     }
 

@@ -11,8 +11,8 @@ public static class HeadquartersUpgrade
     public static void BuildProject(int project_id, Action? finished) => Ask(server => server.Projects_StartProject(new() { ProjectID = project_id }), finished);
     public static void RushProject(Action? finished) => Ask(server => server.Projects_RushProject(new()), finished);
 
-    public static void HireEngineer(int slot, Action? finished) => Ask(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot }), finished);
-    public static void RejectEngineer(int slot, Action? finished) => Ask(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot }), finished);
+    public static void HireEngineer(int slot, string applicant, Action? finished) => Ask(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), finished);
+    public static void RejectEngineer(int slot, string applicant, Action? finished) => Ask(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), finished);
     public static void FillApplicantSlot(int slot, Action? finished) => Ask(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), finished);
 
     /// <summary>

@@ -73,6 +73,8 @@ public static partial class Truths
             {
                 ("DriverID" or "driverID" or "DriverToReplaceID" or "cardID", var id) => game.balanceDataManager.GetDriverBalanceData(id)?.LastName,
                 ("CardID" or "ItemId", var id) => game.inventoryManager.GetEngineCard(id) is { } engine ? EngineLooks.NameOf(engine) : null,
+                // The first names stand apart.
+                ("Applicant", var name) => name.Split(' ')[^1],
                 ("StratId", var id) => Localisation.Localise(game.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
                 _ => null,
             };
@@ -85,7 +87,6 @@ public static partial class Truths
             "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
             "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
-            "ApplicantSlot" => game.headquarters.engineerManager.GetApplicant(number)?.profileData.LastName,
             _ => null,
         };
     }

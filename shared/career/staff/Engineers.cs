@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace Career;
 
 /// <summary>A race engineer's figures and contract. Stats run from 0 to 20.</summary>
@@ -18,6 +20,9 @@ public class EngineerCreationData
     public int Age, Gender;
     public byte[] PortraitData = [];
     public int Nationality;
+
+    /// <summary>Tells applicants apart. On pages some write the family's name first.</summary>
+    [JsonIgnore] public string Name => $"{FirstName} {LastName}";
 }
 
 /// <summary>The asset "EngineerBalanceData".</summary>

@@ -9,6 +9,6 @@ public interface IStaffFunctions
     HeadquartersResponse Engineer_RenewEngineer();
 }
 
-public class RequestHireEngineer : RequestBase { public int ApplicantSlot; }
-public class RequestRejectEngineer : RequestBase { public int ApplicantSlot; }
+public class RequestHireEngineer : RequestBase { public int ApplicantSlot; public string? Applicant; }
+public class RequestRejectEngineer : RequestBase { public int ApplicantSlot; public string? Applicant; }
 public class RequestFillApplicantSlot : RequestBase { public int ApplicantSlot; public string EngineerCreationData = ""; }

@@ -103,7 +103,7 @@ public class NextStartTests
                 ("more people", () => HeadquartersUpgrade.UpgradeStaff(1, null)),
                 ("research", () => HeadquartersUpgrade.BuildProject(research.id, null)),
                 ("hurried research", () => HeadquartersUpgrade.RushProject(null)),
-                ("an engineer", () => HeadquartersUpgrade.HireEngineer(0, null)),
+                ("an engineer", () => HeadquartersUpgrade.HireEngineer(0, Game.instance.headquarters.engineerManager.GetApplicant(0)!.profileData.Name, null)),
                 ("a vote", () => Game.gmaManager.CastPublicVote(0)),
                 ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
                 ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),

@@ -143,6 +143,27 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
+    public void Nobody_is_hired_for_an_applicant_who_was_gone_before_the_game_heard_of_it()
+    {
+        Have(90_000);
+        Go(UIScreenType.EngineerApplicationsScreen);
+        var staff = Game.instance.headquarters.engineerManager;
+        Assert.True(Until(() => staff.GetApplicant(0) != null));
+        var (before, chosen) = (staff.engineer?.profileData.FullName(), staff.GetApplicant(0)!.profileData.FullName());
+
+        Line.Break(Line.Trouble.Late, 4);
+        Services.Current.Clock.Move(TimeSpan.FromHours(2));
+        Seconds(1);
+        ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
+        Assert.True(Until(() => staff.GetApplicant(0)!.profileData.FullName() != chosen));
+        Line.Mend();
+        ConfirmPrice();
+        Seconds(5);
+        Assert.Equal((before, 90_000, 90_000), (staff.engineer?.profileData.FullName(), Stored(), Game.instance.financeManager.money));
+        Assert.IsType<EngineerApplicationsScreen>(Manager.currentScreen);
+    }
+
+    [Fact]
     public void A_contract_costs_more_as_soon_as_the_mood_is_over_that_made_it_cheaper()
     {
         var driver = Game.instance.player.team.driver1!;

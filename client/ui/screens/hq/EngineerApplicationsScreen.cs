@@ -82,6 +82,7 @@ public class UIEngineerApplicant : UIElement
     public UIPurchaseButton hireEngineerButton, fillSlotButton;
     public Button rejectEngineerButton;
     private int mSlotIndex;
+    private string mApplicant = "";
     private Action? mChanged;
 
     protected override void Layout(Ui ui)
@@ -105,7 +106,7 @@ public class UIEngineerApplicant : UIElement
             locked.Icon("lock", 18, Ink.Faint);
             locked.Words(Texts.ApplicantSlotLocked).Grow();
         }, 12).At(24, 15, 600, 23).As(out lockedObject);
-        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mChanged));
+        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mApplicant, mChanged));
     }
 
     public void SetLocked()
@@ -133,12 +134,18 @@ public class UIEngineerApplicant : UIElement
             }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex, mChanged), true);
             return;
         }
+        var name = mApplicant = applicant.profileData.Name;
         engineer.SetupApplicant(slot);
         engineer.CompareWith(applicant, factory.engineer);
         // There is one place: whoever had it goes for good.
         StringVariableParser.stringValue1 = factory.engineer?.profileData.FullName() ?? "";
         var what = factory.engineer == null ? "" : Localisation.Localise(Texts.ReplacesPerson);
         hireEngineerButton.Setup(new() { title = Texts.HireEngineer, what = what, money = applicant.signOnFee, transactionType = Transaction.Type.Debit },
-            () => HeadquartersUpgrade.HireEngineer(mSlotIndex, () => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen)), true);
+            () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
+            {
+                // Whoever has gone meanwhile costs nothing, and the page shows who came in his place.
+                if (factory.engineer?.profileData.Name == name) UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
+                else changed();
+            }), true);
     }
 }
