@@ -275,6 +275,14 @@ public class NextRaceTests
         Assert.False(events.IsEventRunning());
         clock.Move(TimeSpan.FromSeconds(1));
         run.Until(events.IsEventRunning, 3000);
+
+        // Its board closes with it.
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
+        run.At<EventsScreen>().leaderboardButton.Click();
+        run.At<LeaderboardScreen>();
+        clock.Move(events.GetEventEndTimeSpan() + TimeSpan.FromSeconds(2));
+        run.At<HomeScreen>();
     }
 
     [Fact]

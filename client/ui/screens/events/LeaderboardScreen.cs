@@ -77,7 +77,8 @@ public class LeaderboardScreen : UIScreen
         SetState(State.Normal);
         var isOfEvent = frontend ? UIManager.instance.previousScreenName == nameof(EventsScreen) : UIGame.Current.GameMode == UIGame.EventMode;
         var first = isOfEvent ? LeaderboardType.Event : UIManager.isRefreshing ? mPreviousLeaderboard : LeaderboardType.League;
-        mEvent = frontend && isOfEvent ? EventHeld : null;
+        // The week's end may have brought it up again after the event's.
+        mEvent = frontend && isOfEvent ? EventHeld ?? -1 : null;
         togglesObject.SetActive(!isOfEvent);
         infoButton.SetActive(!isOfEvent);
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
