@@ -42,8 +42,7 @@ public static partial class Truths
 
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
-    /// <summary>A countdown in a room goes on wherever its members are.</summary>
-    // What people write about it is read first, above the dialog that led there.
+    /// <summary>A countdown in a room goes on wherever its members are, and what people write is read first, above the dialog that led there.</summary>
     private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())) is { } stays
             ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
