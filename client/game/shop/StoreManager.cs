@@ -59,7 +59,7 @@ public sealed class StoreManager
         void Answered() => mAnswers++;
     }
 
-    private void GetStoreData(string store, Action? done = null) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
+    private void GetStoreData(string store, Action? done = null, bool insists = false) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
     {
         isOutOfDate = false;
         // Deals that have ended are no longer among them.
@@ -69,7 +69,7 @@ public sealed class StoreManager
         foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStore)];
         Changed?.Invoke();
         done?.Invoke();
-    }, error =>
+    }, insists ? null : error =>
     {
         Debug.LogWarning($"The store could not be read: {error}");
         isOutOfDate = true;
@@ -114,7 +114,8 @@ public sealed class StoreManager
     /// <summary>Its shelves are filled for those who go there.</summary>
     public void OpenEventStore()
     {
-        if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStore);
+        // Nobody looks for it again later, as for the others.
+        if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStore, insists: true);
     }
 
     public IReadOnlyList<StoreItem> GetStoreItems(Sections section) => mStoreItems.GetValueOrDefault(section) ?? [];

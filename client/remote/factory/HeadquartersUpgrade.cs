@@ -55,11 +55,15 @@ public static class HeadquartersUpgrade
         return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlots).Select(_ => new EngineerCreationData().RollData()).ToArray());
     }
 
-    private static void Ask(Func<IServerFunctions, HeadquartersResponse> function, Action? finished, bool blocks = true) =>
+    private static void Ask(Func<IServerFunctions, HeadquartersResponse> function, Action? finished, bool blocks = true)
+    {
+        var answers = Services.Current.HeadquartersAnswers;
         BackendCalls.Send(function, result =>
         {
             var game = Game.instance;
-            if (result.HQData != null) game.headquarters.Setup(result.HQData);
+            // An answer that got lost and is given again doesn't know what the player has done since.
+            if (result.HQData != null && (blocks || answers == Services.Current.HeadquartersAnswers)) game.headquarters.Setup(result.HQData);
+            Services.Current.HeadquartersAnswers++;
             if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
             if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
             if (result.ProjectBuiltData is { } built)
@@ -69,9 +73,11 @@ public static class HeadquartersUpgrade
             }
             finished?.Invoke();
         }, waits: blocks);
+    }
 }
 
 public sealed partial class Services
 {
     internal DateTime NextHeadquartersCheck { get; set; }
+    internal int HeadquartersAnswers { get; set; }
 }

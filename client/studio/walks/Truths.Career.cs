@@ -21,9 +21,9 @@ public static partial class Truths
         for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), call.Player[type]);
         yield return ("Factory", game.headquarters.data, call.Headquarters);
         yield return ("Parts", game.partsManager.partsData, call.Parts);
-        // What he can choose from is only asked for.
+        // What he can choose from is only asked for, and the backend hears with the next question that his time is over.
         var (sponsor, signed) = (user.sponsorData, call.Sponsor);
-        yield return ("Sponsor", new { sponsor.state, sponsor.sponsorID, sponsor.endTime }, new { signed.state, signed.sponsorID, signed.endTime });
+        yield return ("Sponsor", new { sponsor.sponsorID, sponsor.endTime }, new { signed.sponsorID, signed.endTime });
         yield return ("Materials", user.GetDevelopmentItems(), call.Materials.DevItems);
         yield return ("Garage", user.vehicleOwnership, call.Garage);
         yield return ("Place", game.player.playerChampionshipData.data, call.Place);

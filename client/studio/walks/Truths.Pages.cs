@@ -55,8 +55,9 @@ public static partial class Truths
 
         void Add(Node node, string path)
         {
-            // What is offered takes turns, what was said goes by itself, news come at any time, and others race on.
-            if (!node.Active || node == (page as HomeScreen)?.newsLine.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null) return;
+            // What is offered takes turns, what was said goes by itself, news come at any time, and others race and vote on.
+            if (!node.Active || node == (page as HomeScreen)?.newsLine.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
+                || page is GMAOverviewScreen { voteAmountText: var shares } && Array.Exists(shares, share => share.Node == node)) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText) && label.VisibleText != Localisation.Localise(Texts.New)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.Reacts ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
             foreach (var child in node.Children) Add(child, $"{path}/{child.Name}");
