@@ -16,10 +16,14 @@ public sealed class Line : IGameBackend
 
         /// <summary>What is asked is done, but the answer gets lost.</summary>
         Deaf,
+
+        /// <summary>One question in three is lost.</summary>
+        Patchy,
     }
 
     private readonly IGameBackend _backend;
     private readonly List<(double Due, Action Deliver)> _underway = [];
+    private readonly Random _luck = new(1);
     private Trouble _trouble;
     private float _seconds;
     private bool _isLost;
@@ -54,14 +58,17 @@ public sealed class Line : IGameBackend
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
     {
         Asked?.Invoke(request);
-        switch (_trouble)
+        switch (_trouble != Trouble.Patchy ? _trouble : _luck.Next(3) == 0 ? Trouble.Silent : Trouble.None)
         {
             // Without a line no question waits: it has failed in the same frame.
             case Trouble.Silent when _seconds == 0: MainThread.Post(Fail); break;
             case Trouble.Silent: Later(Fail); break;
             case Trouble.Late: Later(() => Pass(onReply, onError)); break;
             case Trouble.Deaf: Pass(_ => Later(Fail), _ => Later(Fail)); break;
-            default: Pass(onReply, onError); break;
+            default:
+                _isLost = false;
+                Pass(onReply, onError);
+                break;
         }
 
         void Pass(Action<TReply> answered, Action<BackendError> failed) => _backend.Send(request, reply =>

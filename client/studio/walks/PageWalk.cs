@@ -3,7 +3,7 @@ public sealed class PageWalk : Walk
 {
     private const int Tiers = 7;
     private const string Back = "key Escape";
-    private static readonly string[] Troubles = ["silent", "late", "deaf"];
+    private static readonly string[] Troubles = ["silent", "late", "deaf", "patchy"];
 
     private static readonly Key[] Keys = [Key.Tab, Key.Up, Key.Down, Key.Left, Key.Right, Key.Enter];
 
@@ -28,7 +28,7 @@ public sealed class PageWalk : Walk
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var isAlone = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
         // Has the page noticed?
-        if (isAlone && _last is ("over" or "over day")) return "anew";
+        if (isAlone && _last?.StartsWith("over") == true) return "anew";
         // On each page that counts down to something it has to come to its end once.
         if (Sight.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Sight.PathOf(countdown.Node))) is { } due && dice.Next(3) == 0 && _outlived.Add(Sight.PathOf(due.Node))) return "over";
         // Whoever has taken to the keys goes on with them.
@@ -39,7 +39,8 @@ public sealed class PageWalk : Walk
             < 3 => $"away {dice.Next(1, 5)}",
             < 5 => $"away {dice.Next(10, 2000)}",
             < 6 when !Line.Current.IsBad => "elsewhere",
-            < 14 => "over",
+            < 11 => "over",
+            < 14 => "over work",
             < 16 => "over day",
             < 26 => Tap(dice),
             < 32 => Break(dice),
