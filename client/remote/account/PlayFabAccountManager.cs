@@ -105,8 +105,14 @@ public sealed partial class PlayFabAccountManager
 
         // What the storage says is for the player: disk full, or damaged with a copy kept.
         var text = StorageWords.Of(error.Code);
-        UIManager.instance.TryShowDialogWhenReady(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
-            .Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, ""), null, 60);
+        UIManager.instance.TryShowDialogWhenReady(Tell, null, 60);
+
+        void Tell()
+        {
+            // The game may have started again meanwhile, and got further.
+            if (mLoginHandler == null && mPlayfabLoginData == null)
+                UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, "");
+        }
     }
 
     public void ReturnToLogin()

@@ -24,8 +24,10 @@ public static class HeadquartersUpgrade
         var now = Services.Current.Clock.UtcNow;
         if (now < Services.Current.NextHeadquartersCheck || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
         Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
-        Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), TellPage, blocks: false);
+        Check();
     }
+
+    private static void Check() => Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), TellPage, blocks: false);
 
     /// <summary>Who has worked on it is free again.</summary>
     private static void TellPage()
@@ -61,9 +63,11 @@ public static class HeadquartersUpgrade
         BackendCalls.Send(function, result =>
         {
             var game = Game.instance;
-            // An answer that got lost and is given again doesn't know what the player has done since.
-            if (result.HQData != null && (blocks || answers == Services.Current.HeadquartersAnswers)) game.headquarters.Setup(result.HQData);
+            var isLate = !blocks && answers != Services.Current.HeadquartersAnswers;
             Services.Current.HeadquartersAnswers++;
+            // An answer that got lost and is given again doesn't know what the player has done since.
+            if (isLate) Check();
+            else if (result.HQData != null) game.headquarters.Setup(result.HQData);
             if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
             if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
             if (result.ProjectBuiltData is { } built)
