@@ -15,6 +15,9 @@ public static class PlayFabUtils
         Action<BackendError>? errorCallback, int game, string? choice = null)
     {
         public string Id { get; } = Guid.NewGuid().ToString("N");
+
+        /// <summary>Its answer may be the one that got lost, and then tells what the player had before he went on.</summary>
+        public bool IsRepeated { get; set; }
     }
 
     /// <summary>What the call layer of one run keeps.</summary>
@@ -101,6 +104,7 @@ public static class PlayFabUtils
             {
                 KeepLastChoice(request);
                 request.callback?.Invoke(reply);
+                if (request.IsRepeated) CountPurse();
             }),
             error => Answered(request.game, () => OnRequestError(request, error)));
     }
@@ -113,6 +117,14 @@ public static class PlayFabUtils
         if (request.argument == last) State.Choices[(request.function, choice)] = (last, true);
         else if (isKept) SendCloudScriptRequestToServer(new(request.function, last, null, OnErrorCallback, request.game, choice));
     }
+
+    private static void CountPurse() => Ask(new GetInventoryRequest(), reply =>
+    {
+        if (!Game.IsActiveAndComplete()) return;
+        var purse = Game.instance.financeManager;
+        for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
+            if (reply.VirtualCurrency.TryGetValue(Currencies.CurrencyID[(int)type], out var balance) && balance != purse.Get(type)) purse.Set(type, balance, forceUpdate: false, sendEvent: true);
+    });
 
     private static void Answered(int game, Action answer)
     {
@@ -137,6 +149,7 @@ public static class PlayFabUtils
             if (request.game != State.Game) yield break;
             // What was chosen since may be there already, and would be undone.
             if (request.choice is { } choice) request = new(request.function, State.Choices[(request.function, choice)].Argument, request.callback, request.errorCallback, request.game, choice);
+            request.IsRepeated = true;
             SendCloudScriptRequestToServer(request);
             Debug.Log($"Retrying request: {request.function}");
         }

@@ -117,7 +117,8 @@ public sealed partial class PlayFabAccountManager
 
     public void ReturnToLogin()
     {
-        if (App.instance.isBootingUp) App.instance.stateManager.GetState<BootAppState>()?.GoToPlayFabLoginState();
+        // One at a time: the answer to another may be under way.
+        if (App.instance.isBootingUp && mLoginHandler == null) App.instance.stateManager.GetState<BootAppState>()?.GoToPlayFabLoginState();
     }
 
     public void ShowLoginChoice()

@@ -111,7 +111,6 @@ public sealed class DeeplinkListener : Component
             Debug.Log($"[DeepLinkListener] Joining Group - Game Version - {gameVersion}");
             // What home was just telling closes on the way, and with it perhaps the answer that brings a fee back.
             Game.instance.popupNotificationQueue.TakeBack();
-            UIManager.instance.dialogBoxManager.CloseAll();
             var reconnect = MultiplayerClient.instance.reconnect;
             reconnect.SetupGroupReconnectData(uniqueCode, gameVersion);
             reconnect.TryTriggerGroupReconnect();
