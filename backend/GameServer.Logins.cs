@@ -40,12 +40,12 @@ public sealed partial class GameServer
         }
     }
 
-    /// <summary>A team's luck hangs on it: a run that is repeated by its seed has the same players again.</summary>
+    /// <summary>A team's luck hangs on it: a run that is repeated by its seed has the same players again, but none who has been deleted.</summary>
     private string NewId(ISession session, DateTime now)
     {
         if (_options.Seed is not { } seed) return Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
         for (var number = 1; ; number++)
-            if ($"{new Dice("player", seed, number).NextBits():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
+            if ($"{new Dice("player", seed, Calendar.DayIndex(now), number).NextBits():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
     }
 
     /// <summary>On which the career was opened last.</summary>
