@@ -120,7 +120,8 @@ public static class PlayFabUtils
 
     private static void CountPurse() => Ask(new GetInventoryRequest(), reply =>
     {
-        if (!Game.IsActiveAndComplete()) return;
+        // After a race it only fills when the player has read what it brought.
+        if (!Game.IsActiveAndComplete() || !Game.instance.stateManager.IsInState(EGameState.Frontend)) return;
         var purse = Game.instance.financeManager;
         for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
             if (reply.VirtualCurrency.TryGetValue(Currencies.CurrencyID[(int)type], out var balance) && balance != purse.Get(type)) purse.Set(type, balance, forceUpdate: false, sendEvent: true);
