@@ -93,6 +93,14 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     public void Start() => statusManager.Start();
     public void Stop() => statusManager.Stop();
 
+    /// <summary>Whoever is on his way into a room is neither sent out of this one any more, nor out by his own wish, nor led back.</summary>
+    public void StopAll()
+    {
+        Stop();
+        actionManager.Stop();
+        reconnectManager.Stop(false);
+    }
+
     public void OnUpdate()
     {
         dataManager.OnUpdate();
@@ -113,10 +121,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         dataManager.Reset();
         groupManager.Reset();
-        statusManager.Stop();
         chatManager.Reset();
-        actionManager.Stop();
-        reconnectManager.Stop(false);
+        StopAll();
         RemoveListener();
         TakeQuestionsBack();
     }

@@ -34,8 +34,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         // A link can be followed from anywhere, whatever was open there.
         UIManager.instance.dialogBoxManager.CloseAll();
         mOwnRoom = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
-        // Sent out of it on the way, he would wait here for ever.
-        Rooms.lobbyManager.Stop();
+        // Out of it on the way, he would wait here for ever.
+        Rooms.lobbyManager.StopAll();
         OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
