@@ -116,10 +116,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
                 var at = car;
                 row.Put("Driver", out toggleCars[car]).Size(46, 46).Clipped(23);
                 new Ui(toggleCars[car].Node).Put("Head", out _heads[car]).Fill();
-                toggleCars[car].Changed.Add(on =>
-                {
-                    if (on) _choose(at);
-                });
+                // Pressed again, it is still chosen.
+                toggleCars[car].Changed.Add(_ => _choose(at));
             }
         }, 6).AlongFoot(46, 10, 14, 14);
         ui.Add(out upgradeButton).AlongFoot(44, 12, 10, 10);
