@@ -149,7 +149,8 @@ public static class PlayFabUtils
             yield return Wait.Seconds(RETRY_WAIT);
             if (request.game != State.Game) yield break;
             // What was chosen since may be there already, and would be undone.
-            if (request.choice is { } choice) request = new(request.function, State.Choices[(request.function, choice)].Argument, request.callback, request.errorCallback, request.game, choice);
+            if (request.choice is { } choice && State.Choices[(request.function, choice)].Argument is var last && last != request.argument)
+                request = new(request.function, last, request.callback, request.errorCallback, request.game, choice);
             request.IsRepeated = true;
             SendCloudScriptRequestToServer(request);
             Debug.Log($"Retrying request: {request.function}");
