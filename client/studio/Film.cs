@@ -288,6 +288,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     private void PassOver(string what)
     {
         var (clock, desktop) = (Services.Current.Clock, App.instance.notifications);
+        var day = Calendar.DayIndex(clock.UtcNow);
         if (what == "work") desktop.Plan();
         IEnumerable<DateTime> ends = what switch
         {
@@ -298,6 +299,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         if (left > TimeSpan.FromSeconds(4)) clock.Move(left - TimeSpan.FromSeconds(4));
         world.Frames(8 * 30);
+        // What the new day brings the game asks for a little later.
+        if (Calendar.DayIndex(clock.UtcNow) != day) world.Frames(20 * 30);
     }
 
     /// <summary>Pays for a race and waits at home until it begins.</summary>

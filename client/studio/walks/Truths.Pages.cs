@@ -24,8 +24,8 @@ public static partial class Truths
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
         bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad;
-        // Which races can be entered depends on the clock.
-        static string Entries() => string.Join(' ', Enum.GetValues<GameModes>().Select(mode => Game.instance.raceQueueManager.GetTimeToEntry(mode) == 0));
+        // Which race is next, and which can be entered, depends on the clock.
+        static string Entries() => Game.instance.raceQueueManager is var queue ? $"{queue.nextRaceIndex} {string.Join(' ', Enum.GetValues<GameModes>().Select(mode => queue.GetTimeToEntry(mode) == 0))}" : "";
     }
 
     /// <summary>Two things that both want to be shown take turns.</summary>
