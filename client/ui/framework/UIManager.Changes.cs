@@ -21,7 +21,7 @@ public sealed partial class UIManager
     private Action? mBackButtonAction;
     private UIScreenNavData? mDesiredNavigation;
     private NavigationType mNavigationType;
-    private bool mHasDeferredCommand, mIsChangingScreen, mIsRefreshing, mRegainsFocus;
+    private bool mHasDeferredCommand, mIsChangingScreen, mIsRefreshing, mRegainsFocus, mIsOfYesterday;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -280,6 +280,18 @@ public sealed partial class UIManager
         {
             mIsRefreshing = false;
         }
+    }
+
+    /// <summary>Whatever a page tells may be another thing today.</summary>
+    public void OnDayTurned() => mIsOfYesterday = true;
+
+    /// <summary>Drawn anew once the backend has answered what is new, and no dialog waits for the page below it.</summary>
+    private void TellOfToday()
+    {
+        if (!mIsOfYesterday || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || !Game.IsActiveAndComplete() || !Game.instance.stateManager.IsInState(EGameState.Frontend)
+            || Game.instance.tutorialManager.isRingFenceMode || Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return;
+        mIsOfYesterday = false;
+        RefreshCurrentPage();
     }
 
     /// <summary>The page is told in the same frame, but not before the answer that a dialog has waited for is read.</summary>

@@ -163,6 +163,7 @@ public class PassingTimeTests : InterfaceTest
         {
             Time.Move(TimeSpan.FromDays(1));
             Game.instance.tournamentManager.Update();
+            Seconds(1);
         }
         Assert.NotEqual(prices, Prices());
 

@@ -80,13 +80,6 @@ public class MastersLeaderboardScreen : UIScreen
             TalkingToPlayfabDialogBox.HideModal();
             if (UIManager.instance.currentScreen == this) ShowBoard(first);
         }));
-        Tournament.refreshOnDailyTick += OnDayTurned;
-    }
-
-    public override void OnExit()
-    {
-        base.OnExit();
-        Tournament.refreshOnDailyTick -= OnDayTurned;
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch
@@ -95,8 +88,6 @@ public class MastersLeaderboardScreen : UIScreen
         LeaderboardType.HallOfFame => hallOfFameToggle,
         _ => globalToggle,
     };
-
-    private void OnDayTurned() => UIManager.instance.RefreshCurrentPage();
 
     private void Switch(bool on, LeaderboardType type)
     {

@@ -99,9 +99,6 @@ public partial class HomeScreen : UIScreen
         Live.raceQueueManager.OnMastersTournamentAutoJoined += RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated += RefreshButtons;
         Live.newsManager.HeadlineChanged += ShowHeadline;
-        Live.tournamentManager.refreshOnDailyTick += Live.newsManager.RefreshHeadline;
-        Live.tournamentManager.refreshOnDailyTick += RefreshCounts;
-        Live.tournamentManager.refreshOnDailyTick += RefreshButtons;
         Live.player.team.RefreshTraits();
         if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
         if (Live.tutorialManager.TryResumeTutorial()) return false;
@@ -157,9 +154,6 @@ public partial class HomeScreen : UIScreen
         Live.raceQueueManager.OnMastersTournamentAutoJoined -= RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated -= RefreshButtons;
         Live.newsManager.HeadlineChanged -= ShowHeadline;
-        Live.tournamentManager.refreshOnDailyTick -= Live.newsManager.RefreshHeadline;
-        Live.tournamentManager.refreshOnDailyTick -= RefreshCounts;
-        Live.tournamentManager.refreshOnDailyTick -= RefreshButtons;
     }
 
     public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;
