@@ -58,7 +58,8 @@ public sealed class MultiplayerSecurity
         }
         catch (CryptographicException error)
         {
-            Debug.LogWarning($"[Multiplayer {what}] Error - Packet to Ignore \n{error.Message}");
+            // After a new login the last packets under the old key are still on their way, and anybody can send rubbish.
+            Engine.Log.InfoOnce($"[Multiplayer {what}] Error - Packet to Ignore \n{error.Message}");
             return null;
         }
     }
