@@ -15,13 +15,14 @@ public sealed class NetworkStatusManager
     private short mPingCounter = -1;
     private bool mActive;
 
-    /// <summary>Both in seconds by the server's clock.</summary>
+    /// <summary>Both in seconds.</summary>
     private readonly record struct PingOperation(double sentTime, double? receivedTime = null)
     {
         public double? latencyMS => (receivedTime - sentTime) * 1000;
     }
 
-    private static double Now => MultiplayerTime.instance.time;
+    /// <summary>By a clock that nobody sets: each answer sets the server's, and what went before would seem long ago.</summary>
+    private static double Now => Clock.RealTime;
 
     public NetworkClientStatusType clientStatus { get; private set; }
 
@@ -61,8 +62,7 @@ public sealed class NetworkStatusManager
     /// <param name="serverTime">In milliseconds.</param>
     public void ReceivePong(short id, double serverTime)
     {
-        // One from before the clock was set tells nothing.
-        if (!mOperations.TryGetValue(id, out var ping) || ping.sentTime > Now) return;
+        if (!mOperations.TryGetValue(id, out var ping)) return;
         var waited = Math.Clamp(Waited, 0, Now - ping.sentTime);
         ping = mOperations[id] = ping with { receivedTime = Now - waited };
         // Nobody knows on which way an answer was held up that took longer than usual.

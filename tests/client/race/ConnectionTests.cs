@@ -5,7 +5,11 @@ public sealed class ConnectionTests : TestRun
 {
     private static NetworkStatusManager Status => MultiplayerClient.instance.network.statusManager;
 
-    private static void Pass(double seconds) => MultiplayerTime.instance.UpdateNetworkTime((MultiplayerTime.instance.time + seconds) * 1000);
+    private void Pass(double seconds)
+    {
+        World.Frame((float)seconds);
+        MultiplayerTime.instance.OnUpdate();
+    }
 
     [Theory]
     [InlineData(0, 100, 110, 120)]    // too few that are usual
@@ -32,6 +36,19 @@ public sealed class ConnectionTests : TestRun
         var before = MultiplayerTime.instance.time;
         MultiplayerTime.instance.Follow((before + off) * 1000);
         Assert.Equal(before + leap, MultiplayerTime.instance.time, 0.001);
+    }
+
+    [Fact]
+    public void A_clock_that_was_a_minute_slow_is_set_once_and_tells_of_no_silence()
+    {
+        Status.Start();
+        var (first, next, server) = (Status.ReservePing(), Status.ReservePing(), MultiplayerTime.instance.time + 60);
+        Pass(0.2);
+        Status.ReceivePong(first, (server + 0.1) * 1000);
+        Status.ReceivePong(next, (server + 0.1) * 1000);
+        Assert.Equal(server + 0.2, MultiplayerTime.instance.time, 0.001);
+        Status.CheckConnectionStatus();
+        Assert.Equal(NetworkClientStatusType.Connected, Status.clientStatus);
     }
 
     [Fact]
