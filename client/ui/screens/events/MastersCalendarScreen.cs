@@ -37,13 +37,6 @@ public class MastersCalendarScreen : UIScreen
         base.OnEnter();
         OwnMatchServer.Open();
         RefreshScreen();
-        Tournament.refreshOnDailyTick += RefreshScreen;
-    }
-
-    public override void OnExit()
-    {
-        base.OnExit();
-        Tournament.refreshOnDailyTick -= RefreshScreen;
     }
 
     public void RefreshScreen()

@@ -75,7 +75,6 @@ public class MastersEventScreen : UIScreen
         OwnMatchServer.Open();
         RefreshScreen();
         intro.Offer();
-        Tournament.refreshOnDailyTick += RefreshScreen;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(fetched =>
         {
             if (fetched && UIManager.instance.currentScreen == this) ShowStanding();
@@ -86,7 +85,6 @@ public class MastersEventScreen : UIScreen
     {
         base.OnExit();
         carRender.Release();
-        Tournament.refreshOnDailyTick -= RefreshScreen;
     }
 
     /// <summary>The last day is over: what comes next is the shop and the next tournament, and from there no way leads back here.</summary>
