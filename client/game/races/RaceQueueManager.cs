@@ -415,7 +415,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         Enter(GameModes.Tournament);
         if (UI is { } ui)
         {
-            if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen)) ui.OnBackButton();
+            if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen))
+            {
+                ui.dialogBoxManager.CloseAll();
+                ui.OnBackButton();
+            }
             else if (ui.currentScreenName is nameof(UIScreenType.StoreScreen) or nameof(UIScreenType.MastersStoreScreen) or nameof(UIScreenType.LiveryStoreScreen))
                 ui.RefreshCurrentPage();
         }
