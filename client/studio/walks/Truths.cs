@@ -80,9 +80,9 @@ public static partial class Truths
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            // Whoever chooses a car, and has seen no liveries for it, gets it as it was painted last.
+            // Whoever chooses a car, and no livery for it, gets it as it was painted last.
             "liveryID" or "livID" when cars.GetLivery(number) is { } livery => Localisation.Localise(
-                cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && watch.HasSeen(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
+                cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && watch.Saw(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
             "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),

@@ -67,7 +67,12 @@ public sealed class Watch
     }
 
     /// <summary>Whether it stood on one of the last pages.</summary>
-    public bool HasSeen(string text) => _seen.Any(page => page.Any(seen => seen.Contains(text, StringComparison.OrdinalIgnoreCase)));
+    public bool HasSeen(string text) => _seen.Any(page => IsOn(page, text));
+
+    /// <summary>Whether it stood where he pressed last.</summary>
+    public bool Saw(string text) => IsOn(_seen.Last(), text);
+
+    private static bool IsOn(HashSet<string> page, string text) => page.Any(seen => seen.Contains(text, StringComparison.OrdinalIgnoreCase));
 
     /// <returns>The first truth that doesn't hold, and why.</returns>
     public string? Look(Company company)
