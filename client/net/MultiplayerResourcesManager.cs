@@ -12,6 +12,8 @@ public sealed class MultiplayerResourcesManager : MatchStage
         clientMessageType = MessageType.PING_Resources, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = 90,
         serverMessageTypes = [MessageType.PONG, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
         sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => SetStatus(MPManagerResourcesStatus.Timeout),
+        // The race waits for nobody, but whoever's line comes back finds it where it is.
+        timeoutMessageMaxCounter = 0,
     });
 
     public MPManagerResourcesState state { get; private set; }

@@ -100,11 +100,13 @@ public sealed class ComebackTests : IDisposable
         Assert.Empty(_notes);
     }
 
-    [Fact]
-    public void A_line_that_breaks_before_the_start_leads_on_into_the_race()
+    [Theory]
+    [InlineData(Moment.Loading)]
+    [InlineData(Moment.ChoosingTyres)]
+    public void A_line_that_breaks_before_the_start_leads_on_into_the_race(Moment moment)
     {
         using var game = Start();
-        Enter(game, Moment.ChoosingTyres);
+        Enter(game, moment);
         var (silent, end) = (_matches, _clock.GetUtcNow().AddSeconds(16));
         _matches = null;
         Until(game, () => _clock.GetUtcNow() >= end);
