@@ -29,8 +29,8 @@ public sealed class PageWalk : Walk
         var isAlone = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
         // Has the page noticed?
         if (isAlone && _last?.StartsWith("over") == true) return "anew";
-        // On each page that counts down to something it has to come to its end once.
-        if (Sight.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Sight.PathOf(countdown.Node))) is { } due && dice.Next(3) == 0 && _outlived.Add(Sight.PathOf(due.Node))) return "over";
+        // Whatever a page counts down to has to come to its end there once.
+        if (Sight.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Kind(countdown))) is { } due && dice.Next(3) == 0 && _outlived.Add(Kind(due))) return $"over {Sight.PathOf(due.Node)}";
         // Whoever has taken to the keys goes on with them.
         if (_last?.StartsWith("key") == true && _last != Back && dice.Next(4) > 0) return Tap(dice);
         return dice.Next(200) switch
@@ -52,6 +52,7 @@ public sealed class PageWalk : Walk
         };
     }
 
+    private static string Kind(UITextCountdown countdown) => Walker.WithoutNumbers(Sight.PathOf(countdown.Node));
     private static string Tap(Random dice) => $"key {Keys[dice.Next(Keys.Length)]}";
     private static string Break(Random dice) => $"line {Troubles[dice.Next(Troubles.Length)]} {dice.Next(6)}";
 }
