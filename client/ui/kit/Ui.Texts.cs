@@ -115,7 +115,10 @@ public sealed class ShrinkingText : Component
             // Smaller lines stand closer, and one more of them can find room.
             _label.Style = _style with { Size = size, LineHeight = _label.Wrap ? MathF.Ceiling(_style.LineHeight * size / _style.Size) : _style.LineHeight };
         }
-        if (OrNothing && _label.Truncated) _label.SetActive(false);
+        if (!OrNothing || !_label.Truncated) return;
+        // Below a dialog nothing has found its place yet.
+        _label.Node.Rect.Rebuild();
+        _label.SetActive(!_label.Truncated);
     }
 }
 
