@@ -52,6 +52,12 @@ public sealed class RacingVehicle : Vehicle
         }
     }
 
+    /// <summary>After a silence the news of a car's place may still wait to be shown, and the race ends before.</summary>
+    public void TakeLastPlace()
+    {
+        if (frequentStateController.networkStates is [.., { networkState: FrequentNetworkState last }]) mStandingsPosition = last.standingsPosition;
+    }
+
     public override void OnSessionStart()
     {
         vehicleData.OnSessionStart();

@@ -327,6 +327,7 @@ public sealed partial class SessionManager
     public void EndSession()
     {
         if (mHasSessionEnded) return;
+        foreach (var vehicle in mStandings) vehicle.TakeLastPlace();
         UpdateStandings();
         mHasSessionEnded = true;
         OnSessionEnd?.Invoke();

@@ -137,6 +137,16 @@ public class NetworkRaceTests
         .Min(type => Shown(car).pathController.GetPathData((global::PathController.PathType)type).centerLineSpline.splinePositions.Min(point => Distance(point.position, place)));
 
     [Fact]
+    public void Whoever_hears_nothing_of_the_last_lap_still_sees_its_result()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        VLTShared.RacingVehicle[] cars = [.. Truth.vehicleManager.vehicles];
+        Follow(_ => Truth.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceRun.Session.hasSessionEnded);
+        Assert.Equal(cars.OrderBy(car => car.standingsPosition).Select(car => car.id), RaceRun.Session.standings.Select(car => car.id));
+    }
+
+    [Fact]
     public void Nonsense_is_left_out_and_does_no_harm()
     {
         using var run = new RaceRun();
