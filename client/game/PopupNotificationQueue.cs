@@ -129,6 +129,8 @@ public sealed class PopupNotificationQueue
     public void TakeBack()
     {
         if (mTelling != NotificationType.Count && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mTelling);
+        // Whoever leaves the queue hears of his fee on any page, and gets it when he has read so.
+        else if (UI.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.OnConfirm == Run.raceQueueManager.GetRaceRefund)) AddNotificationToQueue(NotificationType.RaceRefund);
         mTelling = NotificationType.Count;
     }
 

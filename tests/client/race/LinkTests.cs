@@ -24,16 +24,22 @@ public class LinkTests
         return text;
     }
 
-    [Fact]
-    public void A_link_that_closes_the_notice_about_a_fee_leaves_it_to_be_told_again()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_link_that_closes_the_notice_about_a_fee_leaves_it_to_be_told_again(bool hasJustLeftQueue)
     {
         using var run = new RaceRun(isSeasoned: true);
         MatchPhaseState.GoHome();
         run.At<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
         var (news, refund) = (RaceRun.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
-        news.AddNotificationToQueue(refund);
-        news.ShowSpecificNotification(refund);
+        if (hasJustLeftQueue) RaceRun.Game.raceQueueManager.RemoveFromQueue(false);
+        else
+        {
+            news.AddNotificationToQueue(refund);
+            news.ShowSpecificNotification(refund);
+        }
         run.Notice();
         Assert.False(news.IsNotificationInQueue(refund));
         Open("ABCDEFGH", PlayFabUtils.GetClientVersion());
