@@ -144,14 +144,17 @@ public class PreferencesScreen : UIScreen
         base.OnEnter();
         // In a race the studio stays closed.
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
-        mChanged = false;
-        mLanguage = Localisation.currentLanguage;
+        // What is chosen holds when the player leaves.
+        if (!UIManager.isRefreshing)
+        {
+            (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Backend.PictureQuality);
+            qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
+        }
+        if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
         hapticOptions.SetActive(Backend.HasHaptics);
         mVibrationLevel = (VibrationLevel)Preferences.GetInt(vibrationPreference, (int)VibrationLevel.Medium);
         SetVibrationLevel();
-        mCurrentQualitySetting = Backend.PictureQuality;
-        qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
         versionLabel.Text = Backend.Version;
         playFabIDLabel.Text = UIGame.Current.PlayerId;
         usageToggle.SetQuietly(UsageConsent.IsGiven);
@@ -172,8 +175,11 @@ public class PreferencesScreen : UIScreen
 
     public override void OnExit()
     {
-        if (mLanguage != Localisation.currentLanguage) Localisation.SetCurrentLanguage(mLanguage, true);
-        CheckApplyQualitySettings();
+        if (!UIManager.isRefreshing)
+        {
+            if (mLanguage != Localisation.currentLanguage) Localisation.SetCurrentLanguage(mLanguage, true);
+            CheckApplyQualitySettings();
+        }
         base.OnExit();
     }
 
