@@ -17,8 +17,8 @@ public sealed class Walker(Random dice)
         Presses++;
         return $"click {NameFor(control, world)}";
 
-        // Rows of a list are alike, and so are the bars on each page.
-        static string Kind(Control control) => WithoutNumbers(Sight.PathOf(control.Node));
+        // Rows of a list are alike, but neither are the signs in a bar, nor the pages that have it.
+        static string Kind(Control control) => $"{UIManager.instance.currentScreenName} {WithoutNumbers(Sight.PathOf(control.Node))} {control.Node.FirstBelow<Icon>()?.Name}";
     }
 
     public static string WithoutNumbers(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
