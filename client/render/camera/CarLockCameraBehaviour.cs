@@ -166,6 +166,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         // A cut: between the car and the line there are only walls and trees.
         if (lookAt == null) mCameraController.SetTransitioning(0);
+        // Whoever looks back at the one that is home sees it for a while, too.
+        if (car != mFinishing) mFinishDrift = 0;
         // Between the line and the news of its flag the car is on no last metres any more.
         mFinishing = car;
         mFinishDrift += Clock.Delta;
