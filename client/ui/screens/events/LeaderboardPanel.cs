@@ -39,7 +39,8 @@ public class LeaderboardPanel : UIElement
     public void Setup(LeaderboardType type)
     {
         var rows = Rows(type);
-        var mine = rows.FirstOrDefault(row => row.IsPlayer);
+        // Alone on the board he would stand there twice.
+        var mine = rows is [{ IsApart: false }] ? null : rows.FirstOrDefault(row => row.IsPlayer);
         entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
         player.SetActive(mine != null);
         if (mine != null) player.Setup(mine, type);
