@@ -382,7 +382,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
             if (screen is HomeScreen || ui.currentScreenName == page) return true;
             if (++frame % 30 != 0) return false;
-            ui.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
+            // Whatever is open has to be closed before the page leads on.
+            ui.dialogBoxManager?.openDialogs.LastOrDefault()?.OnAndroidBackButton();
             // One worn part has to be chosen before the page goes on.
             if (screen is PartsDecayScreen parts)
             {

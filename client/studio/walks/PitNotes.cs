@@ -28,6 +28,9 @@ public sealed class PitNotes
     /// <summary>With the last step.</summary>
     public Control? Pressed { get; private set; }
 
+    /// <summary>It was the board's row of the car that the camera was at. Another car may have taken that place since.</summary>
+    public bool WasAtCar { get; private set; }
+
     /// <summary>The choice that has been open since, and where it stood.</summary>
     public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? Open { get; private set; }
 
@@ -43,6 +46,8 @@ public sealed class PitNotes
     public void Press(Control? control)
     {
         (Pressed, Open, Chosen) = (control, null, null);
+        WasAtCar = control?.Node.Get<SessionHUDStandingsEntry>() is { } row
+            && RaceDisplay.Race?.Cars.Any(car => car.IsFollowed && row.driverNameLabel.Text is var name && (name == car.LastName || name == car.NameInRace || name == car.ThreeLetters)) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var console in hud.sessionDriverWidgets) Hear(console, control, hud.driverStandingsWidget.strategyEntry);
         _before = Look();
@@ -68,10 +73,11 @@ public sealed class PitNotes
     /// <summary>Some of it the cars do by themselves.</summary>
     public void Follow()
     {
-        FirstTyres = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? FirstTyres : null);
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race)
         {
+            var first = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? FirstTyres : null);
             Forget();
+            FirstTyres = first;
             return;
         }
         foreach (var car in race.PlayersCars())
@@ -99,7 +105,7 @@ public sealed class PitNotes
         Told.Clear();
         Called.Clear();
         CalledOff.Clear();
-        (Pressed, Open, Chosen) = (null, null, null);
+        (Pressed, Open, Chosen, FirstTyres) = (null, null, null, null);
     }
 
     /// <summary>What is open over a console until somebody has chosen.</summary>

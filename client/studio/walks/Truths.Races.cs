@@ -95,8 +95,7 @@ public static partial class Truths
         if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var race = RaceDisplay.Race;
         // What is chosen already stays so, and the camera with the car that it follows; with both cars home that is the winner.
-        var isChosen = control is Slider or Toggle { On: true } || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing)
-            || control.Node.Get<SessionHUDStandingsEntry>() is { } row && race?.Cars.Any(car => car.IsFollowed && row.driverNameLabel.Text is var name && (name == car.LastName || name == car.NameInRace || name == car.ThreeLetters)) == true;
+        var isChosen = control is Slider or Toggle { On: true } || watch.Race.WasAtCar || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
         return isChosen ? null : $"{Sight.PathOf(control.Node)} \"{Sight.TextOf(control.Node)}\"";
     }
 }
