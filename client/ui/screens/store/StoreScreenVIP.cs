@@ -9,7 +9,7 @@ public sealed class StoreScreenVIP : StoreOffer
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         var pay = vip.TryGetCurrentVipData() ?? new();
         Text = waits ? $"{GameUtility.Cash(pay.Money)}  {UIConstants.TOKEN_ICON} {pay.Tokens}" : Localisation.Localise(member ? Texts.NextPayTomorrow : Texts.DaysOfPay);
-        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member || vip.HasLifetimeVIP() ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
+        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member ? null : !waits ? nextPay : vip.HasLifetimeVIP() ? null : vip.GetVIPExpirationTime());
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
         Press = () =>
         {
