@@ -32,13 +32,18 @@ public static partial class Truths
     private static string? Restless(Watch watch)
     {
         if (UIManager.instance.currentScreen is SessionHUD) return null;
-        var first = Words();
-        World.Current.Frame();
-        var second = Words();
-        if (first.SequenceEqual(second)) return null;
-        World.Current.Frame();
-        return first.SequenceEqual(Words()) ? $"{UIManager.instance.currentScreenName} {first.Except(second).FirstOrDefault()} and {second.Except(first).FirstOrDefault()}" : null;
+        var (first, second, third) = (Words(), Next(), Next());
+        // Other texts may just be typed or counted.
+        if (first.Count != second.Count || first.Count != third.Count) return null;
+        for (var i = 0; i < first.Count; i++)
+            if (first[i] == third[i] && first[i] != second[i]) return $"{UIManager.instance.currentScreenName} {first[i]} and {second[i]}";
+        return null;
 
+        static List<string> Next()
+        {
+            World.Current.Frame();
+            return Words();
+        }
         static List<string> Words() => [.. Sight.Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Select(label => label.Text)];
     }
 
