@@ -6,7 +6,7 @@ using Career;
 /// Plays a script and keeps a picture of each step. One step per line:
 /// <c>open ScoutingScreen</c>, <c>click interestedToggle</c>, <c>click "Talk terms"</c> or <c>click /HomeScreen/Button#2</c> (the third of that name), <c>press CareerRaceButton</c> (clicks there, whatever the tutorial has laid over it),
 /// <c>type "Corvane"</c>,
-/// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
+/// <c>key Escape</c>, <c>focus "Race"</c> (the keyboard goes there), <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
 /// <c>expect fits</c> (every text has room), <c>outage 60</c> (so many seconds without an answer from the backend; <c>outage begins</c> and <c>outage ends</c> leave room for steps), <c>flag Yellow</c> (in a race: as if debris lay on the track),
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
@@ -147,6 +147,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "key":
                 Watching?.Race.Press(null);
                 world.TapKey(Enum.Parse<Key>(rest, true));
+                world.Frames(12);
+                return null;
+            case "focus":
+                if (Find(rest)?.Get<Control>() is not { } control) return $"not there; there is {Seen()}";
+                Engine.Input.Focus = control;
                 world.Frames(12);
                 return null;
             case "scroll": world.ScrollWheel(Number(rest)); world.Frames(20); return null;

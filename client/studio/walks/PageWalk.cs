@@ -5,7 +5,7 @@ public sealed class PageWalk : Walk
     private const string Back = "key Escape";
     private static readonly string[] Troubles = ["silent", "late", "deaf", "patchy"];
 
-    private static readonly Key[] Keys = [Key.Tab, Key.Up, Key.Down, Key.Left, Key.Right, Key.Enter];
+    private static readonly Key[] Keys = [Key.Tab, Key.Left, Key.Right, Key.Enter, Key.Enter, Key.Enter];
 
     private readonly HashSet<string> _outlived = [];
     private string? _last;
@@ -31,8 +31,8 @@ public sealed class PageWalk : Walk
         if (isAlone && _last?.StartsWith("over") == true) return "anew";
         // Whatever a page counts down to has to come to its end there once.
         if (Sight.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Kind(countdown))) is { } due && dice.Next(3) == 0 && _outlived.Add(Kind(due))) return $"over {Sight.PathOf(due.Node)}";
-        // Whoever has taken to the keys goes on with them.
-        if (_last?.StartsWith("key") == true && _last != Back && dice.Next(4) > 0) return Tap(dice);
+        // Whoever has gone somewhere by the keys mostly presses there.
+        if (_last?.StartsWith("focus") == true && dice.Next(4) > 0) return $"key {Keys[dice.Next(Keys.Length)]}";
         return dice.Next(200) switch
         {
             < 1 => "close",
@@ -42,17 +42,15 @@ public sealed class PageWalk : Walk
             < 11 => "over",
             < 14 => "over work",
             < 16 => "over day",
-            < 26 => Tap(dice),
-            < 32 => Break(dice),
-            < 46 when isAlone => "anew",
+            < 22 => Break(dice),
+            < 36 when isAlone => "anew",
             // An answer mostly asks the backend for something.
-            < 56 when !isAlone => Break(dice),
-            < 72 => Back,
-            _ => walker.Press(world) ?? Back,
+            < 46 when !isAlone => Break(dice),
+            < 62 => Back,
+            _ => walker.Press(world, byKeys: dice.Next(5) == 0) ?? Back,
         };
     }
 
     private static string Kind(UITextCountdown countdown) => Walker.WithoutNumbers(Sight.PathOf(countdown.Node));
-    private static string Tap(Random dice) => $"key {Keys[dice.Next(Keys.Length)]}";
     private static string Break(Random dice) => $"line {Troubles[dice.Next(Troubles.Length)]} {dice.Next(6)}";
 }

@@ -48,6 +48,6 @@ public sealed class RoomWalk : Walk
             default: return walker.Press(world) ?? "wait 1";
         }
 
-        string? Press(params string[] words) => walker.Press(world, [.. words.Select(word => Localisation.Localise(word))]);
+        string? Press(params string[] words) => walker.Press(world, way: [.. words.Select(word => Localisation.Localise(word))]);
     }
 }

@@ -6,16 +6,17 @@ public sealed class Walker(Random dice)
     public Random Dice => dice;
     public int Presses { get; private set; }
 
+    /// <param name="byKeys">He only goes there, and his mouse stays where it is.</param>
     /// <param name="way">Where he wants to go, he presses nothing but these words.</param>
     /// <returns>The next press as a film's step, or nothing where all is closed.</returns>
-    public string? Press(World world, params string[] way)
+    public string? Press(World world, bool byKeys = false, params string[] way)
     {
         var open = Sight.Controls(world);
         if (way.Length > 0) open.RemoveAll(control => !way.Contains(Sight.TextOf(control.Node)));
         if (open.MinBy(control => _pressed.GetValueOrDefault(Kind(control)) * 4 + dice.Next(8)) is not { } control) return null;
         _pressed[Kind(control)] = _pressed.GetValueOrDefault(Kind(control)) + 1;
         Presses++;
-        return $"click {NameFor(control, world)}";
+        return $"{(byKeys ? "focus" : "click")} {NameFor(control, world)}";
 
         // Rows of a list are alike, but neither are the signs in a bar, nor the pages that have it.
         static string Kind(Control control) => $"{UIManager.instance.currentScreenName} {WithoutNumbers(Sight.PathOf(control.Node))} {control.Node.FirstBelow<Icon>()?.Name}";
