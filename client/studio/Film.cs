@@ -145,7 +145,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "type" when rest == "code": world.Type(DeeplinkListener.CodeIn(Clipboard.Text)); world.Frames(2); return null;
             case "type": world.Type(Unquote(rest)); world.Frames(2); return null;
             case "key":
-                Watching?.Race.Press(null);
+                Watching?.Press(null);
                 world.TapKey(Enum.Parse<Key>(rest, true));
                 world.Frames(12);
                 return null;
@@ -511,7 +511,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         Node? target = null;
         if (!world.Until(() => (target = Find(what)) is { Active: true } && !IsClosed(target), MayBeClosed))
             return target is { Active: true } ? Closed : $"not there; there is {Seen()}";
-        Watching?.Race.Press(target!.Get<Control>());
+        Watching?.Press(target!.Get<Control>());
         world.ClickAt(target!);
         world.Frames(14);
         return null;
@@ -525,7 +525,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         if (!world.Until(() => Reacts(target = Find(what)), MayBeClosed) && Written(what).FirstOrDefault(Reacts) is { } other) target = other;
         if (target == null) return Texts(what).Any() ? $"that is a text: click \"{what}\"" : $"not there; there is {Seen()}";
         if (!Reacts(target)) return IsClosed(target) ? Closed : "something stands in front of it; \"press\" clicks there all the same";
-        Watching?.Race.Press(target.Get<Control>());
+        Watching?.Press(target.Get<Control>());
         world.Click(target);
         world.Frames(14);
         return null;

@@ -19,6 +19,7 @@ public static partial class Truths
         new("What the backend is asked about was on the page", watch => watch.Unseen.FirstOrDefault()),
         new("What is paid was on the page", Unpriced),
         new("A press pays once", Twice),
+        new("A press leads to what it stands beside", Misled),
         new("What is sent again is paid once", Resent),
         new("The game has what the backend has", Differing),
         new("Everybody sees his room as it is", AtHome(Misseen)),
@@ -43,6 +44,8 @@ public static partial class Truths
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
     /// <summary>A countdown in a room goes on wherever its members are, and what people write is read first, above the dialog that led there.</summary>
+    private static bool IsBetweenRaces => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState && Game.instance.stateManager.IsInState(EGameState.Frontend);
+
     private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())) is { } stays
             ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
@@ -52,6 +55,31 @@ public static partial class Truths
 
     private static string? Resent(Watch watch) =>
         watch.Paid.CountBy(paid => (paid.Call, paid.Currency)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
+
+    /// <summary>It stood beside one driver or engine, and the page there names only others.</summary>
+    private static string? Misled(Watch watch)
+    {
+        if (watch.Meant is not var (meant, kind) || !IsBetweenRaces) return null;
+        if (watch.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
+        var there = NamesIn(UIManager.instance.currentScreen!.Node, kind);
+        return there.Count > 0 && !there.Contains(meant) ? $"{meant} on {watch.Page?.GetType().Name}, {there.First()} on {UIManager.instance.currentScreenName}" : null;
+    }
+
+    /// <summary>The one driver or engine whom a press there is about.</summary>
+    public static (string Name, int Kind)? NameBeside(Node? node)
+    {
+        for (; node != null && IsBetweenRaces; node = node.Parent)
+            for (var kind = 0; kind < 2; kind++)
+                if (NamesIn(node, kind) is { Count: > 0 } names) return names.Count == 1 ? (names.First(), kind) : null;
+        return null;
+    }
+
+    private static HashSet<string> NamesIn(Node node, int kind)
+    {
+        var cards = Game.instance.inventoryManager;
+        var known = (kind == 0 ? cards.Drivers.Select(driver => driver.data.LastName) : cards.Engines.Select(EngineLooks.NameOf)).ToHashSet(StringComparer.OrdinalIgnoreCase);
+        return [.. node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText).Where(known.Contains)];
+    }
 
     /// <summary>Of what a call is about, that which the player doesn't know.</summary>
     public static IEnumerable<string> Unseen(Watch watch, object request)

@@ -57,6 +57,16 @@ public sealed class Watch
 
     public PitNotes Race { get; } = new();
 
+    /// <summary>The driver or engine beside whom he has just pressed something.</summary>
+    public (string Name, int Kind)? Meant { get; private set; }
+
+    /// <summary>Somebody is about to.</summary>
+    public void Press(Control? control)
+    {
+        Race.Press(control);
+        Meant = control == null ? null : Truths.NameBeside(control.Node);
+    }
+
     /// <summary>A race goes on meanwhile: what may come right in a moment is looked at again after the next steps, and nobody waits for it.</summary>
     /// <param name="frames">Longer for what takes its time.</param>
     public string? IfItLasts(object truth, string? why, int frames = Moment)
@@ -133,6 +143,7 @@ public sealed class Watch
         Paid.Clear();
         Steps = 0;
         Errors.Clear();
+        Meant = null;
         _purse = Truths.Purse();
         Race.Follow();
     }
