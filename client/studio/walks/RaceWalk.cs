@@ -18,6 +18,8 @@ public sealed class RaceWalk : Walk
         if (!Game.IsActiveAndComplete()) return null;
         if (_isHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var dice = walker.Dice;
+        // What covers the race then has nothing to press.
+        if (Line.Current.IsBad) return dice.Next(3) == 0 ? "outage ends" : $"wait {dice.Next(1, 4)}";
         var isHome = UIManager.instance.currentScreen is HomeScreen;
         // Worn parts and news come first.
         _isAlone = isHome && !_isAlone;
@@ -32,7 +34,7 @@ public sealed class RaceWalk : Walk
         {
             < 2 when IsUnderGreen => $"flag {(dice.Next(2) == 0 ? RaceFlag.Yellow : RaceFlag.VirtualSafetyCar)}",
             < 3 when IsUnderGreen => $"flag {RaceFlag.SafetyCar}",
-            < 4 => $"outage {dice.Next(1, 8)}",
+            < 4 => "outage begins",
             < 5 when dice.Next(3) == 0 => $"away {dice.Next(1, 5)}",
             < 7 => "key Escape",
             < 25 => "wait 1",

@@ -90,6 +90,15 @@ public static partial class Truths
 
     private static string? Covered(SessionHUD hud, IRaceView race, PitNotes notes) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
 
+    /// <summary>Where nobody else drives in it, it can wait.</summary>
+    private static string? Unwatched(Watch watch)
+    {
+        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager.raceOrders == null || RaceDisplay.Race is not { } race || Covered(hud, race, watch.Race) is not { } cover) return null;
+        var before = race.Cars.Sum(car => car.LapProgress);
+        World.Current.Frames(5);
+        return race.Cars.Sum(car => car.LapProgress) == before ? null : cover;
+    }
+
     private static string? Dead(Watch watch)
     {
         if (watch.Race is not { Pressed: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;

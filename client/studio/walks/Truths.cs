@@ -5,21 +5,23 @@ using Career;
 
 /// <summary>Something that holds on every page and in every race, whatever was pressed.</summary>
 /// <param name="Broken">Why it doesn't hold, or nothing.</param>
-public sealed record Truth(string Says, Func<Watch, string?> Broken);
+/// <param name="OnAnyLine">Much may wait for the line, but this doesn't.</param>
+public sealed record Truth(string Says, Func<Watch, string?> Broken, bool OnAnyLine = false);
 
 /// <summary>All that the game promises without a word. A new page is covered as soon as somebody comes there.</summary>
 public static partial class Truths
 {
     public static readonly Truth[] All =
     [
-        new("Nothing goes wrong", watch => watch.Errors.FirstOrDefault() ?? (Open<PlayfabErrorDialogBox>() is { playfabErrorNormalHeader.Active: true } error ? error.playfabErrorText.VisibleText : null)),
+        new("Nothing breaks", watch => watch.Errors.FirstOrDefault(), OnAnyLine: true),
+        new("Nothing goes wrong", _ => Open<PlayfabErrorDialogBox>() is { playfabErrorNormalHeader.Active: true } error ? error.playfabErrorText.VisibleText : null),
         new("What is open belongs to the page", LeftOver),
         new("What opened last is in front", Hidden),
         new("Nothing changes in every frame", Restless),
         new("What the backend is asked about was on the page", watch => watch.Unseen.FirstOrDefault()),
+        new("A press leads to what it stands beside", Misled),
         new("What is paid was on the page", Unpriced),
         new("A press pays once", Twice),
-        new("A press leads to what it stands beside", Misled),
         new("What is sent again is paid once", Resent),
         new("The game has what the backend has", Differing),
         new("Everybody sees his room as it is", AtHome(Misseen)),
@@ -36,25 +38,23 @@ public static partial class Truths
         new("A choice stays open where it is", InRace(Lost)),
         new("What was chosen stays chosen", InRace(Undone)),
         new("Nothing covers a race", InRace(Covered)),
+        new("Behind what covers it a race stands still", Unwatched, OnAnyLine: true),
         new("What can be pressed does something", Dead),
     ];
 
     private static IReadOnlyList<UIDialogBox> Dialogs => UIManager.instance.dialogBoxManager.openDialogs;
 
+    private static bool IsBetweenRaces => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState && Game.instance.stateManager.IsInState(EGameState.Frontend);
+
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
     /// <summary>A countdown in a room goes on wherever its members are, and what people write is read first, above the dialog that led there.</summary>
-    private static bool IsBetweenRaces => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState && Game.instance.stateManager.IsInState(EGameState.Frontend);
-
     private static string? LeftOver(Watch watch) => watch.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => watch.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())) is { } stays
             ? $"{stays.GetType().Name} came along from {watch.Page?.GetType().Name}" : null;
 
     private static string? Hidden(Watch watch) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } closed ? $"{closed.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
-
-    private static string? Resent(Watch watch) =>
-        watch.Paid.CountBy(paid => (paid.Call, paid.Currency)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
     /// <summary>It stood beside one driver or engine, and the page there names only others.</summary>
     private static string? Misled(Watch watch)
@@ -80,6 +80,9 @@ public static partial class Truths
         var known = (kind == 0 ? cards.Drivers.Select(driver => driver.data.LastName) : cards.Engines.Select(EngineLooks.NameOf)).ToHashSet(StringComparer.OrdinalIgnoreCase);
         return [.. node.Below<Label>(alsoInactive: false).Select(label => label.VisibleText).Where(known.Contains)];
     }
+
+    private static string? Resent(Watch watch) =>
+        watch.Paid.CountBy(paid => (paid.Call, paid.Currency)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
 
     /// <summary>Of what a call is about, that which the player doesn't know.</summary>
     public static IEnumerable<string> Unseen(Watch watch, object request)

@@ -93,8 +93,7 @@ public sealed class Watch
         {
             // Whoever is silent in a race is driven for.
             if (company.IsCutOff) Race.Forget();
-            // Much may wait for the line, but nothing may break.
-            broken = Errors.FirstOrDefault();
+            broken = FirstBroken(onAnyLine: true);
             SeePage();
             return broken;
         }
@@ -119,10 +118,10 @@ public sealed class Watch
         // It is closed while a wallet counts, and just before a race.
         && (dialogs.openDialogs.Count == 0 || dialogs.openDialogs[^1].Node.Below<Control>(alsoInactive: false).Any(control => control.Reacts));
 
-    private string? FirstBroken()
+    private string? FirstBroken(bool onAnyLine = false)
     {
         foreach (var truth in Truths.All)
-            if (truth.Broken(this) is { } why) return $"{truth.Says}: {why}";
+            if ((truth.OnAnyLine || !onAnyLine) && truth.Broken(this) is { } why) return $"{truth.Says}: {why}";
         return null;
     }
 
@@ -143,8 +142,8 @@ public sealed class Watch
         Paid.Clear();
         Steps = 0;
         Errors.Clear();
-        Meant = null;
         _purse = Truths.Purse();
+        Meant = null;
         Race.Follow();
     }
 
