@@ -3,6 +3,10 @@ public sealed class Walker(Random dice)
 {
     private readonly Dictionary<string, int> _pressed = [];
 
+    /// <summary>To which page a press has led.</summary>
+    private readonly Dictionary<string, string> _doors = [];
+    private (string Pressed, string Page) _last = ("", "");
+
     public Random Dice => dice;
     public int Presses { get; private set; }
 
@@ -11,15 +15,24 @@ public sealed class Walker(Random dice)
     /// <returns>The next press as a film's step, or nothing where all is closed.</returns>
     public string? Press(World world, bool byKeys = false, params string[] way)
     {
-        var open = Sight.Controls(world);
+        var (open, page) = (Sight.Controls(world), UIManager.instance.currentScreenName);
+        if (_last.Page != page) _doors[_last.Pressed] = page;
         if (way.Length > 0) open.RemoveAll(control => !way.Contains(Sight.TextOf(control.Node)));
-        if (open.MinBy(control => _pressed.GetValueOrDefault(Kind(control)) * 4 + dice.Next(8)) is not { } control) return null;
-        _pressed[Kind(control)] = _pressed.GetValueOrDefault(Kind(control)) + 1;
+        if (open.MinBy(control => TimesPressed(Kind(control)) * 4 + dice.Next(8)) is not { } control) return null;
+        _last = (Kind(control), page);
+        _pressed[_last.Pressed] = _pressed.GetValueOrDefault(_last.Pressed) + 1;
         Presses++;
         return $"{(byKeys ? "focus" : "click")} {NameFor(control, world)}";
 
         // Rows of a list are alike, but neither are the signs in a bar, nor the pages that have it.
         static string Kind(Control control) => $"{UIManager.instance.currentScreenName} {WithoutNumbers(Sight.PathOf(control.Node))} {control.Node.FirstBelow<Icon>()?.Name}";
+    }
+
+    /// <summary>A door is hardly older than what lies behind it.</summary>
+    private double TimesPressed(string kind)
+    {
+        var times = _pressed.GetValueOrDefault(kind);
+        return _doors.TryGetValue(kind, out var page) ? times / 4d + _pressed.Where(other => other.Key.StartsWith($"{page} ")).Select(other => other.Value).DefaultIfEmpty().Average() : times;
     }
 
     public static string WithoutNumbers(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
