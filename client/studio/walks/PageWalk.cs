@@ -7,6 +7,9 @@ public sealed class PageWalk : Walk
 
     private static readonly Key[] Keys = [Key.Tab, Key.Left, Key.Right, Key.Enter, Key.Enter, Key.Enter];
 
+    /// <summary>What ends by itself, wherever the player is.</summary>
+    private static readonly string[] Turns = ["over work", "over day"];
+
     private readonly HashSet<string> _outlived = [];
     private string? _last;
 
@@ -31,6 +34,9 @@ public sealed class PageWalk : Walk
         if (isAlone && _last?.StartsWith("over") == true) return "anew";
         // Whatever a page counts down to has to come to its end there once.
         if (Sight.Countdowns().FirstOrDefault(countdown => !_outlived.Contains(Kind(countdown))) is { } due && dice.Next(3) == 0 && _outlived.Add(Kind(due))) return $"over {Sight.PathOf(due.Node)}";
+        // And on each page, in each tier, people come back from their work and the day turns.
+        var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
+        if (isAlone && !Line.Current.IsBad && dice.Next(4) == 0 && Array.Find(Turns, turn => _outlived.Add($"{place} {turn}")) is { } turn) return turn;
         // Whoever has gone somewhere by the keys mostly presses there.
         if (_last?.StartsWith("focus") == true && dice.Next(4) > 0) return $"key {Keys[dice.Next(Keys.Length)]}";
         return dice.Next(200) switch
