@@ -38,6 +38,6 @@ public static class SampleTrouble
             call.Parts.Building[(int)type] = new() { Part = part, Level = level, StaffAllocated = crew, EndTime = SomeTime() };
         }
 
-        long SomeTime() => call.InMinutes(dice.Next(10, 30_000));
+        long SomeTime() => call.InMinutes(dice.Next(5, 50));
     }
 }
