@@ -28,6 +28,8 @@ public class BenchmarkScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        // What has been measured is.
+        if (UIManager.isRefreshing) return;
         mBenchmarker.Start();
         selectedQualityLevelText.Say(Texts.Measuring);
         cancelText.Say(Texts.Cancel);
@@ -66,6 +68,7 @@ public class BenchmarkScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
+        if (UIManager.isRefreshing) return;
         mBenchmarker.Stop();
         CarRenderManager.instance.Disable();
     }
