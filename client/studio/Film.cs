@@ -328,7 +328,9 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         if (Question() is { } question)
         {
             world.Until(() => world.Click(question.continueButton!.Node), MayBeClosed);
-            if (!world.Until(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true, 600 * 30)) return $"does not go on; there is {Seen()}";
+            // When that has ended meanwhile, or has to end without him, he stays at home.
+            if (!world.Until(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true, 120 * 30) && UIManager.instance.currentScreen is not HomeScreen)
+                return $"does not go on; there is {Seen()}";
         }
         Watching?.Forgive();
         return null;
