@@ -17,7 +17,7 @@ using Career;
 /// <c>at event Electric Series</c>: the first morning of the next one), <c>read</c> (takes and closes whatever
 /// comes up at home, one after the other; nothing may come twice), <c>home</c> (drives the race that is
 /// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
-/// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end, or one before it; <c>over /StoreScreen/Timer</c>: that one; <c>over day</c>: the day turns; <c>over work</c>: the next thing of which the desktop would tell, but for presents), <c>elsewhere</c> (another machine goes on with the career), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
+/// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end, or one before it; <c>over /StoreScreen/Timer</c>: that one; <c>over day</c>: the day turns; <c>over work</c>: the next thing of which the desktop would tell, but for presents; the factory gets some work first), <c>elsewhere</c> (another machine goes on with the career), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
 /// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>patchy</c>: one question in three is lost; <c>silent</c>; <c>line good</c>),
 /// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is entered anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
@@ -294,7 +294,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     {
         var (clock, desktop) = (Services.Current.Clock, App.instance.notifications);
         var day = Calendar.DayIndex(clock.UtcNow);
-        if (what == "work" && Game.IsActiveAndComplete()) desktop.Plan();
+        if (what == "work" && Game.IsActiveAndComplete())
+        {
+            SetToWork();
+            desktop.Plan();
+        }
         IEnumerable<DateTime> ends = what switch
         {
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
@@ -308,6 +312,16 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         world.Frames(8 * 30);
         // What the new day brings the game asks for a little later.
         if (Calendar.DayIndex(clock.UtcNow) != day) world.Frames(20 * 30);
+    }
+
+    /// <summary>The page knows of it, so that only its end is news.</summary>
+    private static void SetToWork()
+    {
+        if (Game.instance.headquarters.projects.IsBuilding() || Line.Current.IsBad) return;
+        var factory = Line.Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Json.Write(SampleTrouble.SetToWork(call)));
+        Game.instance.headquarters.Setup(Json.Read<HeadquartersData>(factory));
+        UIManager.instance.RefreshCurrentPage();
+        world.Frames(30);
     }
 
     /// <summary>Pays for a race and waits at home until it begins.</summary>

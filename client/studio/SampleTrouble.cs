@@ -19,25 +19,16 @@ public static class SampleTrouble
         if (factory.Engineer is { } engineer) engineer.contractRaces = dice.Next(4);
         factory.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => project.hqLvl < factory.HQLevel - 1).Select(project => project.id)];
         Housekeeping.RefreshBonuses(call);
-        if (call.Place.Series >= call.Number("StaffUnlockTier")) SetToWork(call, dice);
 
         int OneOf(params int[] amounts) => amounts[dice.Next(amounts.Length)];
     }
 
-    /// <summary>Some of the people: one after the other they are free again.</summary>
-    private static void SetToWork(ServerCall call, Random dice)
+    /// <summary>Half the free people begin with the next project, where there is none.</summary>
+    public static HeadquartersData SetToWork(ServerCall call)
     {
-        var (factory, crew) = (call.Headquarters, FactoryFunctions.FreeStaff(call) / 5);
-        if (call.Content.Projects.Projects.Find(project => !factory.CompletedProjects.Contains(project.id)) is { } next)
-            factory.ProjectInProgress = new() { ProjectID = next.id, StaffAllocated = crew, EndTime = SomeTime() };
-        for (var type = PartType.Brakes; type < PartType.Count; type++)
-        {
-            var level = call.Parts.PartBuilder[(int)type].Level;
-            var part = PartsRules.Built(call.Content, type, level, call.Bonuses);
-            part.isNew = true;
-            call.Parts.Building[(int)type] = new() { Part = part, Level = level, StaffAllocated = crew, EndTime = SomeTime() };
-        }
-
-        long SomeTime() => call.InMinutes(dice.Next(5, 50));
+        var factory = call.Headquarters;
+        if (call.Place.Series >= call.Number("StaffUnlockTier") && call.Content.Projects.Projects.Find(project => !factory.CompletedProjects.Contains(project.id)) is { } next)
+            factory.ProjectInProgress ??= new() { ProjectID = next.id, StaffAllocated = FactoryFunctions.FreeStaff(call) / 2, EndTime = call.InMinutes(next.buildTimeMins) };
+        return factory;
     }
 }
