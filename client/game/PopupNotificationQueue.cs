@@ -129,9 +129,14 @@ public sealed class PopupNotificationQueue
     public void TakeBack()
     {
         if (mTelling != NotificationType.Count && IsHome && UI.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(mTelling);
-        // Whoever leaves the queue hears of his fee on any page, and gets it when he has read so.
-        else if (UI.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.OnConfirm == Run.raceQueueManager.GetRaceRefund)) AddNotificationToQueue(NotificationType.RaceRefund);
+        else TakeBackRefund();
         mTelling = NotificationType.Count;
+    }
+
+    /// <summary>Whoever leaves the queue hears of his fee on any page, and gets it when he has read so. Another notice would take the place of that one.</summary>
+    public void TakeBackRefund()
+    {
+        if (UI.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.OnConfirm == Run.raceQueueManager.GetRaceRefund)) AddNotificationToQueue(NotificationType.RaceRefund);
     }
 
     // ---- How each is told ----

@@ -226,6 +226,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         mManager.Reset();
         CloseCoveringDialogs();
+        if (UI != null && Game.IsActive()) Game.instance.popupNotificationQueue.TakeBackRefund();
         UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GoHome, Texts.Ok, why, title);
     }
 
