@@ -76,7 +76,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
                 ui.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, Fade);
             return;
         }
-        if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false }) return;
+        // Whoever is told that he was sent out hears the rest at home.
+        if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !Rooms.mIsPlayerInLobby) return;
         var news = Game.instance.popupNotificationQueue;
         news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
