@@ -4,7 +4,7 @@ using System.Text.RegularExpressions;
 public static partial class Truths
 {
     private const string Same = "A page entered anew looks the same";
-    private const int Entering = 75;
+    private const int Entering = 75, Waiting = 30 * 30;
 
     /// <summary>Takes time, and leaves the page as somebody finds it who has just come there.</summary>
     /// <returns>What is different then, or nothing.</returns>
@@ -13,19 +13,20 @@ public static partial class Truths
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
         if (!world.Until(Stands, Entering)) return null;
         world.Frames(Entering);
+        // Which race is next, and which can be entered, depends on the clock.
+        world.Until(() => Array.TrueForAll(Enum.GetValues<GameModes>(), IsFar), Waiting);
         if (!Stands()) return null;
-        var (before, entries) = (Look(page!), Entries());
+        var before = Look(page!);
         ui.RefreshCurrentPage();
         world.Frames(Entering);
-        if (!Stands() || Entries() != entries) return null;
+        if (!Stands()) return null;
         var after = Look(page!);
         foreach (var (what, count) in before)
             if (after.GetValueOrDefault(what) is var now && now != count) return $"{Same}: {ui.currentScreenName} {what} was there {count} times, is {now} times";
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
         bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad;
-        // Which race is next, and which can be entered, depends on the clock.
-        static string Entries() => Game.instance.raceQueueManager is var queue ? $"{queue.nextRaceIndex} {string.Join(' ', Enum.GetValues<GameModes>().Select(mode => queue.GetTimeToEntry(mode) == 0))}" : "";
+        static bool IsFar(GameModes mode) => Game.instance.raceQueueManager.GetTimeTo(mode).TotalSeconds is < 0 or > 9;
     }
 
     /// <summary>Two things that both want to be shown take turns.</summary>
