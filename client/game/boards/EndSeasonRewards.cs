@@ -11,7 +11,7 @@ public sealed class EndSeasonRewards
     public bool isOutOfDate => _askedWeek != null && (_askedWeek != ThisWeek
         || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.BoardCounted(ThisWeek - 1).AddSeconds(5));
 
-    private static int ThisWeek => Calendar.BoardWeek(ServerTime.GetCurrentServerTime());
+    public static int ThisWeek => Calendar.BoardWeek(ServerTime.GetCurrentServerTime());
 
     public EndSeasonResults results { get; private set; } = new();
 

@@ -12,6 +12,7 @@ public sealed class Leaderboards
     public LeaderboardTables tables { get; } = new();
     private double mLastUpdateTime = -1;
     private LeaderboardTier mAskedLeague;
+    private int mAskedWeek;
     private readonly BoardRequests mRequests = new();
 
     private static Game Run => Game.instance;
@@ -31,12 +32,12 @@ public sealed class Leaderboards
             done(false);
             return;
         }
-        if (!force && mLastUpdateTime >= 0 && Clock.RealTime - mLastUpdateTime < FreshSeconds)
+        if (!force && mLastUpdateTime >= 0 && Clock.RealTime - mLastUpdateTime < FreshSeconds && mAskedWeek == EndSeasonRewards.ThisWeek)
         {
             done(true);
             return;
         }
-        mAskedLeague = League;
+        (mAskedLeague, mAskedWeek) = (League, EndSeasonRewards.ThisWeek);
         mRequests.Begin(isComplete =>
         {
             if (isComplete) mLastUpdateTime = Clock.RealTime;
