@@ -11,10 +11,13 @@ public static partial class Truths
     public static string? Anew(World world)
     {
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
-        if (!world.Until(Stands, Entering)) return null;
-        world.Frames(Entering);
+        // A measurement goes on there.
+        if (page is BenchmarkScreen || !world.Until(Stands, Entering)) return null;
+        // Below the mouse a page tells more.
+        world.MovePointer(0, 0);
         // Which race is next, and which can be entered, depends on the clock.
         world.Until(() => Array.TrueForAll(Enum.GetValues<GameModes>(), IsFar), Waiting);
+        world.Frames(Entering);
         if (!Stands()) return null;
         var before = Look(page!);
         ui.RefreshCurrentPage();
@@ -26,7 +29,7 @@ public static partial class Truths
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
         bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad;
-        static bool IsFar(GameModes mode) => Game.instance.raceQueueManager.GetTimeTo(mode).TotalSeconds is < 0 or > 9;
+        static bool IsFar(GameModes mode) => Game.instance.raceQueueManager.GetTimeTo(mode).TotalSeconds is < 0 or > 12;
     }
 
     /// <summary>Two things that both want to be shown take turns.</summary>

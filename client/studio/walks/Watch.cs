@@ -151,7 +151,10 @@ public sealed class Watch
     {
         var purse = Truths.Purse();
         foreach (var (currency, left) in purse)
-            if (_purse.GetValueOrDefault(currency) - left is > 0 and var amount) Paid.Add((call, currency, amount));
+            if (!BeginsAgain(call) && _purse.GetValueOrDefault(currency) - left is > 0 and var amount) Paid.Add((call, currency, amount));
         _purse = purse;
     }
+
+    /// <summary>He has as much then as at the beginning, and has paid nothing.</summary>
+    private static bool BeginsAgain(object call) => call is ExecuteFunctionRequest asked && asked.Function.StartsWith(nameof(IAccountFunctions.ResetProgress));
 }
