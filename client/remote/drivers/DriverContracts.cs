@@ -107,6 +107,7 @@ public static class DriverContracts
             }
             if (result.traits != null) driver.UpdateTemporaryTraits(result.traits);
             if (result.Version is { } version) driver.state.Version = version;
+            Game.instance.player.team.RefreshTraits();
             done(result);
         }, failed);
 }

@@ -74,6 +74,7 @@ public static class HeadquartersUpgrade
             {
                 if (built.driver1_traits != null) game.player.team.driver1?.UpdateTemporaryTraits(built.driver1_traits);
                 if (built.driver2_traits != null) game.player.team.driver2?.UpdateTemporaryTraits(built.driver2_traits);
+                game.player.team.RefreshTraits();
             }
             finished?.Invoke();
         }, waits: blocks);
