@@ -120,7 +120,7 @@ public sealed class TournamentManager
     private void TellOfDay()
     {
         refreshOnDailyTick?.Invoke();
-        if (UIManager.InstanceExists) UIManager.instance.OnDayTurned();
+        if (UIManager.InstanceExists) UIManager.instance.RefreshSoon();
     }
 
     public void FetchTournamentData() =>

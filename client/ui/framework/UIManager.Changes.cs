@@ -21,7 +21,7 @@ public sealed partial class UIManager
     private Action? mBackButtonAction;
     private UIScreenNavData? mDesiredNavigation;
     private NavigationType mNavigationType;
-    private bool mHasDeferredCommand, mIsChangingScreen, mIsRefreshing, mRegainsFocus, mIsOfYesterday;
+    private bool mHasDeferredCommand, mIsChangingScreen, mIsRefreshing, mRegainsFocus, mIsOutOfDate;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -282,15 +282,14 @@ public sealed partial class UIManager
         }
     }
 
-    /// <summary>Whatever a page tells may be another thing today.</summary>
-    public void OnDayTurned() => mIsOfYesterday = true;
+    /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new, and no dialog waits for it.</summary>
+    public void RefreshSoon() => mIsOutOfDate = true;
 
-    /// <summary>Drawn anew once the backend has answered what is new, and no dialog waits for the page below it.</summary>
-    private void TellOfToday()
+    private void RefreshWhatIsOld()
     {
-        if (!mIsOfYesterday || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || !Game.IsActiveAndComplete() || !Game.instance.stateManager.IsInState(EGameState.Frontend)
+        if (!mIsOutOfDate || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || !Game.IsActiveAndComplete() || !Game.instance.stateManager.IsInState(EGameState.Frontend)
             || Game.instance.tutorialManager.isRingFenceMode || Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return;
-        mIsOfYesterday = false;
+        mIsOutOfDate = false;
         RefreshCurrentPage();
     }
 

@@ -83,7 +83,7 @@ public sealed partial class UIManager : Component
     {
         if (IsPageOver) return;
         GiveBackFocus();
-        TellOfToday();
+        RefreshWhatIsOld();
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnLateUpdate();

@@ -105,7 +105,11 @@ public abstract class UIScreen : UIElement
     }
 
     /// <summary>Something has ended by itself that may show here: the factory's work, which sets people free, or a driver's mood.</summary>
-    public virtual void OnTimeUp() => OnFocus();
+    public virtual void OnTimeUp()
+    {
+        OnFocus();
+        UIManager.instance.RefreshSoon();
+    }
 
     /// <summary>The back button is about to lead here.</summary>
     public virtual void MarkEnterFromBackButton() { }

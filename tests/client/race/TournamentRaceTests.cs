@@ -69,8 +69,8 @@ public class TournamentRaceTests
         run.Until(() => Game.tournamentLeaderboards.Current.Own?.StatValue == scored);
         Assert.Equal($"{scored}", hub.points.Text);
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
-        run.Until(() => Game.tournamentManager.DayIndex == 1);
-        Assert.Equal((0, "Day 2 of 5"), (Game.tournamentManager.RacesCompletedToday, hub.dayText.Text));
+        run.Until(() => hub.dayText.Text == "Day 2 of 5");
+        Assert.Equal(0, Game.tournamentManager.RacesCompletedToday);
 
         // When the last day is over, the way leads on to the shop, and from there home.
         Services.Current.Clock.Move(TimeSpan.FromDays(4));

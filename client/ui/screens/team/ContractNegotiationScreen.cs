@@ -175,7 +175,11 @@ public class ContractNegotiationScreen : UIScreen
 
     private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
 
-    public override void OnTimeUp() => UpdateStaffWarnings();
+    public override void OnTimeUp()
+    {
+        base.OnTimeUp();
+        UpdateStaffWarnings();
+    }
 
     private void UpdateStaffWarnings()
     {
