@@ -15,8 +15,9 @@ public static partial class Truths
         if (page is BenchmarkScreen || !world.Until(Stands, Entering)) return null;
         // Below the mouse a page tells more.
         world.MovePointer(0, 0);
-        // Which race is next, and which can be entered, depends on the clock.
-        world.Until(() => Array.TrueForAll(Enum.GetValues<GameModes>(), IsFar), Waiting);
+        // Which race is next, and what is still at work, depends on the clock.
+        App.instance.notifications.Plan();
+        world.Until(() => Enum.GetValues<GameModes>().Select(Game.instance.raceQueueManager.GetTimeTo).Concat(App.instance.notifications.Scheduled.Select(entry => entry.Reminder.Due - Services.Current.Clock.UtcNow)).All(IsFar), Waiting);
         world.Frames(Entering);
         if (!Stands()) return null;
         var before = Look(page!);
@@ -29,7 +30,7 @@ public static partial class Truths
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
         bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad;
-        static bool IsFar(GameModes mode) => Game.instance.raceQueueManager.GetTimeTo(mode).TotalSeconds is < 0 or > 12;
+        static bool IsFar(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }
 
     /// <summary>Two things that both want to be shown take turns.</summary>
