@@ -13,6 +13,7 @@ public sealed class Leaderboards
     private double mLastUpdateTime = -1;
     private LeaderboardTier mAskedLeague;
     private int mAskedWeek;
+    private bool mIsWanted;
     private readonly BoardRequests mRequests = new();
 
     private static Game Run => Game.instance;
@@ -29,6 +30,7 @@ public sealed class Leaderboards
     {
         if (isRunning)
         {
+            mIsWanted = true;
             done(false);
             return;
         }
@@ -37,11 +39,12 @@ public sealed class Leaderboards
             done(true);
             return;
         }
-        (mAskedLeague, mAskedWeek) = (League, EndSeasonRewards.ThisWeek);
+        (mAskedLeague, mAskedWeek, mIsWanted) = (League, EndSeasonRewards.ThisWeek, false);
         mRequests.Begin(isComplete =>
         {
             if (isComplete) mLastUpdateTime = Clock.RealTime;
-            if (isComplete && mAskedLeague != League)
+            // Somebody else may wait for what has just got lost.
+            if (isComplete ? mAskedLeague != League : mIsWanted)
             {
                 GetLeaderboardsAsync(done, force: true);
                 return;
