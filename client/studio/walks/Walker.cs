@@ -24,7 +24,7 @@ public sealed class Walker(Random dice)
         Presses++;
         return $"{(byKeys ? "focus" : "click")} {NameFor(control, world)}";
 
-        // Rows of a list are alike, but neither are the signs in a bar, nor the pages that have it.
+        // Rows of a list are alike. The signs in a bar are not, nor are the pages that have it.
         static string Kind(Control control) => $"{UIManager.instance.currentScreenName} {WithoutNumbers(Sight.PathOf(control.Node))} {control.Node.FirstBelow<Icon>()?.Name}";
     }
 
