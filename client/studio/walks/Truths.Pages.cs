@@ -29,7 +29,9 @@ public static partial class Truths
             if (after.GetValueOrDefault(what) is var now && now != count) return $"{Same}: {ui.currentScreenName} {what} was there {count} times, is {now} times";
         return after.Keys.FirstOrDefault(what => !before.ContainsKey(what)) is { } more ? $"{Same}: {ui.currentScreenName} {more} wasn't there" : null;
 
-        bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad;
+        bool Stands() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !Line.Current.IsBad
+            // The shop asks again in a moment.
+            && !Game.instance.storeManager.isOutOfDate;
         static bool IsFar(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }
 
