@@ -13,7 +13,11 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         if (record.nextCollectTimeUTCMS > call.NowMs) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
 
         Housekeeping.Rescue(call);
-        var reply = new RetentionFreeClaimResponse { claimed = true, rewards = call.Win(table.freeRewards[series].rewards) };
+        var reply = new RetentionFreeClaimResponse
+        {
+            claimed = true, rewards = call.Win(table.freeRewards[series].rewards), DriverCooldown = call.Cooldowns,
+            WillRenew = [.. call.Deck.Drivers.Select(seat => seat.ItemId).Where(id => call.Player.Driver(id)?.State.Renew == true)],
+        };
         (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
             (call.Place.Series, call.NowMs, call.NowMs + table.freeCooldowns[series].durationMS);
         reply.nextCollectTimeUTCMS = record.nextCollectTimeUTCMS;

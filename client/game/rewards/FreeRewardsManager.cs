@@ -26,6 +26,9 @@ public sealed class FreeRewardsManager
     {
         var payout = reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.FreeRewards) : null;
         (playerData ??= new()).nextCollectTimeUTCMS = reply.nextCollectTimeUTCMS;
+        foreach (var driver in reply.WillRenew ?? [])
+            if (Game.instance.inventoryManager.GetDriverCard(driver) is { } card) card.state.Renew = true;
+        if (reply.DriverCooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(reply.DriverCooldown);
         done(payout);
     }, () => done(null), waits: true);
 }

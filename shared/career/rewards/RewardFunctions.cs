@@ -14,7 +14,16 @@ public interface IRewardFunctions
 public class DailyLoginDataClaimRequest : RequestBase { public int dayIndex; public DailyLoginPathType path; }
 public class MembershipReward { public bool Success; public PlayerRewardResult Rewards = new(); public int Day = -1; }
 
-public class RetentionFreeClaimResponse { public bool claimed; public long nextCollectTimeUTCMS = -1; public List<GlobalPlayerResult> rewards = []; }
+public class RetentionFreeClaimResponse
+{
+    public bool claimed;
+    public long nextCollectTimeUTCMS = -1;
+    public List<GlobalPlayerResult> rewards = [];
+
+    /// <summary>Whoever couldn't go on without them has his drivers back: who would sign again, and who still won't talk.</summary>
+    public List<string>? WillRenew;
+    public List<DriverCooldownData>? DriverCooldown;
+}
 
 public class FacebookLinkClaimResult { public bool claimed; public List<GlobalPlayerResult> rewards = []; }
 

@@ -1,3 +1,4 @@
+using Career;
 using Tests.Interface;
 
 namespace Tests.CareerPages;
@@ -6,6 +7,24 @@ namespace Tests.CareerPages;
 public class WhatPagesSayTests : InterfaceTest
 {
     private static Headquarters Factory => Game.instance.headquarters;
+
+    [Fact]
+    public void Offended_drivers_talk_again_to_whom_the_free_reward_has_rescued()
+    {
+        var (driver, user) = (Game.instance.player.team.driver1!, Game.instance.userDataManager);
+        Run.Account.Arrange(call =>
+        {
+            call.Player[CurrencyType.Money] = 0;
+            (call.Driver(driver.itemId).State.Renew, call.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
+            call.Cooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
+            user.UpdateDriverCooldownList([.. call.Cooldowns]);
+        });
+        driver.state.Renew = false;
+        Assert.True(user.IsDriverInCooldown(driver, out _));
+        Game.instance.retentionRewards.freeRewards.ClaimFreeReward(static _ => { });
+        Assert.True(Until(() => driver.state.Renew));
+        Assert.False(user.IsDriverInCooldown(driver, out _));
+    }
 
     [Fact]
     public void A_tier_shows_every_card_that_it_unlocks()
