@@ -7,7 +7,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private PlayWithFriends_RaceDetails mRaceDetails = new();
     private PWFLobbyOptions mLobbyOptions = new();
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
-    private bool mLeavesRace;
+
+    /// <summary>He has left the race, and the server hasn't heard of it: he sees the room as if it had.</summary>
+    public bool mLeavesRace { get; private set; }
 
     public GroupState mState { get; private set; }
 

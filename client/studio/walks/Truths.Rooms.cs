@@ -15,9 +15,9 @@ public static partial class Truths
 
     private static Whereabouts? Place => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? Line.Matches?.WhereIs(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
-    /// <summary>Whoever is being led somewhere is on his way there.</summary>
+    /// <summary>Whoever is being led somewhere is on his way there, and a race is left once it has begun.</summary>
     private static Func<Watch, string?> AtHome(RoomTruth broken) => _ =>
-        Place is { } place && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null ? broken(place, PlayWithFriends.instance) : null;
+        Place is { } place && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mLeavesRace ? broken(place, PlayWithFriends.instance) : null;
 
     private static string? Misseen(Whereabouts place, PlayWithFriends rooms)
     {
