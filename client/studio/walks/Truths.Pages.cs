@@ -16,8 +16,9 @@ public static partial class Truths
         // Below the mouse a page tells more.
         world.MovePointer(0, 0);
         // Which race is next, and what is still at work, depends on the clock.
-        App.instance.notifications.Plan();
-        world.Until(() => Enum.GetValues<GameModes>().Select(Game.instance.raceQueueManager.GetTimeTo).Concat(App.instance.notifications.Scheduled.Select(entry => entry.Reminder.Due - Services.Current.Clock.UtcNow)).All(IsFar), Waiting);
+        var (races, work) = (Game.instance.raceQueueManager, App.instance.notifications);
+        work.Plan();
+        world.Until(() => Enum.GetValues<GameModes>().All(mode => IsFar(races.GetTimeTo(mode))) && work.Scheduled.All(entry => IsFar(entry.Reminder.Due - Services.Current.Clock.UtcNow)), Waiting);
         world.Frames(Entering);
         if (!Stands()) return null;
         var before = Look(page!);

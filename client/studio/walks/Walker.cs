@@ -32,7 +32,9 @@ public sealed class Walker(Random dice)
     private double TimesPressed(string kind)
     {
         var times = _pressed.GetValueOrDefault(kind);
-        return _doors.TryGetValue(kind, out var page) ? times / 4d + _pressed.Where(other => other.Key.StartsWith($"{page} ")).Select(other => other.Value).DefaultIfEmpty().Average() : times;
+        if (!_doors.TryGetValue(kind, out var page)) return times;
+        var there = $"{page} ";
+        return times / 4d + _pressed.Where(other => other.Key.StartsWith(there, StringComparison.Ordinal)).Select(other => other.Value).DefaultIfEmpty().Average();
     }
 
     public static string WithoutNumbers(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
