@@ -217,8 +217,9 @@ public sealed class UIPlayerProfileBacking : StillPicture
                 }
                 break;
             case 2:
-                canvas.Fill(Shapes.At(0, box.Height - 34 * unit, box.Width, 34 * unit), Look.GradientColourData);
-                canvas.Fill(Shapes.At(0, box.Height - 45 * unit, box.Width, 5 * unit), Look.SlideColourData);
+                // So low that it stays clear of the words on a small card.
+                canvas.Fill(Shapes.At(0, box.Height - 18 * unit, box.Width, 18 * unit), Look.GradientColourData);
+                canvas.Fill(Shapes.At(0, box.Height - 26 * unit, box.Width, 4 * unit), Look.SlideColourData);
                 break;
             case 3:
                 SkyArt.Rays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Look.GradientColourData.Alpha(.45f), 21);
