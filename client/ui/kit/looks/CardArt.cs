@@ -24,11 +24,10 @@ public sealed class PrizePicture : StillPicture
         else PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
         // On a large picture words stand above the thing: no lamp or shelf runs through them.
         var isLarge = box.Height > 240;
-        if (isLarge)
+        if (isLarge && Place != BundlePlace.None)
         {
             var (words, thing) = (box.Height * .2f, box.Height * .5f);
-            canvas.Fill(new SKRect(0, 0, box.Width, words), Theme.Ink1.Alpha(.86f));
-            canvas.Fill(new SKRect(0, words, box.Width, thing), Shapes.Down(new SKRect(0, words, 1, thing), Theme.Ink1.Alpha(.86f), Theme.Ink1.Alpha(0)));
+            canvas.Fill(new SKRect(0, 0, box.Width, thing), Shapes.Down(new SKRect(0, words, 1, thing), Theme.Ink1.Alpha(.86f), Theme.Ink1.Alpha(0)));
         }
         canvas.Translate(box.MidX, box.Height * (isLarge ? .72f : .66f));
         canvas.Scale(Math.Min(box.Width / 224, box.Height / 154) * (isLarge ? .82f : 1));
