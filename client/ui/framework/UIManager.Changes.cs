@@ -282,12 +282,12 @@ public sealed partial class UIManager
         }
     }
 
-    /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new, no dialog waits for it, and nobody is typing there.</summary>
+    /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new, no dialog waits for it, and nobody is typing or holds anything there.</summary>
     public void RefreshSoon() => mIsOutOfDate = true;
 
     private void RefreshWhatIsOld()
     {
-        if (!mIsOutOfDate || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || Input.Focus is TextInput) return;
+        if (!mIsOutOfDate || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || Input.Focus is TextInput || Input.Down) return;
         if (!Game.IsActiveAndComplete() || Game.instance is not { stateManager: var states, tutorialManager.isRingFenceMode: false } || !states.IsInState(EGameState.Frontend)
             || Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return;
         mIsOutOfDate = false;

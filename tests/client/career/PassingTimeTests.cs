@@ -152,6 +152,13 @@ public class PassingTimeTests : InterfaceTest
         var tab = Array.FindIndex(shop.toggles, toggle => toggle.On);
         Manager.RefreshCurrentPage();
         Assert.Equal(tab, Array.FindIndex(shop.toggles, toggle => toggle.On));
+
+        Go(UIScreenType.EditProfileScreen);
+        var card = At<EditProfileScreen>();
+        card.cosmeticToggle[^1].On = true;
+        card.teamNameDialogBox.nameInputField.Text = "Quite Another";
+        Manager.RefreshCurrentPage();
+        Assert.Equal("Quite Another", card.teamNameDialogBox.nameInputField.Text);
     }
 
     [Fact]
