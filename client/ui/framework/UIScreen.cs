@@ -68,7 +68,7 @@ public abstract class UIScreen : UIElement
     {
         Node.SetActive(true);
         GameUtility.SetActive(otherRootContainers, true);
-        PlayScreenTransition();
+        if (!UIManager.isRefreshing) PlayScreenTransition();
         foreach (var canvas in mCanvases) canvas.Enabled = true;
         if (scrollsToReset.Length > 0 && !UIManager.isRefreshing) Run(ResetScrolls());
 

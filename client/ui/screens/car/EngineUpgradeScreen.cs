@@ -133,7 +133,7 @@ public class EngineUpgradeScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        AudioManager.instance.rewardingJingle.Play();
+        if (!UIManager.isRefreshing) AudioManager.instance.rewardingJingle.Play();
         mEngines.Clear();
         Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
 
