@@ -121,8 +121,10 @@ public class CarViewImage : UIElement
         picture.SetActive(picture.Sprite != null);
     }
 
+    /// <summary>A page that is only drawn anew keeps its pictures.</summary>
     public void Release()
     {
+        if (UIManager.isRefreshing) return;
         mLiveryData = null;
         picture.Sprite = null;
         LetGo();
@@ -147,7 +149,7 @@ public class CarViewImage : UIElement
         if (mIsWaiting) Render();
     }
 
-    protected override void OnRemove() => Release();
+    protected override void OnRemove() => LetGo();
 }
 
 public sealed partial class Services

@@ -132,9 +132,9 @@ public class GarageScreen : UIScreen
         else engineButton.Node.FirstBelow<Label>()!.Say(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
-        var chosen = UIManager.isRefreshing ? mSelectedWidget?.GetVehicleData() : null;
+        var (chosen, shown) = UIManager.isRefreshing ? (mSelectedWidget?.GetVehicleData(), mSelectedWidget?.livery) : (null, null);
         ShowVehicles();
-        stage.Open(Cars.GetLivery(PlayerLivery));
+        stage.Open(shown ?? Cars.GetLivery(PlayerLivery));
         stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
         Run(SelectDefault(chosen));
     }
@@ -268,11 +268,11 @@ public class GarageScreen : UIScreen
             widget.onSelected = null;
             widget.carRender.Release();
         }
-        mPictures.Clear();
     }
 
     public override void OnExit(UIScreen? inNextScreen)
     {
+        mPictures.Clear();
         Keep();
         mSelectedWidget = null;
     }

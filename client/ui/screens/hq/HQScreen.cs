@@ -53,8 +53,8 @@ public class HQScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        rain = RandomUtility.GetRandom01() < .6f ? .3f : RandomUtility.GetRandom01() < .5f ? .4f : .8f;
-        Setup(true);
+        if (!UIManager.isRefreshing) rain = RandomUtility.GetRandom01() < .6f ? .3f : RandomUtility.GetRandom01() < .5f ? .4f : .8f;
+        Setup(!UIManager.isRefreshing);
     }
 
     public override void OnExit()
