@@ -134,6 +134,8 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         _gone.Clear();
         foreach (var index in _rows.Keys)
             if (index >= from) _gone.Add(index);
+        // What is still there is shown by the same row again.
+        _gone.Sort(static (a, b) => b - a);
         foreach (var index in _gone) Free(index);
         var lines = (_items.Count + Columns - 1) / Columns;
         _view.Content.Rect.Height = Math.Max(0, lines * (RowHeight + Spacing) - Spacing);

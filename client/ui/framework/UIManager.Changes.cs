@@ -270,6 +270,7 @@ public sealed partial class UIManager
     public void RefreshCurrentPage()
     {
         if (mCurrentScreen == null || !UIGame.Current.IsPlaying) return;
+        var focus = Input.Focus;
         mIsRefreshing = true;
         try
         {
@@ -280,6 +281,7 @@ public sealed partial class UIManager
         {
             mIsRefreshing = false;
         }
+        if (focus is { Reacts: true }) Input.Focus = focus;
     }
 
     /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new, no dialog waits for it, and nobody is typing or holds anything there.</summary>

@@ -153,6 +153,18 @@ public class PassingTimeTests : InterfaceTest
         Manager.RefreshCurrentPage();
         Assert.Equal(tab, Array.FindIndex(shop.toggles, toggle => toggle.On));
 
+        Go(UIScreenType.ScoutingScreen);
+        Seconds(1);
+        var list = At<ScoutingScreen>().osaList;
+        list.scrollView.Offset = new(0, 700);
+        Seconds(1);
+        Input.Focus = list.Rows[list.Rows.Keys.Max() - 1].toggle;
+        var driver = list.Rows.Values.First(row => row.toggle == Input.Focus).Driver;
+        Manager.RefreshCurrentPage();
+        Seconds(1);
+        Assert.Equal(700, list.scrollView.Offset.Y);
+        Assert.Equal(driver, list.Rows.Values.First(row => row.toggle == Input.Focus).Driver);
+
         Go(UIScreenType.EditProfileScreen);
         var card = At<EditProfileScreen>();
         card.cosmeticToggle[^1].On = true;

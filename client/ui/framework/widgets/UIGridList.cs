@@ -359,7 +359,7 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
     public void SetItems(IEnumerable<TItem> items)
     {
         _list.SetItems(items);
-        scrollView.NormalizedY = 1;
+        if (!UIManager.isRefreshing) scrollView.NormalizedY = 1;
     }
 
     public void RefreshItems() => _list.RefreshItems();

@@ -41,7 +41,7 @@ public class EngineSelectionScreen : UIScreen
         base.OnEnter();
         Game.instance.customEngineManager.Changed += Setup;
         Setup();
-        Run(ScrollTo(engines.Find(card => card.Node.ActiveSelf && card.Data?.ID == mEngineTarget?.ID) ?? engines[0]));
+        if (!UIManager.isRefreshing) Run(ScrollTo(engines.Find(card => card.Node.ActiveSelf && card.Data?.ID == mEngineTarget?.ID) ?? engines[0]));
     }
 
     /// <summary>A row has its length one frame after it was filled.</summary>

@@ -179,7 +179,7 @@ public class GarageScreen : UIScreen
         // The row keeps one of them on, so this may be no change.
         if (first.toggle.On) first.OnSelect(true);
         else first.toggle.On = true;
-        vehicleRect.Show(shown.Node);
+        if (chosen == null || shown != first) vehicleRect.Show(shown.Node);
 
         // The pictures of the cars come one by one, so that the page stands at once.
         foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())

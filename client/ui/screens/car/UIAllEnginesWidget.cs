@@ -53,7 +53,7 @@ public sealed class UIAllEnginesWidget : UIElement
         var entry = engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
         if (entry.toggle.On) OnEngineSelected(entry);
         else entry.toggle.On = true;
-        Run(Bring(entry));
+        if (!UIManager.isRefreshing) Run(Bring(entry));
     }
 
     /// <summary>A row has its length one frame after it was filled.</summary>

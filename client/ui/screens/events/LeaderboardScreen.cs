@@ -84,6 +84,8 @@ public class LeaderboardScreen : UIScreen
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
         TalkingToPlayfabDialogBox.ShowModal();
         var (events, boards) = (Game.instance.eventManager, Game.instance.leaderboards);
+        // What comes in now stands in the same list.
+        var place = UIManager.isRefreshing ? leaderboards.entries.scrollView.Offset : default;
         if (isOfEvent) events.TryRefreshLeaderboardsAsync(_ => ShowFetched(), !frontend);
         else Fetch(ShowFetched);
         animator.SetBool(animatorPostRaceParameter, !frontend);
@@ -95,6 +97,7 @@ public class LeaderboardScreen : UIScreen
         {
             TalkingToPlayfabDialogBox.HideModal();
             SetupLeague(first);
+            leaderboards.entries.scrollView.Offset = place;
         });
     }
 

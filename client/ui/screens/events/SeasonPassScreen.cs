@@ -77,7 +77,7 @@ public class SeasonPassScreen : UIScreen
             return;
         }
         Refresh();
-        Run(ScrollToLevel(Pass.Progress.Reached));
+        if (!UIManager.isRefreshing) Run(ScrollToLevel(Pass.Progress.Reached));
     }
 
     public override void OnFocus() => Refresh();

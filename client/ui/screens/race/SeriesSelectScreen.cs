@@ -45,8 +45,10 @@ public class SeriesSelectScreen : UIScreen
             mViewMode = false;
         }
         backButtonActive = homeButtonActive = mViewMode;
+        var isThere = UIManager.isRefreshing && mViewMode && mTargetChampionshipColumn == null;
         Setup();
-        (mTimer, scrollRect.NormalizedPosition) = (0, new(0, 1));
+        if (isThere) mTargetChampionshipColumn = null;
+        else (mTimer, scrollRect.NormalizedPosition) = (0, new(0, 1));
     }
 
     private void Setup()

@@ -58,6 +58,7 @@ public class ScoutingScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, mInterestedDrivers.Count);
         GameUtility.SetOptionalTextIntValue(allDriversCountLabel, mAllDrivers.Count);
         mHasInitialisedOptions = false;
+        if (UIManager.isRefreshing) ShowDrivers();
     }
 
     public override void OnExit()
@@ -70,7 +71,11 @@ public class ScoutingScreen : UIScreen
     public override void OnLateUpdate()
     {
         base.OnLateUpdate();
-        if (mHasInitialisedOptions || !osaList.IsInitialized) return;
+        if (!mHasInitialisedOptions && osaList.IsInitialized) ShowDrivers();
+    }
+
+    private void ShowDrivers()
+    {
         mHasInitialisedOptions = true;
         if (interestedToggle.On) osaList.SetItems(mInterestedDrivers);
         else osaList.SetItems(mAllDrivers);
