@@ -228,6 +228,8 @@ public sealed partial class UIManager
         inScreenChangingAction?.Invoke();
         background.SetBackground(next.backgroundType, next.evening);
         UIGame.Current.NoteForCrashReports("Screen", mCurrentScreenName);
+        // The next page knows what is new, unless the answer is still on its way.
+        mIsOutOfDate &= !IsBackendIdle;
         next.OnEnter();
         foreach (var component in next.Node.Components.ToArray()) component.FrameNow();
         mOnScreenChange?.Invoke();
@@ -287,11 +289,12 @@ public sealed partial class UIManager
     /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new, no dialog waits for it, and nobody is typing or holds anything there.</summary>
     public void RefreshSoon() => mIsOutOfDate = true;
 
+    private static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
+
     private void RefreshWhatIsOld()
     {
         if (!mIsOutOfDate || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || Input.Focus is TextInput || Input.Down) return;
-        if (!Game.IsActiveAndComplete() || Game.instance is not { stateManager: var states, tutorialManager.isRingFenceMode: false } || !states.IsInState(EGameState.Frontend)
-            || Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return;
+        if (!Game.IsActiveAndComplete() || Game.instance is not { stateManager: var states, tutorialManager.isRingFenceMode: false } || !states.IsInState(EGameState.Frontend) || !IsBackendIdle) return;
         mIsOutOfDate = false;
         RefreshCurrentPage();
     }
