@@ -115,7 +115,7 @@ public class ContractNegotiationScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        myDriversButton.Interactable = mUpdating = false;
+        (mUpdating, myDriversButton.Interactable) = (false, UIManager.isRefreshing);
         driver.Setup(mDriver);
 
         // Whoever is in the team already keeps his car; a new one may take either.
@@ -128,7 +128,7 @@ public class ContractNegotiationScreen : UIScreen
 
         DriverContracts.Options? composed = UIManager.isRefreshing ? Composed : null;
         SetupWidgets();
-        SetupDriver(false);
+        SetupDriver(UIManager.isRefreshing);
         if (composed is { } terms) SetTerms(terms);
         SetupAnimIntroText(mDriver.dealOffer.Count == 0);
         // Whoever is in the team already has not said yet what he wants.
