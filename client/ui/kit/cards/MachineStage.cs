@@ -125,6 +125,12 @@ public sealed class MachineStage : UIElement
     protected override void OnDeactivate()
     {
         _place.SetActive(false);
+        // On a page that is only drawn anew it stays in the picture.
+        if (!UIManager.isRefreshing) LetGo();
+    }
+
+    private void LetGo()
+    {
         image.Sprite = null;
         _camera.Target?.Dispose();
         (_camera.Target, _size) = (null, default);
@@ -133,6 +139,7 @@ public sealed class MachineStage : UIElement
 
     protected override void OnRemove()
     {
+        LetGo();
         _model.Mesh?.Dispose();
         _shadow.Mesh?.Dispose();
         _place.Destroy();
