@@ -248,8 +248,13 @@ public class TeamGrowthTests : InterfaceTest
         Manager.ChangeScreen(UIScreenType.HomeScreen);
         Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen));
         Seconds(1);
-        ((ReplaceStaffScreen)Manager.currentScreen!).signButton.Clicked.Raise();
-        Assert.True(Until(() => Team.driver1!.itemId == driver.itemId || Team.driver2!.itemId == driver.itemId));
+        // Whoever was chosen to go goes, also when the day turns before it is signed.
+        var page = (ReplaceStaffScreen)Manager.currentScreen!;
+        var car = Array.FindIndex(page.choices, choice => !choice.toggle.On);
+        page.choices[car].toggle.On = true;
+        Manager.RefreshCurrentPage();
+        page.signButton.Clicked.Raise();
+        Assert.True(Until(() => Team.GetCar(car).driver!.itemId == driver.itemId));
         Assert.Equal(4, DriverContracts.GetContractOption());
     }
 }

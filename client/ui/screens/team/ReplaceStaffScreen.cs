@@ -96,7 +96,7 @@ public class ReplaceStaffScreen : UIScreen
         contractRacesRemaining.Text = ContractLooks.Races(length);
 
         ShowChoices();
-        mCarIndex = !choices[0].toggle.Interactable ? 1 : !choices[1].toggle.Interactable ? 0 : LeavesFirst(Team.GetCar(0).driver, Team.GetCar(1).driver);
+        if (!UIManager.isRefreshing || !choices[mCarIndex].toggle.Interactable) mCarIndex = !choices[0].toggle.Interactable ? 1 : !choices[1].toggle.Interactable ? 0 : LeavesFirst(Team.GetCar(0).driver, Team.GetCar(1).driver);
         choices[mCarIndex].toggle.SetQuietly(true);
         newDriver.Setup(mDriverToHire, Texts.Joins);
         SetupDriverToReplace();
