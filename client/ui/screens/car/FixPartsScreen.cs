@@ -71,11 +71,10 @@ public class FixPartsScreen : UIScreen
     }
 
     /// <summary>What was chosen and not sent is forgotten.</summary>
-    public override void OnExit()
+    public override void OnExit(UIScreen? inNextScreen)
     {
         Parts.OnPartDataUpdated -= Leave;
         Parts.carParts.ClearEngineerImprovedPart();
-        base.OnExit();
     }
 
     public virtual void Refresh()

@@ -24,7 +24,7 @@ public class PartsDecayScreen : FixPartsScreen
 
     public override void OnEnter()
     {
-        _time = 0;
+        if (!UIManager.isRefreshing) _time = 0;
         base.OnEnter();
         ShowMoment();
     }
