@@ -293,7 +293,7 @@ public sealed partial class UIManager
 
     private void RefreshWhatIsOld()
     {
-        if (!mIsOutOfDate || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || Input.Focus is TextInput || Input.Down) return;
+        if (!mIsOutOfDate || mCurrentScreen is not { isMoment: false } || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || Input.Focus is TextInput || Input.Down) return;
         if (!Game.IsActiveAndComplete() || Game.instance is not { stateManager: var states, tutorialManager.isRingFenceMode: false } || !states.IsInState(EGameState.Frontend) || !IsBackendIdle) return;
         mIsOutOfDate = false;
         RefreshCurrentPage();

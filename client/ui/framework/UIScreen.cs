@@ -46,6 +46,9 @@ public abstract class UIScreen : UIElement
     /// <summary>Screens with a car in them are uncovered slowly when the player comes back.</summary>
     public virtual bool fadesInOnReturn => false;
 
+    /// <summary>Something happens here before the player's eyes. Drawn anew, it would begin again.</summary>
+    public virtual bool isMoment => false;
+
     /// <summary>The page itself counts down to the race that the player waits for.</summary>
     public virtual bool hasRaceClock => false;
 

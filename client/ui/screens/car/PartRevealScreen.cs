@@ -35,6 +35,8 @@ public class PartRevealScreen : UIScreen
         if (UIManager.instance.GetScreen<PartRevealScreen>() is { } screen) screen._type = type;
     });
 
+    public override bool isMoment => true;
+
     public override void OnStart()
     {
         base.OnStart();

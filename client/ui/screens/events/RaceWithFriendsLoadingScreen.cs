@@ -25,6 +25,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         page.Progress(out mStep, out mProgress);
     });
 
+    public override bool isMoment => true;
+
     public override void OnEnter()
     {
         base.OnEnter();

@@ -28,6 +28,8 @@ public class EventIntroScreen : UIScreen
         return logo;
     }
 
+    public override bool isMoment => true;
+
     public override void OnEnter()
     {
         base.OnEnter();

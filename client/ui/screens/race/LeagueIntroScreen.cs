@@ -38,6 +38,8 @@ public class LeagueIntroScreen : UIScreen
         page.Main(out onButton, Texts.Continue);
     });
 
+    public override bool isMoment => true;
+
     public override void OnStart()
     {
         base.OnStart();

@@ -55,6 +55,8 @@ public class PostRaceMaterialsScreen : UIScreen
         engineer.lastName.Plain = true;
     });
 
+    public override bool isMoment => true;
+
     public override void OnStart()
     {
         base.OnStart();
