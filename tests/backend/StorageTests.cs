@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Backend;
 using Career;
+using VLTShared;
 
 namespace Tests;
 
@@ -165,6 +166,17 @@ public class StorageTests
         var call = FunctionCall.Of(server => server.Driver_PurchaseXP(new())).AsRequest("a");
         Assert.Equal(career.Ask(call).FunctionResult, career.Ask(call).FunctionResult);
         Assert.Equal(13, career.Tokens);
+    }
+
+    [Fact]
+    public void An_answer_that_is_given_again_takes_back_nothing_that_was_done_since()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => call.Parts.CarParts.Car1[0].reliability--);
+        var swap = FunctionCall.Of(server => server.Parts_SwapParts(new())).AsRequest("a");
+        career.Ask(swap);
+        career.Call(server => server.Parts_BuildPart(new()));
+        Assert.Equal(career.Data<PartsData>("Parts").Building[0]!.EndTime, Json.Read<PlayfabPartsResult>(career.Ask(swap).FunctionResult!).carParts!.Building[0]?.EndTime);
     }
 
     [Fact]
