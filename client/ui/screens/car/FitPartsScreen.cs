@@ -20,7 +20,7 @@ public class FitPartsScreen : UIScreen
     private PartType mPartType = PartType.Count;
     private Part? mPart;
     private int mDriverToReturnTo;
-    private bool mSwapped;
+    private bool mSwapped, mIsAsked;
     private NewPartState mNewPartState;
     private (Part New, int Car, CarFigures Before, int Best)? mFitted;
 
@@ -83,7 +83,7 @@ public class FitPartsScreen : UIScreen
         fitButton.Clicked.Add(Settle);
         swapPartsButton.Clicked.Add(Swap);
         recycleButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()
-            ?.Show(null, Texts.Cancel, () => Parts.RecycleNewPart(mPart, mSwapped), Texts.Recycle, Texts.RecyclePartInfo, Texts.RecyclePartTitle));
+            ?.Show(null, Texts.Cancel, Recycle, Texts.Recycle, Texts.RecyclePartInfo, Texts.RecyclePartTitle));
     }
 
     public override void OnEnter()
@@ -94,7 +94,7 @@ public class FitPartsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
         dontAddToBackStack = true;
-        mFitted = null;
+        (mFitted, mIsAsked) = (null, false);
         Parts.OnPartDataUpdated += OnAnswer;
         if (!UIManager.isRefreshing)
             foreach (var car in cars) car.toggle.SetQuietly(false);
@@ -170,7 +170,14 @@ public class FitPartsScreen : UIScreen
         if (mPart is not { } part) return;
         Parts.carParts.ClearPreviewParts();
         mFitted = (part, mDriverToReturnTo, CarFigures.Of(mDriverToReturnTo), Workshop.BestCar());
+        mIsAsked = true;
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
+    }
+
+    private void Recycle()
+    {
+        mIsAsked = true;
+        Parts.RecycleNewPart(mPart, mSwapped);
     }
 
     /// <summary>The part that looks for its car.</summary>
@@ -189,6 +196,13 @@ public class FitPartsScreen : UIScreen
 
     private void OnAnswer()
     {
+        if (!mIsAsked)
+        {
+            // To something else that was still under way; what is tried here stays tried.
+            if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
+            Show();
+            return;
+        }
         // The backend has exchanged the parts as well.
         mSwapped = false;
         if (UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.IsActive() != true) OnContinuePostRecycle();
