@@ -38,5 +38,16 @@ public static class PreferenceKeys
     /// <summary>A race that ended while the backend could not be told.</summary>
     public static string UnsentRaceResult => OfCareer("UnsentRaceResult");
 
-    private static string OfCareer(string key) => $"{key}:{MultiplayerClient.instance.data.mPlayfabPlayerID}";
+    private static string OfCareer(string key)
+    {
+        var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
+        var own = $"{key}:{player}";
+        // Earlier versions kept one for the whole machine: it goes to the career that is opened first.
+        if (player is { Length: > 0 } && Preferences.Has(key))
+        {
+            if (!Preferences.Has(own)) Preferences.SetText(own, Preferences.GetText(key));
+            Preferences.Delete(key);
+        }
+        return own;
+    }
 }
