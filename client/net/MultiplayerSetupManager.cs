@@ -56,6 +56,8 @@ public sealed class MultiplayerSetupManager : MatchStage
             case MPManagerSetupStatus.SetupRace:
                 setupStage = PingSetupStage.QualifyingResults;
                 mPingSetupLoop.Start();
+                // After a new login nobody knows whether they were heard.
+                if (state == MPManagerSetupState.SetupSend) mSetupLoop.Start();
                 break;
             case MPManagerSetupStatus.WaitingOthersSetup:
                 // The grid tells of others for whoever has not been heard yet.
@@ -64,7 +66,8 @@ public sealed class MultiplayerSetupManager : MatchStage
                 break;
             case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData: mSetupLoop.Stop(); break;
             case MPManagerSetupStatus.InRace or MPManagerSetupStatus.RaceEnded or MPManagerSetupStatus.NoRaceFound:
-                mSetupLoop.Stop();
+                // Tyres that nobody has confirmed can still be heard on the grid.
+                if (inStatus != MPManagerSetupStatus.InRace) mSetupLoop.Stop();
                 mPingSetupLoop.Stop();
                 mPingPreRaceLoop.Start();
                 break;
@@ -117,6 +120,8 @@ public sealed class MultiplayerSetupManager : MatchStage
             case MessageType.MATCH_response_ResourceData: Client.time.sync.SetupSyncedTime(inPacket.ReadBody<MSG_Response_ResourceData>()); break;
             case MessageType.MATCH_response_Setup_QualifyingResults:
                 Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket).qualifyingResults);
+                // The line is back: what comes next already tells of the player's own tyres.
+                if (mSetupLoop.isRunning) OnSendMessageHandler(MessageType.MATCH_command_Setup);
                 AskFor(PingSetupStage.FrequentData);
                 break;
             case MessageType.MATCH_response_Setup_FrequentData:

@@ -38,6 +38,23 @@ public class MatchRaceTests
     }
 
     [Fact]
+    public void Tyres_that_were_chosen_on_a_dead_line_are_on_the_car()
+    {
+        using var run = new RaceRun(isSeasoned: true);
+        var isDead = false;
+        run.SpoilLine(3, line => (line.Loss, line.Delay) = (isDead ? 1 : 0, 0));
+        run.CareerRace(GameModes.Exhibition, choosesTyres: false);
+        isDead = true;
+        run.At<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
+        // The others are on the grid by then, and the game has just asked in vain: it hears of them before it says its tyres again.
+        var frames = 120;
+        run.Until(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && frames-- == 0);
+        isDead = false;
+        run.Until(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
+        Assert.Equal(global::TyreSet.Compound.Wet, RaceRun.View.PlayersCars().First().Tyres);
+    }
+
+    [Fact]
     public void A_click_on_the_rival_shows_his_team_until_the_lights()
     {
         using var run = new RaceRun(isSeasoned: true);
