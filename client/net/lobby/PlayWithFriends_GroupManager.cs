@@ -56,7 +56,14 @@ public sealed class PlayWithFriends_GroupManager
     public void Reset()
     {
         foreach (var slot in mSlots) slot.Reset();
-        (mCachedSlots, mForceClientReady) = ([], false);
+        mCachedSlots = [];
+        ForgetWishes();
+    }
+
+    /// <summary>Nobody tells the server any more who is ready and who was sent out: it counts as the server has it.</summary>
+    public void ForgetWishes()
+    {
+        mForceClientReady = false;
         mKickedPlayers.Clear();
     }
 

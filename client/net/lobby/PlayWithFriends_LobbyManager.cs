@@ -98,6 +98,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     {
         Stop();
         actionManager.Stop();
+        groupManager.ForgetWishes();
         reconnectManager.Stop(false);
     }
 
