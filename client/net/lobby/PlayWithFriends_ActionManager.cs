@@ -71,7 +71,7 @@ public abstract class PlayWithFriends_Action : MatchStage
     /// <summary>Also while the team goes out that the order has to wait for.</summary>
     public bool IsRunning => mLoop.isRunning || Client.submission.isRunning;
     protected void Begin() => mLoop.Start();
-    public void Stop() => mLoop.Stop();
+    public virtual void Stop() => mLoop.Stop();
 
     /// <summary>The server races with the team that it knows, so it gets it first.</summary>
     protected void SubmitTeam(Action then)
@@ -104,6 +104,13 @@ public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, Pla
     {
         if (!mTargets.Contains(id)) mTargets.Add(id);
         Begin();
+    }
+
+    /// <summary>Whoever was not sent out by then may stay.</summary>
+    public override void Stop()
+    {
+        base.Stop();
+        mTargets.Clear();
     }
 
     protected bool OnRemoved(string id)
