@@ -69,9 +69,15 @@ public static class Theme
         (byte)(from.Red + (to.Red - from.Red) * share), (byte)(from.Green + (to.Green - from.Green) * share),
         (byte)(from.Blue + (to.Blue - from.Blue) * share), (byte)(from.Alpha + (to.Alpha - from.Alpha) * share));
 
-    /// <summary>Whether dark text reads better on this colour than bone.</summary>
-    public static bool IsLight(this SKColor colour) =>
-        (2 * colour.Red + 3 * colour.Green + colour.Blue) / (6f * 255) > .6f;
+    /// <summary>Whether dark text reads clearly better on this colour than bone.</summary>
+    public static bool IsLight(this SKColor colour) => Brightness(colour) > .28f;
+
+    /// <summary>As the eye finds it: green shines far more than red and blue.</summary>
+    private static float Brightness(SKColor colour)
+    {
+        return .2126f * Light(colour.Red) + .7152f * Light(colour.Green) + .0722f * Light(colour.Blue);
+        static float Light(byte part) => MathF.Pow(part / 255f, 2.2f);
+    }
 
     public static SKColor TextOn(SKColor colour) => colour.IsLight() ? OnBone : Bone;
 
