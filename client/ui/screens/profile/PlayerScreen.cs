@@ -148,8 +148,7 @@ public class UIPlayerProfileCard : UIElement
         teamLogo.Setup(card);
         (userName.Text, motto.Text) = (card.Name, card.Motto);
         motto.SetActive(card.Motto.Length > 0);
-        userName.Color = card.Banner.mottoTextColor;
-        motto.Color = userName.Color.Alpha(.85f);
+        userName.Color = motto.Color = card.Banner.mottoTextColor;
     }
 }
 
@@ -190,9 +189,9 @@ public sealed class UIPlayerProfileBacking : StillPicture
         Shadow.Panel.Draw(canvas, box);
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        // The words stand at the left, and dark ones need light below them.
+        // The words reach far to the right, and dark ones need light below them.
         var shade = Look.backgroundGradient.IsLight() ? .12f : .45f;
-        canvas.Fill(box, Shapes.Across(box, [Theme.Mix(Look.backgroundGradient, Theme.Ink0, shade), Look.backgroundGradient]));
+        canvas.Fill(box, Shapes.Across(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Look.backgroundGradient, Theme.Ink0, shade * share)), [0, .52f, .78f, 1]));
         var lean = box.Height * Theme.Lean / 2;
         void Stripe(float at, float width, SKColor colour)
         {
@@ -222,7 +221,7 @@ public sealed class UIPlayerProfileBacking : StillPicture
                 canvas.Fill(Shapes.At(0, box.Height - 26 * unit, box.Width, 4 * unit), Look.SlideColourData);
                 break;
             case 3:
-                SkyArt.Rays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Look.GradientColourData.Alpha(.45f), 21);
+                SkyArt.Rays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Look.GradientColourData.Alpha(.3f), 21);
                 canvas.DrawCircle(box.Right - 60 * unit, box.Bottom, 74 * unit, new SKPaint { Color = Look.GradientColourData, IsAntialias = true });
                 break;
             case 4:
@@ -237,7 +236,7 @@ public sealed class UIPlayerProfileBacking : StillPicture
                 Stripe(box.Width - 38 * unit, 7 * unit, Look.SlideColourData.Alpha(.6f));
                 break;
         }
-        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .8f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(0)], null, SKShaderTileMode.Clamp));
+        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
         SurfaceLook.LastLight(canvas, box);
     }
