@@ -72,6 +72,14 @@ public static class Theme
     /// <summary>Whether dark text reads clearly better on this colour than bone.</summary>
     public static bool IsLight(this SKColor colour) => Brightness(colour) > .28f;
 
+    /// <summary>As ground for bone text: what is too light for it gets darker.</summary>
+    public static SKColor UnderBone(this SKColor colour)
+    {
+        const float most = .21f;
+        var share = MathF.Pow(most / Math.Max(most, Brightness(colour)), 1 / 2.2f);
+        return new((byte)(colour.Red * share), (byte)(colour.Green * share), (byte)(colour.Blue * share), colour.Alpha);
+    }
+
     /// <summary>As the eye finds it: green shines far more than red and blue.</summary>
     private static float Brightness(SKColor colour)
     {

@@ -167,7 +167,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         canvas.Fill(rect, mMine ? Theme.Mix(Theme.ChosenFoot, Theme.Ink2, .3f) : Theme.Ink2.Alpha(.94f));
         using var run = Shapes.LeanBox(new SKRect(-20, 0, Badge + (rect.Width - Badge - 120) * mShare, rect.Height), 0);
         var (near, far) = mComputer ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, mMine ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot) : Shapes.Across(rect, [Theme.Mix(mColour, Theme.Ink2, near), Theme.Mix(mColour, Theme.Ink2, far)]));
+        canvas.Fill(run, mMine ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot) : Shapes.Across(rect, [Theme.Mix(mColour, Theme.Ink2, near).UnderBone(), Theme.Mix(mColour, Theme.Ink2, far).UnderBone()]));
         canvas.Restore();
     }
 
