@@ -84,6 +84,8 @@ public sealed class RewardGround : StillPicture
         canvas.Fill(box, Theme.Ink2);
         PictureArt.Ground(canvas, box, Theme.Mix(Theme.Ink2, _reward.Colour, .1f * strong), Theme.Mix(Theme.Ink2, _reward.Colour, .34f * strong), _reward.Colour.Alpha(strong));
         if (_look == RewardLook.Ready) SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
+        var foot = box with { Top = box.Bottom - 48 };
+        canvas.Fill(foot, Shapes.Down(foot, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.6f)));
         if (_reward.Sign.Length > 0)
         {
             using var fade = new SKPaint { Color = SKColors.White.Alpha(_look == RewardLook.Claimed ? .35f : 1) };

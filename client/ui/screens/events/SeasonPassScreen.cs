@@ -261,6 +261,8 @@ public sealed class SunStage : StillPicture
         var floor = box with { Top = y };
         canvas.Fill(floor, Shapes.Down(floor, Look.Sky[1].Alpha(.5f), Look.Sky[0].Alpha(0)));
         Drift(canvas, box, y);
+        // What the pass is called stands at the left, and some horizons are light.
+        canvas.Fill(box with { Right = x }, Shapes.Across(box with { Right = x }, [Theme.Ink0.Alpha(.45f), Theme.Ink0.Alpha(.35f), Theme.Ink0.Alpha(0)], [0, .3f, 1]));
         using var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
         // What is to be won keeps to the lower right corner in every window.
         var (under, ground) = (box.Width - 411, box.Height - 389);
