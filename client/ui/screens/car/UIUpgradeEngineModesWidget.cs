@@ -169,7 +169,7 @@ internal sealed class ModeTile : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        var strength = Used ? .34f : Open ? .1f : .03f;
+        var strength = Used ? .2f : Open ? .1f : .03f;
         canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.Ink3Top, Colour, strength), Theme.Mix(Theme.Ink3Foot, Colour, strength * .4f)), Theme.PanelCorner);
         if (Used) canvas.Fill(Shapes.At(rect.Left + 8, rect.Top, rect.Width - 16, 2), Colour);
     }

@@ -166,7 +166,7 @@ public sealed class TeamBand : Graphic
         canvas.Save();
         using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
         using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - lean, rect.Height, 0), (0, rect.Height, 0));
-        canvas.Fill(band, Shapes.Across(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .4f, 1]));
+        canvas.Fill(band, Shapes.Across(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .3f, 1]));
         canvas.Restore();
     }
 }

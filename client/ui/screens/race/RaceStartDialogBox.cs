@@ -35,7 +35,7 @@ public class RaceStartDialogBox : UIDialogBox
         ui.Put("Circuit", out circuit).Fill(72, 56, 72, 204);
         circuit.Next = true;
         ui.Flag(out flag, 40).At(24, 24, 40, 28);
-        ui.Text(out _, mode, Cut.Text, Ink.Soft, Align.Centre).AlongFoot(23, 170, 24, 24);
+        ui.Text(out _, mode, Cut.Text, align: Align.Centre).AlongFoot(23, 170, 24, 24);
         ui.Text(out name, "", Cut.Title, align: Align.Centre).AlongFoot(44, 124, 24, 24);
         return place;
     }
