@@ -42,7 +42,7 @@ public class CalendarScreenRace : UIElement
                 time.Icon("clock", 16, Ink.Soft);
                 time.Name(out upcomingTimer);
             }).As(out var open);
-            foot.Words(out lockedText, "", Ink.Faint).Grow().Shrinks(13).As(out var locked);
+            foot.Words(out lockedText).Grow().Shrinks(13).As(out var locked);
             (openObjects, lockedObjects) = ([details.Node, open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
             upcomingRaceObjects = [upcomingTimer.Node.Parent!];
         }).AlongFoot(24, 14, 18, 14);

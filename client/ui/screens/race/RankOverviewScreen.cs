@@ -119,7 +119,7 @@ public class UIRankOverviewWidget : UIElement
         threshold.Say(Texts.RankPoints, rank.Start());
         slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
-        Node.Pale(points > rank.Threshold || current ? 1 : .5f);
+        Node.Pale(points > rank.Threshold || current ? 1 : .62f);
         _ground.Color = _ground.Color.Alpha(1);
     }
 }

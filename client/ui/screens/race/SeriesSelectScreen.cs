@@ -335,7 +335,7 @@ public class SeriesItemButton : UIElement
         ui.Row(row =>
         {
             row.Icon("lock", 16, Ink.Faint);
-            row.Text(out mOpens, "", Cut.NameS, Ink.Faint).Grow();
+            row.Text(out mOpens, "", Cut.NameS, Ink.Soft).Grow();
         }).AlongFoot(24, 20, 22, 16).As(out lockedState);
         ui.Text(out noCarLabel, "", Cut.NameS, Ink.Bad).AlongFoot(18, 72, 22, 16).As(out noCarState);
         ui.Main(out joinButton, Texts.Join).AlongFoot(48, 14, 20, 8).As(out var join);
