@@ -27,7 +27,7 @@ public class GenericCosmeticEntry : UIElement
             cell.Put("Ring", out _ring).Fill();
         }).Fill();
         button.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Press(out var ask, cell => cell.Icon("lock", 16, Ink.Soft).Right(8, 8, 16, 16)).Fill().As(out notOwned);
+        ui.Press(out var ask, cell => cell.Box(plate => plate.Icon("lock", 16, Ink.Soft).Fill(4, 4, 4, 4)).On(Surface.Well).Right(4, 4, 24, 24)).Fill().As(out notOwned);
         Label way = null!;
         ui.Box(bubble => bubble.Small(out way, "", Ink.Bone).Fill(6, 4, 6, 4).Shrinks(11), "Help").On(Surface.Dialog).As(out var help).Hidden();
         (way.Wrap, way.Horizontal, way.Vertical) = (true, Align.Centre, Align.Centre);
