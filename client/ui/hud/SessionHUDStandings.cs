@@ -226,7 +226,7 @@ public class SessionHUDTeamEntry : UIElement
         ui.Column(names =>
         {
             names.Text(out teamNameLabel, "", Cut.NameS);
-            names.Small(out driverPositionsLabel, "", Ink.Faint);
+            names.Small(out driverPositionsLabel);
         }, -1, Align.Centre).Fill(70, 0, 76);
         teamNameLabel.Plain = true;
         ui.Icon(out chequeredFlag, "chequered", 14).AlongRight(14, 62).Hidden();

@@ -37,7 +37,7 @@ public sealed class BoardRowLook : Graphic
     public static void MarkRival(SKCanvas canvas, SKRect rect)
     {
         var colour = TeamColours.instance.rivalColour.carColor;
-        canvas.Fill(rect, Shapes.Across(rect, [colour.Alpha(.42f), colour.Alpha(0)], [0, .8f]));
+        canvas.Fill(rect, Shapes.Across(rect, [colour.Alpha(.3f), colour.Alpha(0)], [0, .8f]));
     }
 }
 

@@ -14,7 +14,7 @@ public static class Theme
     public static readonly SKColor Disabled = Hex("262A3B");
 
     // Text, and the surfaces that are chosen.
-    public static readonly SKColor Bone = Hex("F6EFE3"), Bone2 = Hex("BFBAC6"), Bone3 = Hex("8F8BA0");
+    public static readonly SKColor Bone = Hex("F6EFE3"), Bone2 = Hex("BFBAC6"), Bone3 = Hex("9B97AC");
     public static readonly SKColor ChosenTop = Hex("FFF9EE"), ChosenFoot = Hex("EBE2D3");
     public static readonly SKColor OnBone = Hex("1B1B1F"), OnBone2 = Hex("5B5760"), OnAmber = Hex("1D1304");
     public static readonly SKColor Line = Bone.WithAlpha(26), QuietLine = Bone.WithAlpha(61);
