@@ -28,7 +28,7 @@ public class UITyreEntryFrontend : UIElement
             {
                 name.Title(out tyreSetName);
                 name.Icon("upgrade", 22, Ink.Good).As(out var helps);
-                name.Plate(out _, Texts.WrongWeatherTyre, Theme.Bad).Fit(true, false).As(out var warning);
+                name.Plate(out _, Texts.WrongWeatherTyre, Theme.DangerTop).Fit(true, false).As(out var warning);
                 (warningObject, statBoost) = ([warning], [helps]);
             }, 12).Tall(40);
             column.Name(out _recommended, "", Ink.Good).As(out isRecommendedObject);

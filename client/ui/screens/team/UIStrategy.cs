@@ -35,7 +35,7 @@ public class UIStrategy : UIElement
     /// <summary>A stamp that shows while the strategy is banned.</summary>
     protected Placed Ban(Ui ui)
     {
-        var stamp = ui.Plate(out _, Texts.StrategyBanned, Theme.Bad).Hidden();
+        var stamp = ui.Plate(out _, Texts.StrategyBanned, Theme.DangerTop).Hidden();
         bannedObjects = [stamp.Node];
         return stamp;
     }
