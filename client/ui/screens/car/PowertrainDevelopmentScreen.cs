@@ -61,7 +61,11 @@ public class PowertrainDevelopmentScreen : UIScreen
         var today = CustomEngineManager.Today;
         (mCurrentDay, mLastSecond) = (today.GlobalIndex, -1);
         customEngine.SetActive(Engines.customEngine != null);
-        if (Engines.customEngine is not { } engine || Engines.GetCurrentTechTree() is not { } data) return;
+        if (Engines.customEngine is not { } engine || Engines.GetCurrentTechTree() is not { } data)
+        {
+            OnNodeSelected(-1);
+            return;
+        }
         customEngine.Setup(engine);
         tree.Colour = CustomEngineManager.GetColour(engine.Colour1);
         var steps = new List<ResearchStep>();
