@@ -24,7 +24,7 @@ public sealed class ShotCommand : ICommand
         using var run = options.StartInterface();
         run.Open(name);
         run.World.SavePng(file);
-        foreach (var complaint in ContactSheet.Complaints(name)) Console.WriteLine(complaint);
+        foreach (var complaint in ContactSheet.Complaints(name).Concat(ContactSheet.LostTexts(name))) Console.WriteLine(complaint);
         return 0;
     }
 }

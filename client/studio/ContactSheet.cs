@@ -18,17 +18,21 @@ public static class ContactSheet
         foreach (var name in Names)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.Picture(), Complaints(name)));
+            pages.Add(new(name, run.World.Picture(), [.. Complaints(name), .. LostTexts(name)]));
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
         return pages;
     }
 
+    private static Node Root => UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
+
+    public static IEnumerable<string> LostTexts(string name) => Legibility.FindLostTexts(Root).Distinct().Select(text => $"{name}: \"{text}\" hardly stands out from its ground");
+
     /// <summary>Fields that are empty without a reason, and texts that do not fit.</summary>
     public static List<string> Complaints(string name)
     {
         var complaints = new List<string>();
-        var root = (Node?)UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
+        var root = Root;
         foreach (var element in root.Below<UIElement>()) complaints.AddRange(UIScenes.EmptyFields(element).Select(field => $"{name}: {field} is empty"));
         foreach (var label in root.Below<Label>(alsoInactive: false))
             if (!label.Plain && label.Truncated && label.Node.Rect.Width > 0) complaints.Add($"{name}: \"{label.Text}\" does not fit");

@@ -80,6 +80,13 @@ public static class Theme
         return new((byte)(colour.Red * share), (byte)(colour.Green * share), (byte)(colour.Blue * share), colour.Alpha);
     }
 
+    /// <summary>From 1, where nothing can be told apart, to 21 for black on white.</summary>
+    public static float Contrast(SKColor one, SKColor other)
+    {
+        var (a, b) = (Brightness(one), Brightness(other));
+        return (Math.Max(a, b) + .05f) / (Math.Min(a, b) + .05f);
+    }
+
     /// <summary>As the eye finds it: green shines far more than red and blue.</summary>
     private static float Brightness(SKColor colour)
     {

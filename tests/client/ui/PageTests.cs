@@ -8,7 +8,7 @@ public class PageTests : InterfaceTest
     [InlineData("English")]
     [InlineData("German")]
     [InlineData("Russian")]
-    public void Every_page_is_complete_and_its_texts_fit(string language)
+    public void Every_page_is_complete_and_its_texts_fit_and_stand_out(string language)
     {
         Run.Dispose();
         using var run = new InterfaceRun(language: language);

@@ -25,11 +25,11 @@ public class UIRankUpDriver : UIElement
         driverWidget.lastName.Plain = true;
         ui.Row(row =>
         {
-            row.Small(out level).Grow();
+            row.Small(out level, "", Ink.Bone).Grow();
             row.Text(out _, Texts.LevelUp, Cut.NameS, Ink.Good).As(out var ready);
             row.Text(out xpGainedLabel, "", Cut.NameS);
-            row.Small(out currentXP);
-            row.Small(out targetXP);
+            row.Small(out currentXP, "", Ink.Bone);
+            row.Small(out targetXP, "", Ink.Bone);
             levelUpObjects = [ready];
         }).Along(20, 50, 124, 18);
         ui.Bar(out xpSlider, 7).Along(7, 76, 124, 18);
