@@ -14,7 +14,7 @@ public static class EventTables
 
     private const string AnotherCircuit = "Another circuit each day|Un autre circuit chaque jour|Ogni giorno un altro circuito|Jeden Tag eine andere Strecke|Otro circuito cada día|Outro circuito a cada dia|Каждый день новая трасса",
         PointsPay = "Points bring tokens, a motto and a livery|Les points rapportent jetons, devise et livrée|I punti danno gettoni, un motto e una livrea|Punkte bringen Token, Motto und Lackierung|Los puntos dan fichas, lema y decoración|Pontos dão fichas, lema e pintura|Очки дают жетоны, девиз и раскраску",
-        PointsAreStars = "Each point is a star for the event shop|Chaque point est une étoile à dépenser|Ogni punto è una stella da spendere|Jeder Punkt ist ein Stern für den Eventshop|Cada punto es una estrella para la tienda|Cada ponto é uma estrela para a loja|Каждое очко — звезда для магазина событий";
+        PointsAreStars = "Each point is a star for the event shop|Chaque point est une étoile à dépenser|Ogni punto è una stella da spendere|Jeder Punkt ist ein Stern für den Event-Shop|Cada punto es una estrella para la tienda|Cada ponto é uma estrela para a loja|Каждое очко — звезда для магазина событий";
 
     /// <summary>A lent team is known by its livery.</summary>
     private static readonly EventSelectTeamData[] Guests =
