@@ -120,10 +120,10 @@ public class LocalisationTests : TestRun
         var label = NewLabel();
         label.Say(Texts.High, Texts.ModePower);
         Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
-        Assert.Equal("Haute", label.Text);
+        Assert.Equal("Élevée", label.Text);
         label.Say(Texts.High, Texts.Fuel);
-        Assert.Equal("Haut", label.Text);
-        Assert.Equal("Haut", Localisation.Localise(Texts.High));
+        Assert.Equal("Élevé", label.Text);
+        Assert.Equal("Élevé", Localisation.Localise(Texts.High));
         Localisation.SetCurrentLanguage(DeviceLanguage.Russian, load: true);
         Assert.Equal("Высокое", label.Text);
     }
