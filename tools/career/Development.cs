@@ -157,7 +157,7 @@ public static class Development
         [Type.Engine_Traits] = "Engine laboratory|Laboratoire moteur|Laboratorio motori|Motorenlabor|Laboratorio de motores|Laboratório de motores|Лаборатория моторов",
         [Type.Suspension_Cost_Pct] = "Spring works|Atelier de ressorts|Officina molle|Federnwerk|Taller de muelles|Oficina de molas|Цех пружин",
         [Type.Worn_Damage] = "Spare parts care|Soin des pièces|Cura dei ricambi|Teilepflege|Cuidado de piezas|Cuidado das peças|Уход за деталями",
-        [Type.Intense_Training] = "Training camp|Stage d'entraînement|Ritiro|Trainingslager|Concentración|Pré-temporada|Сборы",
+        [Type.Intense_Training] = "Training camp|Stage d'entraînement|Ritiro collegiale|Trainingslager|Concentración|Pré-temporada|Сборы",
         [Type.Projects_Staff_Pct] = "Planning office|Bureau du planning|Ufficio progetti|Planungsbüro|Planificación|Escritório de planos|Плановый отдел",
         [Type.Engineer_Hire_Level] = "Good reputation|Bonne réputation|Buona reputazione|Guter Ruf|Buena reputación|Boa reputação|Доброе имя",
         [Type.Suspension_Durability] = "Suspension rig|Banc de suspension|Banco sospensioni|Fahrwerksprüfstand|Banco de suspensión|Bancada de suspensão|Стенд подвески",
