@@ -20,7 +20,7 @@ public static class Cosmetics
         (6, "The quiet ones win|Les discrets gagnent|Vincono i silenziosi|Die Stillen siegen|Ganan los callados|Os quietos vencem|Побеждают тихие"),
         (7, "Hands steady|Mains sûres|Mani ferme|Ruhige Hand|Manos firmes|Mãos firmes|Твёрдая рука"),
         (8, "Numbers never blink|Les chiffres ne cillent pas|I numeri non mentono|Zahlen blinzeln nicht|Los números no mienten|Os números não piscam|Цифры не моргают"),
-        (9, "Built in a shed|Nés dans un hangar|Nata in un capanno|In der Scheune gebaut|Hecho en un cobertizo|Feito num galpão|Собрано в сарае"),
+        (9, "Built in a shed|Nés dans un hangar|Nati in un capanno|In der Scheune gebaut|Hecho en un cobertizo|Feito num galpão|Собрано в сарае"),
         (10, "Ask the stopwatch|Demandez au chrono|Chiedi al cronometro|Frag die Stoppuhr|Pregunta al cronómetro|Pergunte ao cronômetro|Спроси секундомер"),
         (11, "Warm tyres, cool heads|Pneus chauds, têtes froides|Gomme calde, teste fredde|Warme Reifen, kühle Köpfe|Gomas calientes, cabezas frías|Pneus quentes, cabeças frias|Горячие шины, холодные головы"),
         (12, "Late light, last lap|Lueur du soir, dernier tour|Ultima luce, ultimo giro|Abendlicht, letzte Runde|Última luz, última vuelta|Última luz, última volta|Вечерний свет, последний круг"),
