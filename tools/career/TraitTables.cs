@@ -18,7 +18,7 @@ public sealed class TraitTables
     private const string
         PrizeMoney = "Prize money +{0}K a race|Primes +{0}K par course|Premio +{0}K a gara|Preisgeld +{0}K je Rennen|Premio +{0}K por carrera|Prêmio +{0}K por corrida|Призовые +{0}K за гонку",
         Experience = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
-        Renewal = "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0}%|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0}%|Продление −{0} %",
+        Renewal = "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0}%|Verlängerung −{0} %|Renovación {0} % más barata|Renovação −{0}%|Продление −{0} %",
         ExtraMaterial = "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×";
 
     public static int[] PermanentTraits(int driver, int series)
@@ -65,19 +65,19 @@ public sealed class TraitTables
         Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Fidèle|Leale|Treu|Leal|Leal|Верность",
             Renewal, "contract");
         Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромность",
-            "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0}%|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0}%|Подписание −{0} %", "contract");
+            "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0}%|Verpflichtung −{0} %|Fichaje {0} % más barato|Contratação −{0}%|Подписание −{0} %", "contract");
         Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Fiuto per gli affari|Schnäppchenjagd|Cazagangas|Caça-pechinchas|Чутьё на выгоду",
             ExtraMaterial, "pack");
         Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Sosta al millimetro|Punktgenauer Halt|Clava la parada|Para na marca|Точная остановка",
             "Pit stops {1:0.0} s faster|Arrêts {1:0.0} s plus courts|Soste {1:0.0} s più rapide|Boxenstopps {1:0.0} s kürzer|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стоп быстрее на {1:0.0} с", "pit");
         Family(55, "RATING", [2, 3, 4], "Compatriots|Compatriotes|Connazionali|Landsleute|Compatriotas|Compatriotas|Земляки",
-            "Rating +{0} beside a compatriot|Note +{0} entre compatriotes|Valore +{0} tra connazionali|Können +{0} neben Landsleuten|Nivel +{0} entre compatriotas|Geral +{0} entre compatriotas|Рейтинг +{0} рядом с земляками", "star",
+            "Rating +{0} beside a compatriot|Note +{0} entre compatriotes|Valore +{0} tra connazionali|Können +{0} neben Landsleuten|General +{0} entre compatriotas|Geral +{0} entre compatriotas|Рейтинг +{0} рядом с земляками", "star",
             data => data.SN = true);
         Family(58, "SP", [4, 7, 10], "Number one|Numéro un|Prima guida|Nummer eins|Número uno|Número um|Первый номер",
             "Race pace +{0} in the better car|Rythme +{0} dans la meilleure voiture|Passo gara +{0} nell'auto migliore|Renntempo +{0} im besseren Auto|Ritmo +{0} en el mejor coche|Ritmo +{0} no melhor carro|Темп +{0} в лучшей машине", "speed",
             data => data.BC = true);
         Family(61, "TMRATING", [1, 2, 3], "Team player|Esprit d'équipe|Gioca di squadra|Denkt ans Team|Juega en equipo|Joga para a equipe|Командный игрок",
-            "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Valore nell'altra auto +{0}|Können im Schwesterauto +{0}|Nivel en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}", "star");
+            "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Valore nell'altra auto +{0}|Können im Schwesterauto +{0}|General en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}", "star");
 
         void Family(int first, string bonus, int[] sizes, string name, string effect, string icon, Action<StatsTraitBalanceData>? more = null)
         {
@@ -88,7 +88,7 @@ public sealed class TraitTables
 
     private void Temporary(TextSheet texts)
     {
-        const string rating = "Rating {0:+0;−0}|Note {0:+0;−0}|Valore {0:+0;−0}|Können {0:+0;−0}|Nivel {0:+0;−0}|Geral {0:+0;−0}|Рейтинг {0:+0;−0}";
+        const string rating = "Rating {0:+0;−0}|Note {0:+0;−0}|Valore {0:+0;−0}|Können {0:+0;−0}|General {0:+0;−0}|Geral {0:+0;−0}|Рейтинг {0:+0;−0}";
         Trait(19, 45, new() { ["RATING"] = 2 }, "Happy|Bonne humeur|Felice|Glücklich|Feliz|Feliz|В настроении", rating);
         Trait(20, 60, new() { ["RATING"] = -3 }, "Wants a better car|Veut une meilleure voiture|Vuole un'auto migliore|Will ein besseres Auto|Quiere un coche mejor|Quer um carro melhor|Хочет машину лучше", rating, true);
         Trait(21, 45, new() { ["SM"] = 3, ["SP"] = 3 }, "Focused|Bien dans sa tête|Mente lucida|Konzentriert|Mente clara|Mente focada|Концентрация",
@@ -146,7 +146,7 @@ public sealed class TraitTables
         Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Grenouille météo|Occhio al cielo|Wetterfrosch|Ojo al cielo|De olho no céu|Глаз на небо",
             "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Wettervorschau in Runden +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}", "cloud");
         Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto em comum|Общие настройки",
-            "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Valore nell'altra auto +{0}|Können im Schwesterauto +{0}|Nivel en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}", "star");
+            "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Valore nell'altra auto +{0}|Können im Schwesterauto +{0}|General en el otro coche +{0}|Geral no outro carro +{0}|Рейтинг другого пилота +{0}", "star");
 
         void Family(int number, string bonus, float[] sizes, string name, string effect, string icon,
             Dictionary<string, bool>? conditions = null, bool wear = false)
