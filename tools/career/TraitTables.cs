@@ -116,7 +116,7 @@ public sealed class TraitTables
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
         Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Parle aux pneus|Sussurra alle gomme|Flüstert mit Reifen|Susurra a las gomas|Encanta os pneus|Шепчется с шинами",
             "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0}%|Reifen halten {0} % länger|Desgaste de neumáticos −{0} %|Desgaste dos pneus −{0}%|Износ шин −{0} %", "tyre", wear: true);
-        Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Lift and coast|Segeln lassen|Lift and coast|Tirar o pé|Накат",
+        Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Lift and coast|Segeln lassen|Levantar el pie|Tirar o pé|Накат",
             "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel");
         Family(1, "PIT_PCT", [8, 12, 16], "Drilled crew|Équipe rodée|Squadra rodata|Gedrillte Crew|Equipo entrenado|Equipe treinada|Слаженные механики",
             "Pit stops {0}% faster|Arrêts {0} % plus courts|Soste {0}% più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0}% mais rápidas|Пит-стопы быстрее на {0} %", "pit");
