@@ -18,7 +18,7 @@ public sealed class TraitTables
     private const string
         PrizeMoney = "Prize money +{0}K a race|Primes +{0}K par course|Premio +{0}K a gara|Preisgeld +{0}K je Rennen|Premio +{0}K por carrera|Prêmio +{0}K por corrida|Призовые +{0}K за гонку",
         Experience = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
-        Renewal = "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0}%|Verlängerung −{0} %|Renovación {0} % más barata|Renovação −{0}%|Продление −{0} %",
+        Renewal = "Renewal costs {0}% less|Renouvellement −{0} %|Rinnovo −{0}%|Verlängerung −{0} %|Renovación {0} % más barata|Renovação {0}% mais barata|Продление −{0} %",
         ExtraMaterial = "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×";
 
     public static int[] PermanentTraits(int driver, int series)
@@ -65,7 +65,7 @@ public sealed class TraitTables
         Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Fidèle|Leale|Treu|Leal|Leal|Верность",
             Renewal, "contract");
         Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромность",
-            "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0}%|Verpflichtung −{0} %|Fichaje {0} % más barato|Contratação −{0}%|Подписание −{0} %", "contract");
+            "Signing costs {0}% less|Signature −{0} %|Ingaggio −{0}%|Verpflichtung −{0} %|Fichaje {0} % más barato|Contratação {0}% mais barata|Подписание −{0} %", "contract");
         Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Fiuto per gli affari|Schnäppchenjagd|Cazagangas|Caça-pechinchas|Чутьё на выгоду",
             ExtraMaterial, "pack");
         Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Sosta al millimetro|Punktgenauer Halt|Clava la parada|Para na marca|Точная остановка",
@@ -117,7 +117,7 @@ public sealed class TraitTables
         Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Parle aux pneus|Sussurra alle gomme|Flüstert mit Reifen|Susurra a las gomas|Encanta os pneus|Шепчется с шинами",
             "Tyres wear {0}% slower|Usure des pneus −{0} %|Usura gomme −{0}%|Reifen halten {0} % länger|Desgaste de neumáticos −{0} %|Desgaste dos pneus −{0}%|Износ шин −{0} %", "tyre", wear: true);
         Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Lift and coast|Segeln lassen|Levantar el pie|Tirar o pé|Накат",
-            "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel");
+            "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Consome {0}% menos|Расход топлива −{0} %", "fuel");
         Family(1, "PIT_PCT", [8, 12, 16], "Drilled crew|Équipe rodée|Squadra rodata|Gedrillte Crew|Equipo entrenado|Equipe treinada|Слаженные механики",
             "Pit stops {0}% faster|Arrêts {0} % plus courts|Soste {0}% più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0}% mais rápidas|Пит-стопы быстрее на {0} %", "pit");
         Family(2, "PIT_REPAIR_PCT", [25, 40, 60], "Spanner ready|Clé en main|Chiave in mano|Schlüssel parat|Llave en mano|Chave na mão|Ключ наготове",
@@ -173,7 +173,7 @@ public sealed class TraitTables
                 new() { ["ENGINEMODE_OVERTAKE"] = true }, cost);
             RaceTrait(texts, $"ER{10 * family + 2}", "FUEL_BURN_RATE", 4,
                 "Lean mixture|Mélange pauvre|Miscela magra|Mageres Gemisch|Mezcla pobre|Mistura pobre|Бедная смесь",
-                "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0}% menos|Расход топлива −{0} %", "fuel", null, cost);
+                "Burns {0}% less fuel|Consomme {0} % de moins|Consuma {0}% in meno|{0} % weniger Verbrauch|Consume {0} % menos|Consome {0}% menos|Расход топлива −{0} %", "fuel", null, cost);
             RaceTrait(texts, $"ER{10 * family + 3}", "POWER_MODE", 0,
                 "Power cell|Cellule d'énergie|Cella di potenza|Energiezelle|Célula de potencia|Célula de potência|Силовая ячейка",
                 "Stored energy gives bursts of power|L'énergie stockée donne des pics de puissance|L'energia accumulata dà scatti di potenza|Gespeicherte Energie gibt Leistungsschübe|La energía acumulada da impulsos de potencia|A energia guardada dá picos de potência|Запас энергии даёт рывки мощности", "battery", null, cost);
