@@ -76,7 +76,7 @@ public static class EventTables
             "Fan boost: once, from lap 3 on|Boost des fans : une fois, dès le tour 3|Spinta dei tifosi: una volta, dal giro 3|Fanboost: einmal, ab Runde 3|Impulso de la afición: una vez, desde la vuelta 3|Impulso dos fãs: uma vez, a partir da volta 3|Ускорение от фанатов: один раз, с 3-го круга", AnotherCircuit, PointsAreStars);
         (electric.carType, electric.rewardID) = ("FormulaE", 1);
         var guests = Hold(GuestSeats, "Guest Seats", "crown", [(Milan, 0), (Monaco, 0), (StewartIsland, 0), (Tondela, 0), (Sydney, 0), (Bahrain, 0)], Ladder.ThreeCompounds, EventRewardStructureType.Leaderboard,
-            "Guest Seats|Volants d’invités|Piloti ospiti|Gaststart|Pilotos invitados|Pilotos convidados|Гостевые места",
+            "Guest Seats|Volants d’invités|Piloti ospiti|Gaststart|Pilotos invitados|Pilotos convidados|Пилоты-гости",
             "Three famous crews lend you their drivers and their colours.|Trois écuries célèbres vous prêtent leurs pilotes et leurs couleurs.|Tre team famosi ti prestano piloti e colori.|Drei berühmte Teams leihen dir ihre Fahrer und Farben.|Tres equipos famosos te prestan sus pilotos y colores.|Três equipes famosas emprestam seus pilotos e cores.|Три знаменитые команды одолжат вам пилотов и цвета.",
             "Choose one of three teams|Choisissez une écurie sur trois|Scegli uno di tre team|Wähle eines von drei Teams|Elige uno de tres equipos|Escolha uma de três equipes|Выберите одну из трёх команд",
             "All points count for one board|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Punkte zählen für eine Rangliste|Todos los puntos cuentan en una tabla|Todos os pontos contam na tabela|Все очки идут в одну таблицу", AnotherCircuit,
