@@ -33,9 +33,20 @@ public class SynthTests
     }
 
     [Fact]
-    public void A_loop_has_no_step_where_it_closes()
+    public void A_loop_has_no_step_where_it_closes() => HasNoStepWhereItCloses(Render("rain"));
+
+    [Fact]
+    public void Music_has_no_step_where_it_closes()
     {
-        var samples = Render("rain");
+        var file = Path.GetTempFileName();
+        File.WriteAllLines(file, ["piece hum bpm=120 beats=4", "chords Dm=D2,A3,C4,D4,F4", "parts A=Dm,Dm", "form A", "track pad : hold", "track bass : root"]);
+        var piece = Piece.Read(file).Single();
+        File.Delete(file);
+        HasNoStepWhereItCloses(Studio.Render(piece, quiet: false));
+    }
+
+    private static void HasNoStepWhereItCloses(float[] samples)
+    {
         var steps = Enumerable.Range(1, samples.Length / 2 - 1).Select(n => Math.Abs(samples[n * 2] - samples[n * 2 - 2])).Order().ToArray();
         Assert.True(Math.Abs(samples[0] - samples[^2]) < steps[(int)(steps.Length * .995)]);
     }

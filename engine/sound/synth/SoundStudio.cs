@@ -129,12 +129,7 @@ public sealed class SoundStudio
         Reverb.Add(buses.Room, buses.Dry, piece.Room, 4200);
         if (buses.HasEcho) Echo.Add(buses.Echo, buses.Dry, piece.Echo * 60 / piece.Tempo);
 
-        // What rings on past the end belongs to the beginning: the piece is played twice.
-        var frames = (int)(piece.Seconds * Rate);
         var samples = buses.Dry;
-        for (var i = frames * 2; i < samples.Length; i++) samples[i - frames * 2] += samples[i];
-        samples = samples[..(frames * 2)];
-
         LoseRumble(samples);
         for (var side = 0; side < 2; side++)
         {
@@ -147,6 +142,13 @@ public sealed class SoundStudio
                 samples[i] = x + .75f * air.High(x);
             }
         }
+
+        // What rings on past the end belongs to the beginning: the piece is played twice. Filters come before that, since they
+        // begin in silence: the join would click.
+        var frames = (int)(piece.Seconds * Rate);
+        for (var i = frames * 2; i < samples.Length; i++) samples[i - frames * 2] += samples[i];
+        samples = samples[..(frames * 2)];
+
         for (var pass = 0; pass < 2; pass++)
         {
             Loudness.Scale(samples, -16 - Loudness.OfWhole(samples));
