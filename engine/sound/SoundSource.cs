@@ -17,23 +17,18 @@ public enum SoundGroup
 /// </summary>
 public sealed class SoundSource
 {
-    private readonly SoundClip[] _takes;
     private readonly Mixer.Voice?[] _voices;
-    private int _next, _lastTake = -1;
+    private int _next;
     private double _played = double.NegativeInfinity, _stopped = double.NegativeInfinity;
     private float _volume = 1, _pitch = 1, _pan;
     private bool _mute;
 
-    /// <param name="takes">Variants of one sound; never the same twice in a row.</param>
     /// <param name="voices">How many may ring on beside each other.</param>
-    public SoundSource(SoundGroup group, IEnumerable<SoundClip> takes, int voices = 1)
+    public SoundSource(SoundGroup group, int voices = 1)
     {
         Group = group;
-        _takes = [.. takes];
-        _voices = new Mixer.Voice?[Math.Max(1, voices)];
+        _voices = new Mixer.Voice?[voices];
     }
-
-    public SoundSource(SoundGroup group, SoundClip clip) : this(group, [clip]) { }
 
     public SoundGroup Group { get; }
     public bool Loop { get; init; }
@@ -63,22 +58,19 @@ public sealed class SoundSource
         }
     }
 
-    public void Play()
+    /// <param name="take">One of the variants of its sound.</param>
+    public void Play(SoundClip take)
     {
         var now = Clock.RealTime;
         if (now - _played < 0.06 && IsPlaying) return;
         _played = now;
-        if (_takes.Length == 0) return;
 
         var before = _voices[_next];
         var from = 0.0;
         if (ContinuesWithin > 0 && before != null && now - _stopped < ContinuesWithin) from = before.Position;
         before?.FadeOut(0.03f);
 
-        var take = _takes.Length == 1 ? 0 : World.Current.Random.Next(_takes.Length);
-        if (take == _lastTake && _takes.Length > 1) take = (take + 1) % _takes.Length;
-        _lastTake = take;
-        var voice = new Mixer.Voice(_takes[take], Group, Loop, Ducks) { Position = from };
+        var voice = new Mixer.Voice(take, Group, Loop, Ducks) { Position = from };
         Set(voice);
         _voices[_next] = voice;
         _next = (_next + 1) % _voices.Length;
@@ -93,8 +85,9 @@ public sealed class SoundSource
 
     private void Update()
     {
+        // One that fades out stays as it was: it belongs to the take before.
         foreach (var voice in _voices)
-            if (voice is { Ended: false }) Set(voice);
+            if (voice is { Ended: false, Stopping: false }) Set(voice);
     }
 
     private void Set(Mixer.Voice voice)

@@ -26,10 +26,10 @@ public class SoundTests : IDisposable
     [Fact]
     public void A_sound_ends_in_time_without_a_device_and_a_loop_goes_on()
     {
-        var once = new SoundSource(SoundGroup.Front, Tone(0.5f));
-        var loop = new SoundSource(SoundGroup.Bed, Tone(0.1f)) { Loop = true };
-        once.Play();
-        loop.Play();
+        var once = new SoundSource(SoundGroup.Front);
+        var loop = new SoundSource(SoundGroup.Bed) { Loop = true };
+        once.Play(Tone(0.5f));
+        loop.Play(Tone(0.1f));
         _world.Frames(14);
         Assert.True(once.IsPlaying);
         _world.Frames(3);
@@ -42,8 +42,8 @@ public class SoundTests : IDisposable
     [Fact]
     public void Muted_channels_run_on_in_silence()
     {
-        var music = new SoundSource(SoundGroup.Music, Tone(1)) { Loop = true };
-        music.Play();
+        var music = new SoundSource(SoundGroup.Music) { Loop = true };
+        music.Play(Tone(1));
         Assert.InRange(Loudest(10), 0.45f, 0.55f);
         Sound.MusicMuted = true;
         _world.Frames(2);
@@ -54,9 +54,19 @@ public class SoundTests : IDisposable
     }
 
     [Fact]
+    public void Wished_twice_at_once_a_sound_comes_once_whatever_the_take()
+    {
+        var click = new SoundSource(SoundGroup.Front);
+        click.Play(Tone(1, 0.2f));
+        _world.Frame();
+        click.Play(Tone(1, 0.4f));
+        Assert.InRange(Loudest(10), 0.19f, 0.21f);
+    }
+
+    [Fact]
     public void Many_loud_voices_stay_under_the_limit()
     {
-        for (var i = 0; i < 60; i++) new SoundSource(SoundGroup.Front, Tone(1, 0.9f)).Play();
+        for (var i = 0; i < 60; i++) new SoundSource(SoundGroup.Front).Play(Tone(1, 0.9f));
         Assert.InRange(Loudest(10), 0.5f, 0.86f);
     }
 

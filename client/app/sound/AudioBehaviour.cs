@@ -12,9 +12,8 @@ public sealed class AudioBehaviour
 
     private readonly SoundLibrary mLibrary;
     private readonly string mName;
-    private readonly bool mDucks, mBed;
     private readonly List<int> mAvailableClipIDs = [];
-    private SoundSource? mAudioSource;
+    private readonly SoundSource mAudioSource;
     private bool mMuted = true;
     private float mVolume = 1, mFadeTo = 1;
     private float mFadeTimer, mFadeDuration;
@@ -25,8 +24,10 @@ public sealed class AudioBehaviour
         (mLibrary, mName) = (library, name);
         audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
         loop = recipe?.Loop ?? name == "music";
-        mDucks = recipe?.Ducks ?? false;
-        mBed = (loop && name is not ("moneyGain" or "music")) || name.StartsWith("driveBy");
+        var passes = name.StartsWith("driveBy");
+        var group = audioType == AudioType.Music ? SoundGroup.Music : passes || (loop && name != "moneyGain") ? SoundGroup.Bed : SoundGroup.Front;
+        // A wallet stops and starts its counting sound every frame: it goes on where it was.
+        mAudioSource = new(group, voices: passes ? 3 : 1) { Loop = loop, Ducks = recipe?.Ducks ?? false, ContinuesWithin = loop ? 0.1f : 0 };
         ResetAvailableClipIDs();
     }
 
@@ -34,7 +35,7 @@ public sealed class AudioBehaviour
     public int mInstanceCount { get; private set; }
 
     public bool isMuted => mMuted;
-    public bool isPlaying => mAudioSource is { IsPlaying: true };
+    public bool isPlaying => mAudioSource.IsPlaying;
 
     /// <summary>Plays the next take.</summary>
     public void Play(float fade = 0) => Play(GetClipID(), fade);
@@ -45,22 +46,11 @@ public sealed class AudioBehaviour
         mInstanceCount++;
         if (mLibrary.Clip(mName, clip) is not { } sound) return;
 
-        // A wallet stops and starts its counting sound every frame: it goes on where it was.
-        if (mAudioSource == null || !ReferenceEquals(mClip, sound))
-        {
-            mAudioSource?.Stop();
-            mClip = sound;
-            mAudioSource = new SoundSource(audioType == AudioType.Music ? SoundGroup.Music : mBed ? SoundGroup.Bed : SoundGroup.Front, [sound],
-                voices: mName.StartsWith("driveBy") ? 3 : 1)
-            { Loop = loop, Ducks = mDucks, ContinuesWithin = loop ? 0.1f : 0 };
-        }
         (mVolume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
         (mFadeTimer, mFadeTo) = (0, clipVolume);
         Apply();
-        mAudioSource.Play();
+        mAudioSource.Play(sound);
     }
-
-    private SoundClip? mClip;
 
     /// <summary>Every take comes once before any comes again.</summary>
     public int GetClipID()
@@ -96,7 +86,7 @@ public sealed class AudioBehaviour
     public void Stop()
     {
         mFadeDuration = 0;
-        mAudioSource?.Stop();
+        mAudioSource.Stop();
     }
 
     public void Mute() => SetMuted(true);
@@ -116,7 +106,6 @@ public sealed class AudioBehaviour
 
     private void Apply()
     {
-        if (mAudioSource == null) return;
         mAudioSource.Volume = mVolume * baseVolume;
         mAudioSource.Mute = mMuted;
     }
@@ -129,6 +118,6 @@ public sealed class AudioBehaviour
         ChangeVolume(mFadeTo > 0 ? clipVolume * share : clipVolume * (1 - share));
         if (share < 1) return;
         mFadeDuration = 0;
-        if (mFadeTo == 0) mAudioSource?.Stop();
+        if (mFadeTo == 0) mAudioSource.Stop();
     }
 }
