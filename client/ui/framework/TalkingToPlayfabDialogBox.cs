@@ -7,6 +7,9 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
         ui.Waiting();
     }
 
+    /// <summary>Mostly it is gone before there is anything to see, and the page or dialog that was asked for follows with its own sound.</summary>
+    public override bool isHeard => false;
+
     public void Show() => Open();
     public void Close() => Hide();
 

@@ -30,7 +30,7 @@ public abstract class UIDialogBox : UIElement
     protected override void OnActivate()
     {
         mAnimator?.SetBool("closeDialogBox", false);
-        if (UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
+        if (isHeard && UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
         if (Game.IsActive()) Game.instance.tutorialManager?.HideAllTooltips();
     }
 
@@ -49,6 +49,9 @@ public abstract class UIDialogBox : UIElement
         if (manager.openDialogs is [.., var below]) below.SetupNavigationBar();
         if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }
+
+    /// <summary>It comes and goes with a sound, like a page.</summary>
+    public virtual bool isHeard => true;
 
     public virtual void OnUnload() { }
     public virtual bool IsActive() => Node.ActiveSelf;

@@ -109,7 +109,7 @@ public sealed class UIDialogBoxManager : UIElement
         mOpenDialogBoxes.Remove(dialog);
         if (dialog.ProcessesButtonInput()) mOpenDialogBoxes.Add(dialog);
         ShowWhatLiesBelow();
-        UIGame.Current.PlaySound("screenTransition");
+        if (dialog.isHeard) UIGame.Current.PlaySound("screenTransition");
     }
 
     public void Hide(UIDialogBox dialog)
@@ -119,7 +119,7 @@ public sealed class UIDialogBoxManager : UIElement
         dialog.Node.SetActive(false);
         ShowWhatLiesBelow();
         UIManager.instance.OnScreenRegainingFocus();
-        if (!UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
+        if (dialog.isHeard && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
     }
 
     /// <param name="enableScreenCanvases">False leaves the screen hidden, for a caller that changes it at once.</param>
