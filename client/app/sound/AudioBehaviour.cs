@@ -36,6 +36,7 @@ public sealed class AudioBehaviour
 
     public bool isMuted => mMuted;
     public bool isPlaying => mAudioSource.IsPlaying;
+    public bool isFadingOut => mFadeDuration > 0 && mFadeTo == 0;
 
     /// <summary>Plays the next take.</summary>
     public void Play(float fade = 0) => Play(GetClipID(), fade);
