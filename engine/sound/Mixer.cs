@@ -17,7 +17,7 @@ internal sealed class Mixer
     private readonly Voice?[] _voices = new Voice?[MostVoices];
     private readonly float[][] _buses = [new float[Block * 2], new float[Block * 2], new float[Block * 2]];
     private readonly float[] _levels = [1, 1, 1];
-    private float _duck = 1, _limit = 1, _dullLeft, _dullRight;
+    private float _duck = 1, _limit = 1, _distance, _dullLeft, _dullRight;
 
     /// <summary>Replaced as a whole by the game's thread.</summary>
     public volatile RunningEngine[] Engines = [];
@@ -179,11 +179,16 @@ internal sealed class Mixer
         _levels[bus] = target;
     }
 
-    /// <summary>Far away the high sounds of the bed are lost first.</summary>
+    /// <summary>Far away the high sounds of the bed are lost first. It glides there and begins with what is heard now, else it would tick.</summary>
     private void Dull(float[] bus, int frames)
     {
-        if (Distance <= 0.001f) return;
-        var cut = 12_000 * MathF.Pow(0.12f, Distance);
+        _distance += (Distance - _distance) * Math.Min(1, frames / (0.1f * SoundClip.Rate));
+        if (_distance <= 0.001f)
+        {
+            (_dullLeft, _dullRight) = (bus[frames * 2 - 2], bus[frames * 2 - 1]);
+            return;
+        }
+        var cut = 12_000 * MathF.Pow(0.12f, _distance);
         var share = 1 - MathF.Exp(-MathF.Tau * cut / SoundClip.Rate);
         for (var i = 0; i < frames; i++)
         {
