@@ -143,7 +143,8 @@ internal sealed class Mixer
         for (var i = 0; i < _voices.Length; i++)
         {
             if (_voices[i] is not { } voice) continue;
-            ducks |= voice is { Ducks: true, Stopping: false };
+            // Nothing makes room for what is switched off.
+            ducks |= voice is { Ducks: true, Stopping: false } && voice.Left + voice.Right > 0;
             voice.Mix(_buses[(int)voice.Group], frames);
             if (voice.Ended) _voices[i] = null;
         }
