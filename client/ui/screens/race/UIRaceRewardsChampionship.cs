@@ -151,6 +151,4 @@ public class UIRaceRewardsChampionship : UIElement
             bar.Change = Math.Min(bar.Value, Math.Max(0, points - mPreviousPoints) / (float)way);
         }
     }
-
-    protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
 }

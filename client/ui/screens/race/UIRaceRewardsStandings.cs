@@ -70,6 +70,9 @@ public class UIRaceRewardsStandings : UIElement
         Run(PostRaceRewardsScreen.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0}"));
     }
 
+    /// <summary>Whoever doesn't wait until all is counted takes no sound along. This stands there after every race.</summary>
+    protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
+
     public void ShowPoints(bool points)
     {
         GameUtility.SetActive(championshipObjects, points);
