@@ -116,6 +116,7 @@ internal sealed class Damage
         {
             if (note.Pass == _last) Add(note.Place);
             Add(place);
+            graphic.PrepareSafely(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
         }
         else _latest = note.Order;
         note = new() { Place = place, Turn = turn, Alpha = alpha, Version = graphic.Version, Order = _now.Count, Pass = _pass };

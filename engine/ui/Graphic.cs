@@ -37,6 +37,10 @@ public class Graphic : Component
 
     protected virtual void Draw(SKCanvas canvas, SKRect rect) => Painter?.Invoke(canvas, rect);
 
+    /// <summary>It will be drawn in this picture: other cores can begin with whatever takes long.</summary>
+    /// <param name="scale">Pixels per unit.</param>
+    protected virtual void Prepare(SKSize size, float scale) { }
+
     /// <summary>How far it may draw beyond its rectangle, in units: shadows, glows.</summary>
     protected internal virtual float Spread => 110;
 
@@ -58,10 +62,27 @@ public class Graphic : Component
         }
         catch (Exception error)
         {
-            Enabled = false;
-            Log.WarningOnce($"{GetType().Name} on {Node.Path} cannot be drawn: {error}");
+            GiveUp(error);
         }
         canvas.RestoreToCount(depth);
+    }
+
+    internal void PrepareSafely(SKSize size, float scale)
+    {
+        try
+        {
+            Prepare(size, scale);
+        }
+        catch (Exception error)
+        {
+            GiveUp(error);
+        }
+    }
+
+    private void GiveUp(Exception error)
+    {
+        Enabled = false;
+        Log.WarningOnce($"{GetType().Name} on {Node.Path} cannot be drawn: {error}");
     }
 }
 

@@ -1,14 +1,14 @@
 using SkiaSharp;
 
 /// <summary>
-/// A picture that seldom changes and takes many strokes: a face, a flag, a sky. It is painted once at the size at which
-/// it stands on the screen and shown from memory after that. Call <see cref="Changed"/> when it looks different.
+/// A picture that seldom changes and takes many strokes: a face, a flag, a sky. Other cores paint it once at the size at
+/// which it stands on the screen, and it is shown from memory after that. Call <see cref="Changed"/> when it looks different.
 /// </summary>
 public abstract class StillPicture : Graphic
 {
     private static readonly SKSamplingOptions Smooth = new(SKFilterMode.Linear, SKMipmapMode.None);
 
-    private SKImage? _image;
+    private Task<SKImage>? _image;
     private float _paintedAt, _askedAt;
     private SKSize _paintedSize;
 
@@ -25,6 +25,11 @@ public abstract class StillPicture : Graphic
         Repaint();
     }
 
+    protected override void Prepare(SKSize size, float scale)
+    {
+        if (size.Width >= 1 && size.Height >= 1 && (_image == null || _paintedSize != size)) Render(size, scale);
+    }
+
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (rect.Width < 1 || rect.Height < 1) return;
@@ -37,18 +42,18 @@ public abstract class StillPicture : Graphic
         if (_image == null || _paintedSize != rect.Size || (scale != _paintedAt && settled)) Render(rect.Size, scale);
         else if (scale != _paintedAt) Repaint();
 
-        var reach = Reach;
-        var place = new SKRect(-reach, -reach, -reach + _image!.Width / _paintedAt, -reach + _image.Height / _paintedAt);
+        var (image, reach) = (_image!.GetAwaiter().GetResult(), Reach);
+        var place = new SKRect(-reach, -reach, -reach + image.Width / _paintedAt, -reach + image.Height / _paintedAt);
         using var paint = new SKPaint { Color = SKColors.White.WithAlpha(Color.Alpha) };
         if (scale == _paintedAt && matrix is { SkewX: 0, SkewY: 0 })
         {
             // Pixel on pixel, so that it stays as sharp as what is drawn directly.
             canvas.Save();
             canvas.ResetMatrix();
-            canvas.DrawImage(_image, MathF.Round(matrix.TransX + place.Left * scale), MathF.Round(matrix.TransY + place.Top * scale), SKSamplingOptions.Default, paint);
+            canvas.DrawImage(image, MathF.Round(matrix.TransX + place.Left * scale), MathF.Round(matrix.TransY + place.Top * scale), SKSamplingOptions.Default, paint);
             canvas.Restore();
         }
-        else canvas.DrawImage(_image, place, Smooth, paint);
+        else canvas.DrawImage(image, place, Smooth, paint);
     }
 
     private void Render(SKSize size, float scale)
@@ -59,16 +64,26 @@ public abstract class StillPicture : Graphic
         var reach = Reach;
         var info = new SKImageInfo((int)MathF.Ceiling((size.Width + reach * 2) * scale), (int)MathF.Ceiling((size.Height + reach * 2) * scale),
             SKColorType.Rgba8888, SKAlphaType.Premul);
-        using var surface = SKSurface.Create(info);
-        surface.Canvas.Scale(scale);
-        surface.Canvas.Translate(reach, reach);
-        Paint(surface.Canvas, new SKRect(0, 0, size.Width, size.Height));
-        _image = surface.Snapshot();
+        using var recorder = new SKPictureRecorder();
+        var canvas = recorder.BeginRecording(info.Rect);
+        canvas.Scale(scale);
+        canvas.Translate(reach, reach);
+        Paint(canvas, new SKRect(0, 0, size.Width, size.Height));
+        var strokes = recorder.EndRecording();
+        _image = Preparation.Start(() =>
+        {
+            using (strokes)
+            {
+                using var surface = SKSurface.Create(info);
+                surface.Canvas.DrawPicture(strokes);
+                return surface.Snapshot();
+            }
+        }, first: true);
     }
 
     private void Drop()
     {
-        _image?.Dispose();
+        if (_image is { IsCompletedSuccessfully: true } painted) painted.GetAwaiter().GetResult().Dispose();
         _image = null;
     }
 
