@@ -6,9 +6,8 @@ public sealed class UIBackground : UIElement
     public Node frontEnd, raceEvent, standardAspectBackground;
     public Image raceEventImage;
     private Graphic _veil;
-    private SkyLook _sky;
-    private CanvasGroup _old;
-    private SkyLook _oldSky;
+    private SkyLook _sky, _skyBefore;
+    private bool _isBefore;
     private float _change = 1;
     private bool _paused;
 
@@ -18,11 +17,12 @@ public sealed class UIBackground : UIElement
         ui.Box(sky =>
         {
             sky.Put("Sky", out _sky).Fill();
-            sky.Put("LastSky", out _oldSky).Fill().With(out _old);
-            _old.Alpha = 0;
+            sky.Put("SkyBefore", out _skyBefore).Fill();
         }).As(out frontEnd);
         ui.Box(image => image.Put("Image", out raceEventImage).Fill()).Hidden().As(out raceEvent);
         ui.Box().Hidden().As(out standardAspectBackground);
+
+        Glide();
 
         // Titles stay readable before whatever the scene shows.
         ui.Put("Veil", out _veil).Fill().Hidden();
@@ -33,19 +33,23 @@ public sealed class UIBackground : UIElement
         };
     }
 
-    /// <summary>Pages see the same evening from different places; one glides into the other.</summary>
+    /// <summary>Pages see the same evening from different places; one glides into the other, and is there when the player goes back.</summary>
     public void SetBackground(Type inType, SkyArt.Evening evening)
     {
         var was = frontEnd.ActiveSelf;
         SetBackground(inType);
-        if (!frontEnd.ActiveSelf || _sky.Evening == evening) return;
-        if (was)
-        {
-            _oldSky.Evening = _sky.Evening;
-            _change = 0;
-            _old.Alpha = 1;
-        }
-        _sky.Evening = evening;
+        if (!frontEnd.ActiveSelf || (_isBefore ? _skyBefore : _sky).Evening == evening) return;
+        _isBefore = !_isBefore;
+        (_isBefore ? _skyBefore : _sky).Evening = evening;
+        _change = was ? 0 : 1;
+        Glide();
+    }
+
+    private void Glide()
+    {
+        var share = Ease.InOutQuad(_change);
+        _skyBefore.Node.Rect.Fade = _isBefore ? share : 1 - share;
+        _sky.Node.Rect.Fade = _isBefore && _change >= 1 ? 0 : 1;
     }
 
     public void SetBackground(Type inType)
@@ -82,6 +86,6 @@ public sealed class UIBackground : UIElement
     {
         if (_change >= 1 || _paused) return;
         _change = Math.Min(1, _change + Clock.SmoothDelta / .4f);
-        _old.Alpha = 1 - Ease.InOutQuad(_change);
+        Glide();
     }
 }

@@ -26,8 +26,8 @@ public static class SkyArt
             [.. Theme.Sky.Select((c, i) => i == 0 ? c : Lit(c))], Theme.SkyAt, SKShaderTileMode.Clamp));
         canvas.Save();
         canvas.ClipRect(new SKRect(0, 0, width, horizon));
-        var reach = height * .62f;
-        canvas.Fill(new SKRect(0, 0, width, horizon), SKShader.CreateRadialGradient(new(width * evening.Sun, horizon), reach,
+        var (sun, reach) = (width * evening.Sun, height * .62f);
+        canvas.Fill(new SKRect(sun - reach, horizon - reach, sun + reach, horizon), SKShader.CreateRadialGradient(new(sun, horizon), reach,
             [Theme.SunCore.Alpha(.34f * evening.Light), Theme.SunRim.Alpha(.2f * evening.Light), Theme.SunRim.Alpha(0)], [0, .3f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
 

@@ -56,6 +56,9 @@ public sealed class SkyLook : StillPicture
     public SkyArt.Evening Evening { get; set { if (field != value) { field = value; Changed(); } } } = SkyArt.Evening.Usual;
 
     protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.Backdrop(canvas, box.Width, box.Height, Evening);
+
+    /// <summary>It is the largest of all pictures, and most pages have it.</summary>
+    protected override void OnDeactivate() { }
 }
 
 public enum Field { Quality, Dusk, Reward, Team }
