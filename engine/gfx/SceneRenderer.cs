@@ -89,11 +89,14 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Prepare();
         FindHidden(world);
         Camera? last = null;
-        var drewOther = _drewOther;
+        var (drewOther, drewNew) = (_drewOther, false);
         foreach (var camera in _cameras)
         {
-            if (camera.Target != null)
+            if (camera.Target is { } target)
             {
+                // A page with many pictures opens without a jerk when each frame brings one of them.
+                if (drewNew && !target.HasPicture && !world.DrawsInFull) continue;
+                drewNew |= !target.HasPicture;
                 Draw(world, camera);
                 continue;
             }
