@@ -273,7 +273,9 @@ internal sealed class CanvasTable
             if (alpha < 0.998f)
             {
                 using var paint = new SKPaint { Color = SKColors.White.WithAlpha((byte)(alpha * 255 + 0.5f)) };
-                if (leaf) target.SaveLayer(reach, paint);
+                // Each layer is a picture of its own on the graphics card: no larger than it has to be.
+                if (_part != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.Covers), paint);
+                else if (leaf) target.SaveLayer(reach, paint);
                 else target.SaveLayer(paint);
             }
             DrawContent(world, target, node, size);
