@@ -3,10 +3,26 @@ using SkiaSharp;
 
 public sealed partial class FactoryScene
 {
-    private Node Piece(int level)
+    /// <summary>Most factories are small, and have one crane at most: what nobody sees yet is built when it is first shown.</summary>
+    private Node Later(string name, Vector3 at, Action<Node> build)
+    {
+        var node = new Node(name, Node, active: false);
+        node.Transform.LocalPosition = at;
+        node.Add<Works>().Build = build;
+        return node;
+    }
+
+    private sealed class Works : Component
+    {
+        public Action<Node> Build { private get; set; } = null!;
+
+        protected override void OnCreate() => Build(Node);
+    }
+
+    private void Piece(Node node, int level)
     {
         var b = new MeshBuilder();
-        var (at, size) = Sites[level];
+        var size = Sites[level].Size;
         switch (level)
         {
             case 0: Workshop(b, size); break;
@@ -22,12 +38,9 @@ public sealed partial class FactoryScene
         }
         b.Smooth(30);
         b.DarkenCorners(5, rays: 20);
-        var node = new Node($"Level {level + 1}", Node);
-        node.Transform.LocalPosition = at;
         Show(node, "Walls", b, CircuitModel.Plain(2));
         if (level is 0 or 1) Name(node, level);
         if (level == 7) Antenna(node, size.Y);
-        return node;
     }
 
     internal static MeshRenderer Show(Node parent, string name, MeshBuilder builder, Material material, bool shadows = true)

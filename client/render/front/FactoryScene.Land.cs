@@ -6,9 +6,8 @@ public sealed partial class FactoryScene
     // ---- Sites ----
 
     /// <summary>A slab, the first floors in scaffolding, and a crane over it.</summary>
-    private Node Site((Vector3 At, Vector3 Size) site, int index)
+    private void Site(Node node, Vector3 size)
     {
-        var (at, size) = site;
         var b = new MeshBuilder();
         var (w, h, d) = (size.X, Math.Clamp(size.Y * .75f, 6, 14), size.Z);
         Box(b, new SKColor(150, 146, 142), default, new(w, .6f, d));
@@ -24,8 +23,6 @@ public sealed partial class FactoryScene
 
         // Poles, boards and rails on the two sides that one sees first; their shadows would only flicker.
         b.Smooth(30);
-        var node = new Node($"Site {index + 2}", Node);
-        node.Transform.LocalPosition = at;
         Show(node, "Site", b, CircuitModel.Plain(2));
         b = new();
         var high = floors * 4 + 1.5f;
@@ -46,7 +43,6 @@ public sealed partial class FactoryScene
         b.Smooth(30);
         Show(node, "Scaffolding", b, CircuitModel.Plain(2), false);
         Crane(node, new(w / 2 + 2.5f, 0, d / 4), Math.Max(30, size.Y + 14));
-        return node;
     }
 
     private void Crane(Node site, Vector3 foot, float height)

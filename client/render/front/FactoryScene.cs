@@ -110,8 +110,8 @@ public sealed partial class FactoryScene : Component
         _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
         _background.hqLevelCentres = [default, .. Sites.Select(site => site.At + site.Size with { X = 0, Z = 0 } / 2)];
         Land();
-        _background.hqLevels = [new Node("Nothing", Node), .. Sites.Select((_, i) => Piece(i))];
-        _background.hqUpgradingLevels = [.. Sites.Skip(1).Select(Site)];
+        _background.hqLevels = [new Node("Nothing", Node), .. Sites.Select((site, i) => Later($"Level {i + 1}", site.At, node => Piece(node, i)))];
+        _background.hqUpgradingLevels = [.. Sites.Skip(1).Select((site, i) => Later($"Site {i + 2}", site.At, node => Site(node, site.Size)))];
 
         var eye = new Node("Camera", Node, active: false);
         camera = eye.Add<Camera>();
