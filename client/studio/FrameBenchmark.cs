@@ -1,13 +1,21 @@
 using System.Diagnostics;
 using BackdropType = FrontendCarDisplay.BackdropType;
 
-/// <summary>How fast frames come wherever the game draws in three dimensions, a line for each place.</summary>
+/// <summary>How fast frames come wherever the game draws in three dimensions, and while pages open; a line for each place.</summary>
 public sealed class FrameBenchmark : IDisposable
 {
     private static readonly UIScreenType[] Pages =
     [
         UIScreenType.GarageScreen, UIScreenType.LiveryScreen, UIScreenType.PartDesignSelectionScreen, UIScreenType.PlayerScreen, UIScreenType.SponsorsScreen,
         UIScreenType.ExhibitionRaceScreen, UIScreenType.CreateLobbyScreen, UIScreenType.ChampionshipPromotionScreen, UIScreenType.HQScreen, UIScreenType.HQProjectsScreen,
+    ];
+
+    private static readonly UIScreenType[] Opened =
+    [
+        UIScreenType.HomeScreen, .. Pages, UIScreenType.MyTeamScreen, UIScreenType.ScoutingScreen, UIScreenType.HireStaffScreen, UIScreenType.CarScreen,
+        UIScreenType.EngineSelectionScreen, UIScreenType.EngineOverviewScreen, UIScreenType.StoreScreen, UIScreenType.LiveryStoreScreen, UIScreenType.EditProfileScreen,
+        UIScreenType.RankOverviewScreen, UIScreenType.LeaderboardScreen, UIScreenType.CalendarScreen, UIScreenType.RaceEventsScreen, UIScreenType.SeriesSelectScreen,
+        UIScreenType.SeasonPassScreen, UIScreenType.GMAOverviewScreen, UIScreenType.PreferencesScreen,
     ];
 
     private readonly DirectoryInfo _profile = Directory.CreateTempSubdirectory("undercut");
@@ -22,7 +30,7 @@ public sealed class FrameBenchmark : IDisposable
         FilmClock.Start();
     }
 
-    /// <param name="only">Circuits, or "home"; everything if none is named.</param>
+    /// <param name="only">Circuits, "home" or "pages"; everything if none is named.</param>
     /// <returns>0 when nearly all frames were fast enough everywhere, and none took long.</returns>
     public static int Run(List<string> only)
     {
@@ -31,6 +39,8 @@ public sealed class FrameBenchmark : IDisposable
         var everything = only.Count == 0;
         if (only.Remove("home") || everything)
             using (var game = new FrameBenchmark()) areFast &= game.MeasurePages();
+        if (only.Remove("pages") || everything)
+            using (var game = new FrameBenchmark()) areFast &= game.MeasureOpenings();
         foreach (var circuit in !everything ? only : [.. Enumerable.Range(0, (int)ECircuit.Count).Select(number => $"{number}")])
             foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
                 using (var game = new FrameBenchmark()) areFast &= game.MeasureRace(QuickRace.At(circuit, 3, weather));
@@ -54,12 +64,6 @@ public sealed class FrameBenchmark : IDisposable
         }
         return areFast;
 
-        void Open(UIScreenType page)
-        {
-            Pass(() => Stands(page));
-            Film.CloseNews(_run.World);
-        }
-
         bool Measure(string what)
         {
             var times = new FrameTimes();
@@ -68,6 +72,28 @@ public sealed class FrameBenchmark : IDisposable
             for (var i = 0; i < 30; i++) times.Step(_window);
             return Tell(what, times);
         }
+    }
+
+    private void Open(UIScreenType page)
+    {
+        Pass(() => Stands(page));
+        Film.CloseNews(_run.World);
+    }
+
+    /// <summary>The second time a page has all that it needs.</summary>
+    private bool MeasureOpenings()
+    {
+        Open(UIScreenType.HomeScreen);
+        var areFast = true;
+        foreach (var time in new[] { "first", "again" })
+            foreach (var page in Opened)
+            {
+                var times = new FrameTimes();
+                times.Step(_window, () => UIManager.instance.ChangeScreen(page));
+                for (var i = 0; i < 24; i++) times.Step(_window);
+                areFast &= Tell($"{page}, {time}", times);
+            }
+        return areFast;
     }
 
     /// <summary>The start, a lap in short pieces, a stop, and the whole track from above.</summary>
@@ -106,7 +132,7 @@ public sealed class FrameBenchmark : IDisposable
 
     private static bool Tell(string what, FrameTimes times)
     {
-        Console.WriteLine($"{(times.AreFast ? ' ' : '!')} {what,-28} {times}");
+        Console.WriteLine($"{(times.AreFast ? ' ' : '!')} {what,-34} {times}");
         return times.AreFast;
     }
 

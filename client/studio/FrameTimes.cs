@@ -14,9 +14,11 @@ public sealed class FrameTimes
     /// <summary>Nearly all frames keep up with the game, and none makes anybody wait.</summary>
     public bool AreFast => At(_times, .95) < Limit && At(_times, 1) < Longest;
 
-    public void Step(GameWindow window)
+    /// <param name="press">What a player does in this frame.</param>
+    public void Step(GameWindow window, Action? press = null)
     {
         var (start, own, processor) = (Stopwatch.GetTimestamp(), OwnTime(), Environment.CpuUsage.TotalTime.TotalMilliseconds);
+        press?.Invoke();
         window.Step(1 / 30f);
         var time = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         own = OwnTime() - own;

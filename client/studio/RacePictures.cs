@@ -10,8 +10,8 @@ public static class RacePictures
         ./play --shot cars FILE.png         the classes of cars, from before and from behind
         ./play --shot livery:41 FILE.png    a car in that livery on nothing, and its shadow as FILE_shadow.png
         ./play --shot circuits FILE.png     all circuits from the stands, at the car and from above
-        ./play --bench-frames [home 4 ...]  how long frames take at home, on the pages with a car, and with twenty cars at every circuit,
-                                            dry and in rain: a line each, in less than ten minutes
+        ./play --bench-frames [home 4 ...]  how long frames take at home, on the pages with a car, while "pages" open, and with twenty cars
+                                            at every circuit, dry and in rain: a line each, in less than ten minutes
         ./play --bench-race [4 7 ...]       the same in all kinds of moments of whole races
         ./play --bench-memory [4 7 ...]     how much memory races take, one after the other, and what they leave behind
         """;
