@@ -35,7 +35,7 @@ public sealed partial class InventoryManager
         mMoodsSeen = Services.Current.Clock.UtcNow;
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();
-        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasMoodEnded(since))) UIManager.instance.currentScreen?.OnTimeUp();
+        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasMoodEnded(since))) UIManager.instance.RefreshCurrentPage();
     }
 
     // ---- Item codes ----

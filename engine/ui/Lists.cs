@@ -90,6 +90,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     /// <summary>The rows that exist right now, by the index of their item.</summary>
     public IReadOnlyDictionary<int, TRow> Rows => _rows;
 
+    /// <summary>Rows in view stay and show what stands in their place now.</summary>
     public void SetItems(IEnumerable<TItem> items)
     {
         _items.Clear();
@@ -131,22 +132,18 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
 
     private void Changed(int from)
     {
-        _gone.Clear();
-        foreach (var index in _rows.Keys)
-            if (index >= from) _gone.Add(index);
-        // What is still there is shown by the same row again.
-        _gone.Sort(static (a, b) => b - a);
-        foreach (var index in _gone) Free(index);
         var lines = (_items.Count + Columns - 1) / Columns;
         _view.Content.Rect.Height = Math.Max(0, lines * (RowHeight + Spacing) - Spacing);
         _view.Offset = Vector2.Clamp(_view.Offset, default, _view.Range);
-        _first = -1;
-        _last = -2;
-        Update();
+        (_first, _last) = (-1, -2);
+        Fill(from);
     }
 
     /// <summary>Runs by itself when the view moves; call it after the view got another size.</summary>
-    public void Update()
+    public void Update() => Fill(int.MaxValue);
+
+    /// <param name="changed">From this item on rows that stand there already are filled anew.</param>
+    private void Fill(int changed)
     {
         var step = RowHeight + Spacing;
         var top = _view.Offset.Y;
@@ -169,7 +166,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
             var isNew = !_rows.TryGetValue(i, out var row);
             if (isNew) _rows[i] = row = _free.TryPop(out var free) ? free : _template.Make(_view.Content, active: false);
             row!.Node.Rect.TopLeft(i % Columns * (cell + Spacing), i / Columns * step, cell, RowHeight);
-            if (!isNew) continue;
+            if (!isNew && i < changed) continue;
             row.Node.SetActive(true);
             _show(row, _items[i], i);
         }

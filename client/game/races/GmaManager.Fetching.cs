@@ -103,7 +103,7 @@ public sealed partial class GmaManager
         AttemptToShowNewBanNotification();
         if (OpenPage is not { } page) return;
         TalkingToPlayfabDialogBox.HideModal();
-        page.SetupPage();
+        page.Refresh();
     }
 
     private void Retry(FetchType type, BackendError error, Action again, Action giveUp)

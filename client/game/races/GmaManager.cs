@@ -167,7 +167,7 @@ public sealed partial class GmaManager
         CalculateCombinedBannedStrats();
         if (IsFetchingData) return;
         AttemptToShowNewBanNotification();
-        OpenPage?.SetupPage();
+        OpenPage?.Refresh();
     }
 
     /// <summary>The player looks at the votes just now.</summary>
@@ -251,7 +251,7 @@ public sealed partial class GmaManager
             mPlayerGmaData ??= new();
             (mPlayerGmaData.LastSubmittedT7BanEnd, mPlayerGmaData.LastSubmittedT7Strat) = (mNextT7BanEvent?.BanEndTime ?? 0, stratId ?? "");
             mPlayerCanSelectT7Stat = false;
-            OpenPage?.SetupPage();
+            OpenPage?.Refresh();
         }, waits: true);
     }
 

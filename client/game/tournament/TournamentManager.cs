@@ -11,7 +11,6 @@ public sealed class TournamentManager
     private const float PollSeconds = 20;
 
     /// <summary>After every turn of the day, by the game's count or the backend's.</summary>
-    public event Action? refreshOnDailyTick;
     public event Action? storeLongRefreshOnDailyTick, storeShortRefreshOnDailyTick;
 
     private TournamentDataAsset? mBalanceData;
@@ -119,7 +118,6 @@ public sealed class TournamentManager
     /// <summary>The shop's goods change with it, too, and many a page says what can be had there.</summary>
     private void TellOfDay()
     {
-        refreshOnDailyTick?.Invoke();
         if (UIManager.InstanceExists) UIManager.instance.RefreshSoon();
     }
 

@@ -115,7 +115,7 @@ public sealed class CustomEngineManager
         if (Run.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != Today.ID && mAskedForCycle != Today.ID)
         {
             mAskedForCycle = Today.ID;
-            ResetCustomEngine(Today.ID, Today.RosterID, () => UIManager.instance.currentScreen?.OnTimeUp());
+            ResetCustomEngine(Today.ID, Today.RosterID, UIManager.instance.RefreshCurrentPage);
             return;
         }
         // What waits to be told at home is told before, where the player looks at his engines.

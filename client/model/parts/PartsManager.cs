@@ -104,7 +104,7 @@ public sealed class PartsManager
             {
                 untoldParts.Add((PartType)i);
                 Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt);
-                UIManager.instance.currentScreen?.OnTimeUp();
+                UIManager.instance.RefreshCurrentPage();
             }
         }
     }

@@ -27,14 +27,7 @@ public static class HeadquartersUpgrade
         Check();
     }
 
-    private static void Check() => Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), TellPage, blocks: false);
-
-    /// <summary>Who has worked on it is free again.</summary>
-    private static void TellPage()
-    {
-        UIManager.instance.navigationBars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
-        UIManager.instance.currentScreen?.OnTimeUp();
-    }
+    private static void Check() => Ask(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = NewApplicants() }), UIManager.instance.RefreshCurrentPage, blocks: false);
 
     /// <summary>Settles with the server what ended a moment ago: applicants, an extension, research. In a race that can wait.</summary>
     public static void CheckRefreshTimers()

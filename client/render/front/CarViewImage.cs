@@ -121,10 +121,8 @@ public class CarViewImage : UIElement
         picture.SetActive(picture.Sprite != null);
     }
 
-    /// <summary>A page that is only drawn anew keeps its pictures.</summary>
     public void Release()
     {
-        if (UIManager.isRefreshing) return;
         mLiveryData = null;
         picture.Sprite = null;
         LetGo();

@@ -33,12 +33,8 @@ public sealed class FrontendCamera : Component
 
     protected override void OnActivate()
     {
-        // A page that is only drawn anew shows its car as the player has turned it.
-        if (!UIManager.isRefreshing)
-        {
-            (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnTime) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
-            if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -0.1f : 0.1f);
-        }
+        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnTime) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
+        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -0.1f : 0.1f);
         if (!controlObjects) return;
         mStartPoses.Clear();
         foreach (var node in positionObjects.Concat(rotatingObjects)) mStartPoses.Add((node, node.Transform.Position, node.Transform.Rotation));

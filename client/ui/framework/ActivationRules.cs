@@ -86,7 +86,6 @@ public class ActivateForScreen : UIWidget
 public interface IHasMode
 {
     int Mode { get; set; }
-    void UpdateScreen();
 }
 
 /// <summary>Carries the sessions it is meant for; its object stays as it was made.</summary>
@@ -181,7 +180,7 @@ public class UIOpenScreenButton : Component
         {
             if (preventSameScreenChange && isCurrent && team.Mode == myTeamScreenMode) return;
             team.Mode = myTeamScreenMode;
-            if (isCurrent) team.UpdateScreen();
+            if (isCurrent) screen.Refresh();
         }
         else if (preventSameScreenChange && isCurrent) return;
         manager.ChangeScreenFull(type, screenTransition, transitionDuration, inDeferredCheck: false);

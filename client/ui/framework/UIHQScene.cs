@@ -25,7 +25,7 @@ public sealed class UIHQSceneManager
     {
         if (mHeadquartersBackground == null) return;
         mHeadquartersBackground.Show();
-        mLastActiveScene = Scenes.Active;
+        if (Scenes.Active != mScene) mLastActiveScene = Scenes.Active;
         Scenes.Active = mScene!;
         mHeadquartersBackground.Get<FactoryScene>()?.LookAt(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
     }

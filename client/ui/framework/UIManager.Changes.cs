@@ -21,7 +21,7 @@ public sealed partial class UIManager
     private Action? mBackButtonAction;
     private UIScreenNavData? mDesiredNavigation;
     private NavigationType mNavigationType;
-    private bool mHasDeferredCommand, mIsChangingScreen, mIsRefreshing, mRegainsFocus, mIsOutOfDate;
+    private bool mHasDeferredCommand, mIsChangingScreen, mRegainsFocus, mIsOutOfDate;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -87,7 +87,7 @@ public sealed partial class UIManager
                 screen.OnExit(screen);
             }
             inPreScreenChangeAction?.Invoke();
-            if (isOpen) screen.OnEnter();
+            if (isOpen) Enter(screen);
             ChangeScreen(CreateNavigationData(screen), inTransition, inDuration, inNavigationType, inScreenChangingAction);
             inPostScreenChangeAction?.Invoke();
         }
@@ -230,7 +230,7 @@ public sealed partial class UIManager
         UIGame.Current.NoteForCrashReports("Screen", mCurrentScreenName);
         // The next page knows what is new, unless the answer is still on its way.
         mIsOutOfDate &= !IsBackendIdle;
-        next.OnEnter();
+        Enter(next);
         foreach (var component in next.Node.Components.ToArray()) component.FrameNow();
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
@@ -238,6 +238,13 @@ public sealed partial class UIManager
         mDesiredNavigation = null;
         foreach (var help in textHelpInfos.ToArray())
             if (help.IsAlive()) help.Setup();
+    }
+
+    private void Enter(UIScreen page)
+    {
+        page.OnEnter();
+        // Some only lead on.
+        if (mCurrentScreen == page) page.Refresh();
     }
 
     /// <summary>Puts up a page that has no type of its own, and so no way back to it.</summary>
@@ -266,49 +273,26 @@ public sealed partial class UIManager
         mCurrentScreenName = mCurrentScreenLabel = "";
     }
 
-    /// <summary>The page is only drawn anew: the player stays, and so does whatever he has chosen on it.</summary>
-    public static bool isRefreshing => InstanceExists && instance.mIsRefreshing;
-
     public void RefreshCurrentPage()
     {
-        if (mCurrentScreen == null || !UIGame.Current.IsPlaying) return;
-        var focus = Input.Focus;
-        mIsRefreshing = true;
-        try
-        {
-            mCurrentScreen.OnExit();
-            mCurrentScreen.OnEnter();
-        }
-        finally
-        {
-            mIsRefreshing = false;
-        }
-        if (focus is { Reacts: true }) Input.Focus = focus;
+        if (UIGame.Current.IsPlaying) mCurrentScreen?.Refresh();
     }
 
-    /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new, no dialog waits for it, and nobody is typing or holds anything there.</summary>
+    /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new.</summary>
     public void RefreshSoon() => mIsOutOfDate = true;
 
     private static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
 
-    private void RefreshWhatIsOld()
-    {
-        if (!mIsOutOfDate || mCurrentScreen is not { isMoment: false } || mIsChangingScreen || isScreenFadeActive || dialogBoxManager is not { openDialogs.Count: 0 } || Input.Focus is TextInput || Input.Down) return;
-        if (!Game.IsActiveAndComplete() || Game.instance is not { stateManager: var states, tutorialManager.isRingFenceMode: false } || !states.IsInState(EGameState.Frontend) || !IsBackendIdle) return;
-        mIsOutOfDate = false;
-        RefreshCurrentPage();
-    }
-
-    /// <summary>The page is told in the same frame, but not before the answer that a dialog has waited for is read.</summary>
+    /// <summary>A dialog has closed. The page tells in the same frame what it has changed, but not before the answer that it has waited for is read.</summary>
     public void OnScreenRegainingFocus() => mRegainsFocus = true;
 
-    private void GiveBackFocus()
+    private void RefreshWhatIsOld()
     {
-        if (!mRegainsFocus) return;
+        // What is held would slip away below the finger.
+        if (!mRegainsFocus && (!mIsOutOfDate || Input.Down || !IsBackendIdle) || !UIGame.Current.IsComplete) return;
+        mIsOutOfDate &= !IsBackendIdle;
         mRegainsFocus = false;
-        if (!UIGame.Current.IsComplete) return;
-        if (navigationBars is { isReady: true }) navigationBars.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
-        mCurrentScreen?.OnFocus();
+        RefreshCurrentPage();
     }
 
     // ---- Buttons and the way back ----

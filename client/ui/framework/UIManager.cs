@@ -82,7 +82,6 @@ public sealed partial class UIManager : Component
     protected override void OnLateFrame()
     {
         if (IsPageOver) return;
-        GiveBackFocus();
         RefreshWhatIsOld();
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();

@@ -46,9 +46,6 @@ public abstract class UIScreen : UIElement
     /// <summary>Screens with a car in them are uncovered slowly when the player comes back.</summary>
     public virtual bool fadesInOnReturn => false;
 
-    /// <summary>Something happens here before the player's eyes. Drawn anew, it would begin again.</summary>
-    public virtual bool isMoment => false;
-
     /// <summary>The page itself counts down to the race that the player waits for.</summary>
     public virtual bool hasRaceClock => false;
 
@@ -67,26 +64,31 @@ public abstract class UIScreen : UIElement
         foreach (var widget in mWidgets) widget.OnStart();
     }
 
+    /// <summary>The player comes: what the page begins with, from its sounds to the first choice. <see cref="Refresh"/> follows.</summary>
     public virtual void OnEnter()
     {
         Node.SetActive(true);
         GameUtility.SetActive(otherRootContainers, true);
-        if (!UIManager.isRefreshing) PlayScreenTransition();
+        PlayScreenTransition();
         foreach (var canvas in mCanvases) canvas.Enabled = true;
-        if (scrollsToReset.Length > 0 && !UIManager.isRefreshing) Run(ResetScrolls());
-
-        continueButtonActive = true;
-        continueButtonInteractable = true;
-        playerActionButtonInteractable = true;
+        if (scrollsToReset.Length > 0) Run(ResetScrolls());
         canUseEscapeButton = true;
         dontAddToBackStack = false;
-        backButtonActive = true;
-        Bars?.SetupNavigationBars(navBarSettings);
-        UpdateContinueButtonLabel();
-        ShowCancelButton(false);
-        UpdateTutorialLocks();
+        if (navBarSettings.updateCurrencyOnEnter) Bars?.RefrashNavBarCurrencyValues(true);
         if (!mHasPreparedScrollBars) UIManager.instance.Run(PrepareScrollBars());
         foreach (var widget in mWidgets) widget.OnScreenEnter();
+    }
+
+    /// <summary>
+    /// Draws all that the page tells, as things stand now. Runs after <see cref="OnEnter"/> and whenever something may have
+    /// changed, so it begins nothing, forgets nothing that the player has chosen, and makes no sound.
+    /// </summary>
+    public virtual void Refresh()
+    {
+        Bars?.SetupNavigationBars(navBarSettings);
+        UpdateContinueButtonLabel();
+        UpdateTutorialLocks();
+        foreach (var price in Node.Below<UIPurchaseButton>(alsoInactive: false)) price.Refresh();
     }
 
     public virtual void OnExit()
@@ -98,21 +100,8 @@ public abstract class UIScreen : UIElement
         GameUtility.SetActive(otherRootContainers, false);
     }
 
-    /// <summary>The player goes on to another page. One that is only drawn anew isn't left, and keeps what it is about.</summary>
+    /// <summary>The player goes on to another page.</summary>
     public virtual void OnExit(UIScreen? inNextScreen) { }
-
-    /// <summary>A dialog over the page has closed, and may have changed whatever is shown here.</summary>
-    public virtual void OnFocus()
-    {
-        foreach (var price in Node.Below<UIPurchaseButton>(alsoInactive: false)) price.Refresh();
-    }
-
-    /// <summary>Something has ended by itself that may show here: the factory's work, which sets people free, or a driver's mood.</summary>
-    public virtual void OnTimeUp()
-    {
-        OnFocus();
-        UIManager.instance.RefreshSoon();
-    }
 
     /// <summary>The back button is about to lead here.</summary>
     public virtual void MarkEnterFromBackButton() { }

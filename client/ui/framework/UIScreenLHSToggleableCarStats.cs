@@ -13,12 +13,11 @@ public class UIScreenLHSToggleableCarStats : UIScreen
         car2Toggle.Changed.Add(OnCar2);
     }
 
-    public override void OnEnter()
+    public override void Refresh()
     {
-        base.OnEnter();
-        var toggle = mCarIndex == 0 ? car1Toggle : car2Toggle;
-        if (toggle.On) Setup();
-        else toggle.On = true;
+        base.Refresh();
+        (mCarIndex == 0 ? car1Toggle : car2Toggle).SetQuietly(true);
+        carStatsWidget.Setup(mCarIndex);
     }
 
     private void OnCar1(bool val) => Choose(val, 0);
@@ -28,10 +27,8 @@ public class UIScreenLHSToggleableCarStats : UIScreen
     {
         if (!val) return;
         mCarIndex = car;
-        Setup();
+        Refresh();
     }
-
-    protected virtual void Setup() => carStatsWidget.Setup(mCarIndex);
 
     public void SetCarIndex(int car_index) => mCarIndex = car_index;
     public int GetCarIndex() => mCarIndex;

@@ -68,7 +68,7 @@ public class ShopPageTests : InterfaceTest
         var (own, other) = (page.liveryWidgets[0], page.liveryWidgets[1]);
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(own.livery.ID);
         Run.Account.Arrange(call => call.Garage.liveries.Add(own.livery.ID));
-        page.RefreshStore();
+        page.Refresh();
         page.wearButton.Clicked.Raise();
         other.toggle.On = true;
         Seconds(1);

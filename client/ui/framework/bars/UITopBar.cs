@@ -218,7 +218,8 @@ public class UITopBar : UIBarBase
         SetCalendarInteractable(true);
         SetSessionDataObjectsActive(settings.showSessionData);
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
-        RefreshCurrencyValues(settings.updateCurrencyOnEnter);
+        RefreshCurrencyValues(false);
+        staffWidget.RefreshCurrencyValue(true);
         raceCountdownObject.SetActive(settings.showRaceCountdown && HasPlaceForCountdown && (game.InRaceQueue || game.RaceQueueNotifies));
         game.WarnOfDisabledPurchases(settings.showPurchaseDisabledWarning && game.InRaceQueue);
         playersOnlineObject.SetActive(settings.showPlayersOnline && game.PlayersOnline > 200);

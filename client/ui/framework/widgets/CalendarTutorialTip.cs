@@ -18,7 +18,7 @@ public class CalendarTutorialTip : UIElement
     protected override void OnActivate()
     {
         tipButton.Clicked.Add(RefreshTip);
-        if (!UIManager.isRefreshing) Show(Services.Current.Random.Next(Math.Max(1, tips.Length)));
+        Show(Services.Current.Random.Next(Math.Max(1, tips.Length)));
     }
 
     protected override void OnDeactivate() => tipButton.Clicked.Remove(RefreshTip);

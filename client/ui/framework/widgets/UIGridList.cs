@@ -356,13 +356,12 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
         _list = new(scrollView, new(Ui.Make<TRow>), RowHeight, Show, Spacing, Columns);
     }
 
-    public void SetItems(IEnumerable<TItem> items)
-    {
-        _list.SetItems(items);
-        if (!UIManager.isRefreshing) scrollView.NormalizedY = 1;
-    }
+    /// <summary>Other items, or the same ones as they are now: the list stays where it is.</summary>
+    public void SetItems(IEnumerable<TItem> items) => _list.SetItems(items);
 
     public void RefreshItems() => _list.RefreshItems();
+    public void ScrollToTop() => scrollView.NormalizedY = 1;
+    public override void OnScreenEnter() => ScrollToTop();
 
     protected override void OnLateFrame() => _list.Update();
 }

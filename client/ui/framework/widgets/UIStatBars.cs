@@ -305,6 +305,9 @@ public class UIStatBar : UIElement
 
     public bool IsFinishedAnimating() => mStatValue.state == AnimatedFloat.State.Idle;
 
+    /// <summary>It rises once for whoever comes.</summary>
+    protected override void OnDeactivate() => mStatValue.SetValueNoAnimation(0);
+
     protected override void OnFrame()
     {
         mStatValue.Update();

@@ -125,8 +125,7 @@ public sealed class MachineStage : UIElement
     protected override void OnDeactivate()
     {
         _place.SetActive(false);
-        // On a page that is only drawn anew it stays in the picture.
-        if (!UIManager.isRefreshing) LetGo();
+        LetGo();
     }
 
     private void LetGo()

@@ -46,7 +46,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 
     public override void OnEnter()
     {
-        Game.instance.partsManager.OnPartDataUpdated += Setup;
+        Game.instance.partsManager.OnPartDataUpdated += Refresh;
         base.OnEnter();
         foreach (var (holder, type) in parts.Select((holder, i) => (holder, (PartType)i)))
             if (type == swappedPart || Game.instance.partsManager.carParts.GetPart(GetCarIndex(), type) is { isNew: true }) holder.Reveal();
@@ -54,14 +54,14 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
 
     public override void OnExit()
     {
-        Game.instance.partsManager.OnPartDataUpdated -= Setup;
+        Game.instance.partsManager.OnPartDataUpdated -= Refresh;
         swappedPart = PartType.Count;
         base.OnExit();
     }
 
-    protected override void Setup()
+    public override void Refresh()
     {
-        base.Setup();
+        base.Refresh();
         var car = GetCarIndex();
         carImage.Setup(car, SideCamera.Angles.RightSide);
         for (var i = 0; i < parts.Length; i++)

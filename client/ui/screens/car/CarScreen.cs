@@ -12,9 +12,9 @@ public class CarScreen : UIScreen
         page.Add(out liveryStoreWidget).Foot(24, 16, 264, 56);
     });
 
-    public override void OnEnter()
+    public override void Refresh()
     {
-        base.OnEnter();
+        base.Refresh();
         carObject.Setup();
         liveryStoreWidget.Setup();
     }

@@ -37,8 +37,6 @@ public class CarUnlockedScreen : UIScreen
     /// <summary>0 as long as the studio is dark, 1 when all lamps are on.</summary>
     private float Light => Math.Clamp((mSince - Dark) / Rising, 0, 1);
 
-    public override bool isMoment => true;
-
     public override void OnStart()
     {
         base.OnStart();

@@ -30,23 +30,19 @@ public class CardInventoryScreen : UIScreen
         _ => mTarget,
     };
 
-    public override void OnEnter()
+    public override void Refresh()
     {
-        base.OnEnter();
-        (mTarget == State.Driver ? driversToggle : managementToggle).On = true;
-        ShowCards();
+        base.Refresh();
+        (mTarget == State.Driver ? driversToggle : managementToggle).SetQuietly(true);
+        var owned = Game.instance.inventoryManager;
+        cards.SetItems(mTarget == State.Driver ? owned.Drivers : [.. owned.Strategies, .. owned.Engines]);
     }
 
     private void Turn(bool on, State page)
     {
         if (!on) return;
         mTarget = page;
-        ShowCards();
-    }
-
-    private void ShowCards()
-    {
-        var owned = Game.instance.inventoryManager;
-        if (cards.IsInitialized) cards.SetItems(mTarget == State.Driver ? owned.Drivers : [.. owned.Strategies, .. owned.Engines]);
+        cards.ScrollToTop();
+        Refresh();
     }
 }

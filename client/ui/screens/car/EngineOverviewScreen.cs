@@ -61,7 +61,13 @@ public class EngineOverviewScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        allEngines.OnEnter(true);
+        allEngines.BringIntoView(_engine);
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        allEngines.SetupEntriesData(true);
         allEngines.SelectEngine(_engine);
     }
 

@@ -39,27 +39,27 @@ public class EngineSelectionScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        Game.instance.customEngineManager.Changed += Setup;
-        Setup();
-        if (!UIManager.isRefreshing) Run(ScrollTo(engines.Find(card => card.Node.ActiveSelf && card.Data?.ID == mEngineTarget?.ID) ?? engines[0]));
+        Game.instance.customEngineManager.Changed += Refresh;
+        Run(ScrollToTarget());
     }
 
     /// <summary>A row has its length one frame after it was filled.</summary>
-    private IEnumerator<Wait> ScrollTo(UIEngineSelectionWidget card)
+    private IEnumerator<Wait> ScrollToTarget()
     {
         yield return Wait.Frame;
-        scrollRect.Show(card.Node);
+        scrollRect.Show((engines.Find(card => card.Node.ActiveSelf && card.Data?.ID == mEngineTarget?.ID) ?? engines[0]).Node);
     }
 
     public override void OnExit()
     {
-        Game.instance.customEngineManager.Changed -= Setup;
+        Game.instance.customEngineManager.Changed -= Refresh;
         mEngineTarget = null;
         base.OnExit();
     }
 
-    public void Setup()
+    public override void Refresh()
     {
+        base.Refresh();
         var (game, series) = (Game.instance, Game.instance.player.playerChampionshipData.currentSeriesID);
         var all = game.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed)
             .OrderByDescending(engine => engine.IsCustom && series >= engine.UnlockSeries).ToList();

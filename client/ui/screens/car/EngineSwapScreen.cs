@@ -41,13 +41,13 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     public override void OnEnter()
     {
         base.OnEnter();
-        Game.instance.customEngineManager.Changed += Setup;
+        Game.instance.customEngineManager.Changed += Refresh;
         dontAddToBackStack = true;
     }
 
-    protected override void Setup()
+    public override void Refresh()
     {
-        base.Setup();
+        base.Refresh();
         car.Setup(GetCarIndex(), SideCamera.Angles.RightSide);
         var (team, engines) = (Game.instance.player.team, new List<EngineInventoryItem>());
         Game.instance.inventoryManager.GetAllValidEnginesCards(engines);
@@ -71,12 +71,12 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         team.GetCar(GetCarIndex()).engine = engine;
         team.RefreshTraits();
         team.SubmitTeamToPlayfab(false);
-        Setup();
+        Refresh();
     }
 
     public override void OnExit()
     {
-        Game.instance.customEngineManager.Changed -= Setup;
+        Game.instance.customEngineManager.Changed -= Refresh;
         base.OnExit();
     }
 }

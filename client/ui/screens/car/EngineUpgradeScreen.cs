@@ -23,7 +23,7 @@ public class EngineUpgradeScreen : UIScreen
     private SubjectSun mSun = null!;
 
     private readonly List<EngineInventoryItem> mEngines = [];
-    private EngineInventoryItem? mAskedEngine, mCurrentEngine;
+    private EngineInventoryItem? mCurrentEngine;
     private int mCarToSwap, mBest;
     private bool mOpenAtModes;
 
@@ -133,32 +133,24 @@ public class EngineUpgradeScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        if (!UIManager.isRefreshing) AudioManager.instance.rewardingJingle.Play();
-        mEngines.Clear();
-        Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
-
-        // The best ones first; there are never more than a few worth having, but the one that was asked for is always there.
-        mCurrentEngine ??= mEngines.FirstOrDefault();
-        if (!UIManager.isRefreshing) mAskedEngine = mCurrentEngine;
-        mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
-        if (mEngines.FindIndex(card => card == mAskedEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
-        if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
-        for (var i = 0; i < engineToggles.Length; i++)
-        {
-            engineToggles[i].SetActive(i < mEngines.Count && mEngines.Count > 1);
-            if (i < mEngines.Count) engineToggles[i].Node.FirstBelow<Label>()!.Text = EngineLooks.NameOf(mEngines[i]);
-        }
-        var engine = mEngines.Find(card => card == mCurrentEngine) ?? mEngines.FirstOrDefault();
+        AudioManager.instance.rewardingJingle.Play();
+        FindEngines();
         UpgradeEngine.Upgraded += OnUpgraded;
-        Game.instance.customEngineManager.Changed += RefreshEngineUI;
-        if (engine == null) return;
-        foreach (var toggle in engineToggles) toggle.SetQuietly(false);
-        engineToggles[mEngines.IndexOf(engine)].SetQuietly(true);
-        SetEngine(engine);
-        if (UIManager.isRefreshing) return;
+        Game.instance.customEngineManager.Changed += Refresh;
         (mOpenAtModes ? modesTab : coreTab).On = true;
         ShowTab(true, mOpenAtModes ? modesObject : coreObject);
         mOpenAtModes = false;
+    }
+
+    /// <summary>The best ones first; there are never more than a few worth having, but the one that was asked for is always there.</summary>
+    private void FindEngines()
+    {
+        mEngines.Clear();
+        Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
+        if (mCurrentEngine == null || !mEngines.Contains(mCurrentEngine)) mCurrentEngine = mEngines.FirstOrDefault();
+        mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
+        if (mEngines.FindIndex(card => card == mCurrentEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
+        if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
     }
 
     private void ShowTab(bool on, Node page)
@@ -171,18 +163,28 @@ public class EngineUpgradeScreen : UIScreen
     {
         base.OnExit();
         UpgradeEngine.Upgraded -= OnUpgraded;
-        Game.instance.customEngineManager.Changed -= RefreshEngineUI;
+        Game.instance.customEngineManager.Changed -= Refresh;
         upgradeModesWidget.CleanUp();
     }
 
     public void SetEngine(EngineInventoryItem inEngine)
     {
         mCurrentEngine = inEngine;
-        RefreshEngineUI();
+        Refresh();
     }
 
-    public void RefreshEngineUI()
+    public override void Refresh()
     {
+        base.Refresh();
+        // Cards that were read anew are other ones.
+        if (mEngines.Except(Game.instance.inventoryManager.Engines).Any()) FindEngines();
+        for (var i = 0; i < engineToggles.Length; i++)
+        {
+            engineToggles[i].SetActive(i < mEngines.Count && mEngines.Count > 1);
+            if (i >= mEngines.Count) continue;
+            engineToggles[i].Node.FirstBelow<Label>()!.Text = EngineLooks.NameOf(mEngines[i]);
+            if (mEngines[i] == mCurrentEngine) engineToggles[i].SetQuietly(true);
+        }
         if (mCurrentEngine is not { } engine) return;
         var (team, own) = (Game.instance.player.team, engine.isCustomEngine ? Game.instance.customEngineManager : null);
         mBest = Workshop.BestCar();
@@ -232,7 +234,7 @@ public class EngineUpgradeScreen : UIScreen
     private void OnUpgraded(EngineInventoryItem engine, EngineUpgradeInProgress upgrade)
     {
         var before = mBest;
-        RefreshEngineUI();
+        Refresh();
         UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, upgrade, Workshop.PassedText(before, mBest));
     }
 }

@@ -77,7 +77,7 @@ public class FitPartsScreen : UIScreen
     {
         base.OnStart();
         foreach (var (car, i) in cars.Select((car, i) => (car, i)))
-            car.toggle.Changed.Add(_ => Show());
+            car.toggle.Changed.Add(_ => Refresh());
         cars[0].toggle.Group = cars[1].toggle.Group = Node.Add<ToggleGroup>();
         cars[0].toggle.Group!.AllowOff = true;
         fitButton.Clicked.Add(Settle);
@@ -96,8 +96,12 @@ public class FitPartsScreen : UIScreen
         dontAddToBackStack = true;
         (mFitted, mIsAsked) = (null, false);
         Parts.OnPartDataUpdated += OnAnswer;
-        if (!UIManager.isRefreshing)
-            foreach (var car in cars) car.toggle.SetQuietly(false);
+        foreach (var car in cars) car.toggle.SetQuietly(false);
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         var assigns = mState == State.AssignPart;
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
@@ -112,7 +116,7 @@ public class FitPartsScreen : UIScreen
         assignPartsObjects.SetActive(assigns);
         recycleButton.SetActive(assigns);
         foreach (var car in cars) car.toggle.Interactable = assigns;
-        Show();
+        ShowCars();
     }
 
     /// <summary>A new part wants its car, or to be recycled.</summary>
@@ -132,7 +136,7 @@ public class FitPartsScreen : UIScreen
         (mPart, mPartType, mSwapped) = (null, PartType.Count, false);
     }
 
-    private void Show()
+    private void ShowCars()
     {
         mNewPartState = cars[0].toggle.On ? NewPartState.FittedToA : cars[1].toggle.On ? NewPartState.FittedToB : NewPartState.NotFitted;
         Parts.carParts.ClearPreviewParts();
@@ -153,7 +157,7 @@ public class FitPartsScreen : UIScreen
     {
         mSwapped = !mSwapped;
         Parts.carParts.SwapParts((int)mPartType);
-        Show();
+        Refresh();
     }
 
     private void Settle()
@@ -200,7 +204,7 @@ public class FitPartsScreen : UIScreen
         {
             // To something else that was still under way; what is tried here stays tried.
             if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
-            Show();
+            Refresh();
             return;
         }
         // The backend has exchanged the parts as well.

@@ -56,9 +56,16 @@ public class FixPartsScreen : UIScreen
         foreach (var driver in drivers) driver.Changed = Refresh;
     }
 
-    public override void OnEnter()
+    /// <summary>What was chosen and not sent is forgotten.</summary>
+    public override void OnExit(UIScreen? inNextScreen)
     {
-        base.OnEnter();
+        Parts.OnPartDataUpdated -= Leave;
+        Parts.carParts.ClearEngineerImprovedPart();
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         if (Game.instance.headquarters.engineerManager.engineer is { } engineer)
         {
             engineerPortrait.SetEngineerPortrait(engineer.profileData.PortraitData);
@@ -67,18 +74,6 @@ public class FixPartsScreen : UIScreen
             (addsPerformance.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
             addsPerformance.Color = addsReliability.Color = Theme.Good;
         }
-        Refresh();
-    }
-
-    /// <summary>What was chosen and not sent is forgotten.</summary>
-    public override void OnExit(UIScreen? inNextScreen)
-    {
-        Parts.OnPartDataUpdated -= Leave;
-        Parts.carParts.ClearEngineerImprovedPart();
-    }
-
-    public virtual void Refresh()
-    {
         helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fitted && Workshop.IsShared(fitted)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
         var chosen = Parts.carParts.HasImprovedPart();

@@ -120,6 +120,16 @@ public class GarageScreen : UIScreen
         navBarSettings = new() { showContinueButton = series, showBackButton = !series, showHomeButton = !series, showStoreButton = !series };
         base.OnEnter();
         panel.SetActive(true);
+        Cars.SortVehiclesByOwnership();
+        stage.Open(Cars.GetLivery(PlayerLivery));
+        stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
+        Run(SelectDefault());
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        var series = mMode == Mode.SeriesSelect;
         partsButton.SetActive(!series);
         engineButton.SetActive(!series);
         liveryStoreWidget.SetActive(!series);
@@ -132,11 +142,8 @@ public class GarageScreen : UIScreen
         else engineButton.Node.FirstBelow<Label>()!.Say(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
-        var (chosen, shown) = UIManager.isRefreshing ? (mSelectedWidget?.GetVehicleData(), mSelectedWidget?.livery) : (null, null);
         ShowVehicles();
-        stage.Open(shown ?? Cars.GetLivery(PlayerLivery));
-        stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
-        Run(SelectDefault(chosen));
+        if (mSelectedWidget is { } chosen) OnSelected(chosen);
     }
 
     private void ShowStats(int car)
@@ -150,7 +157,6 @@ public class GarageScreen : UIScreen
 
     private void ShowVehicles()
     {
-        Cars.SortVehiclesByOwnership();
         var shown = 0;
         foreach (var vehicle in Cars.vehicleData ?? [])
         {
@@ -159,18 +165,16 @@ public class GarageScreen : UIScreen
             var widget = vehicleWidgets[shown++];
             widget.SetActive(true);
             widget.toggle.Group ??= vehicleRect.Content.Get<ToggleGroup>();
-            widget.toggle.SetQuietly(false);
             (widget.onSelected, widget.carRender.cache) = (OnSelected, mPictures);
             widget.Setup(vehicle, mMode);
         }
         for (var i = shown; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
     }
 
-    private IEnumerator<Wait> SelectDefault(VehicleData? chosen)
+    private IEnumerator<Wait> SelectDefault()
     {
         yield return Wait.Frame;
-        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData() == chosen)
-            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
+        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery && widget.State != GarageVehicleWidget.States.LockedByChampionship)
             // Where the championship doesn't allow the car that was raced, another one takes its place.
             ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.State == GarageVehicleWidget.States.Open) ?? vehicleWidgets[0];
         // A new car comes into sight; the one that races stays the player's choice.
@@ -179,7 +183,7 @@ public class GarageScreen : UIScreen
         // The row keeps one of them on, so this may be no change.
         if (first.toggle.On) first.OnSelect(true);
         else first.toggle.On = true;
-        if (chosen == null || shown != first) vehicleRect.Show(shown.Node);
+        vehicleRect.Show(shown.Node);
 
         // The pictures of the cars come one by one, so that the page stands at once.
         foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())
@@ -284,12 +288,6 @@ public class GarageScreen : UIScreen
         User.SetLiveryID(livery.ID);
         Cars.SetLiverySelection(livery.ID, null);
         Cars.EquipLivery(livery.ID, null);
-    }
-
-    /// <summary>A car has come to the garage, or didn't.</summary>
-    internal void Refresh(GarageVehicleWidget widget)
-    {
-        if (mSelectedWidget == widget) OnSelected(widget);
     }
 }
 
@@ -412,12 +410,6 @@ public class GarageVehicleWidget : UIElement
             Payout.Take(result);
             Payout.TakeVehicle(result.VehicleId);
             CarUnlockedScreen.OpenWithVehicle(result.VehicleId);
-        }, Again, waits: true);
-
-        void Again()
-        {
-            Setup(mVehicleData, mMode);
-            UIManager.instance.GetScreen<GarageScreen>()?.Refresh(this);
-        }
+        }, UIManager.instance.RefreshCurrentPage, waits: true);
     }
 }

@@ -101,7 +101,6 @@ public class LiveryScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !joining, showStoreButton = !joining };
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
-        liveryStoreWidget.Setup();
         if (mSelectedVehicleData is not { } vehicle) return;
         if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
         else
@@ -109,18 +108,20 @@ public class LiveryScreen : UIScreen
             mMode = Mode.Preview;
             vehicle.SortLiveriesByAlwaysShow();
         }
-        Refresh();
-        room.Open(mSelectedLivery!);
+        mSelectedLivery ??= WornOf(LiveriesOf(vehicle));
+        room.Open(mSelectedLivery);
     }
 
-    public override void OnFocus() => Refresh();
+    private List<LiveryPropertiesEntry> LiveriesOf(VehicleData vehicle) => vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? IsListed(livery, vehicle));
+    private static LiveryPropertiesEntry WornOf(List<LiveryPropertiesEntry> liveries) => liveries.Find(DressingRoom.IsWorn) ?? liveries[0];
 
-    public void Refresh()
+    public override void Refresh()
     {
-        if (mSelectedVehicleData is not { } vehicle) return;
-        var liveries = vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? IsListed(livery, vehicle));
-        var worn = liveries.Find(DressingRoom.IsWorn) ?? liveries[0];
-        var chosen = mSelectedLivery ?? worn;
+        base.Refresh();
+        liveryStoreWidget.Setup();
+        if (mSelectedVehicleData is not { } vehicle || mSelectedLivery is not { } chosen) return;
+        var liveries = LiveriesOf(vehicle);
+        var worn = WornOf(liveries);
         while (variantEntries.Count < liveries.Count) variantEntries.Add(mTemplate.Make(selectionScrollRect.Content));
         for (var i = 0; i < variantEntries.Count; i++)
         {

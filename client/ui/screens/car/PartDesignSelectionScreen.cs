@@ -64,11 +64,15 @@ public class PartDesignSelectionScreen : UIScreen
         var wanted = PartToOpenOn;
         PartToOpenOn = PartType.Count;
         if (wanted == PartType.Count) wanted = suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
-        if (TabOf(wanted).On) partToBuild.Setup(wanted);
-        else TabOf(wanted).On = true;
+        TabOf(wanted).SetQuietly(true);
+        partToBuild.Setup(wanted);
     }
 
-    public override void OnTimeUp() => partToBuild.Again();
+    public override void Refresh()
+    {
+        base.Refresh();
+        partToBuild.Again();
+    }
 
     public override void OnExit()
     {

@@ -42,8 +42,6 @@ public class PartLevelUpScreen : UIScreen
     /// <param name="startingLevel">Before the department got better.</param>
     public void SetPartType(PartType type, int startingLevel) => (mPartType, mStartingLevel) = (type, startingLevel);
 
-    public override bool isMoment => true;
-
     public override void OnStart()
     {
         base.OnStart();

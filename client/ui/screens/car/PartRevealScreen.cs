@@ -35,8 +35,6 @@ public class PartRevealScreen : UIScreen
         if (UIManager.instance.GetScreen<PartRevealScreen>() is { } screen) screen._type = type;
     });
 
-    public override bool isMoment => true;
-
     public override void OnStart()
     {
         base.OnStart();

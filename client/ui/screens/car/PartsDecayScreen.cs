@@ -24,9 +24,8 @@ public class PartsDecayScreen : FixPartsScreen
 
     public override void OnEnter()
     {
-        if (!UIManager.isRefreshing) _time = 0;
         base.OnEnter();
-        ShowMoment();
+        _time = 0;
     }
 
     /// <summary>Whoever has chosen needs no more showing.</summary>
@@ -34,6 +33,7 @@ public class PartsDecayScreen : FixPartsScreen
     {
         base.Refresh();
         if (Parts.carParts.HasImprovedPart()) _time = End;
+        ShowMoment(_time);
     }
 
     public override void OnUpdate()
@@ -42,13 +42,13 @@ public class PartsDecayScreen : FixPartsScreen
         if (_time >= End + Fading) return;
         // Whoever has seen it before presses, and has all parts before him.
         if (Input.Pressed) _time = Math.Max(_time, End);
-        ShowMoment();
-    }
-
-    private void ShowMoment()
-    {
         var before = _time;
         _time += Clock.Delta;
+        ShowMoment(before);
+    }
+
+    private void ShowMoment(float before)
+    {
         _intro.SetActive(_time < IntroEnds + Fading);
         _intro.Rect.Fade = Math.Min(Since(0), 1 - Since(IntroEnds));
         foreach (var car in drivers) car.Node.Parent!.Rect.Fade = Since(IntroEnds);

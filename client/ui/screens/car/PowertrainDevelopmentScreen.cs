@@ -39,10 +39,9 @@ public class PowertrainDevelopmentScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (!UIManager.isRefreshing) mSelected = -1;
+        mSelected = -1;
         customEngineIntroductionTutorial.Offer();
         Engines.Changed += Refresh;
-        Refresh();
     }
 
     public override void OnExit()
@@ -51,13 +50,11 @@ public class PowertrainDevelopmentScreen : UIScreen
         base.OnExit();
     }
 
-    /// <summary>Instant research may have been bought meanwhile.</summary>
-    public override void OnFocus() => Refresh();
-
     private static int Id(int column, int index) => column * NodesPerColumn + index;
 
-    public void Refresh()
+    public override void Refresh()
     {
+        base.Refresh();
         var today = CustomEngineManager.Today;
         (mCurrentDay, mLastSecond) = (today.GlobalIndex, -1);
         customEngine.SetActive(Engines.customEngine != null);

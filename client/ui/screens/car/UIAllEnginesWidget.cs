@@ -10,7 +10,6 @@ public sealed class UIAllEnginesWidget : UIElement
     public UIEngineMapIndicator engineMapEntry;
     private Template<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mGroup = null!;
-    private bool mAreLockedInteractable;
 
     /// <summary>Hears which engine is chosen, and the team's own card of it, if there is one.</summary>
     public Action<EngineBalanceData, EngineInventoryItem?> Selected { get; set; } = (_, _) => { };
@@ -24,13 +23,7 @@ public sealed class UIAllEnginesWidget : UIElement
     }
 
     /// <param name="inCanSelectUnowned">Whether engines can be chosen that the team doesn't have.</param>
-    public void OnEnter(bool inCanSelectUnowned)
-    {
-        mAreLockedInteractable = inCanSelectUnowned;
-        SetupEntriesData();
-    }
-
-    public void SetupEntriesData()
+    public void SetupEntriesData(bool inCanSelectUnowned)
     {
         var (game, all) = (Game.instance, Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList());
         var inWork = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
@@ -44,23 +37,27 @@ public sealed class UIAllEnginesWidget : UIElement
             });
             engineEntries.Add(entry);
         }
-        Ui.Fill(engineEntries, all, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), inWork?.data.ID == engine.ID, mAreLockedInteractable));
+        Ui.Fill(engineEntries, all, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), inWork?.data.ID == engine.ID, inCanSelectUnowned));
     }
 
     /// <summary>The first one where none is wanted.</summary>
+    private UICarosselEngineEntry EntryOf(EngineBalanceData? engine) => engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
+
     public void SelectEngine(EngineBalanceData? engine)
     {
-        var entry = engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
-        if (entry.toggle.On) OnEngineSelected(entry);
-        else entry.toggle.On = true;
-        if (!UIManager.isRefreshing) Run(Bring(entry));
+        var entry = EntryOf(engine);
+        entry.toggle.SetQuietly(true);
+        OnEngineSelected(entry);
     }
 
     /// <summary>A row has its length one frame after it was filled.</summary>
-    private IEnumerator<Wait> Bring(UICarosselEngineEntry entry)
+    public void BringIntoView(EngineBalanceData? engine) => Run(Bring(engine));
+
+    /// <summary>A row has its length one frame after it was filled.</summary>
+    private IEnumerator<Wait> Bring(EngineBalanceData? engine)
     {
         yield return Wait.Frame;
-        scrollRect.Show(entry.Node);
+        scrollRect.Show(EntryOf(engine).Node);
     }
 
     private void OnEngineSelected(UICarosselEngineEntry entry)

@@ -32,15 +32,18 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
 
     public void Setup(EngineInventoryItem inDefaultEngine, int inCarIndex)
     {
-        mCarIndex = inCarIndex;
         mInventory = Game.instance.inventoryManager.Engines;
         if (mInventory.Count == 0) return;
-        mSelectedIndex = Math.Max(0, mInventory.IndexOf(UIManager.isRefreshing && engine is { } shown && mInventory.Contains(shown) ? shown : inDefaultEngine));
+        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inCarIndex == mCarIndex && engine is { } shown && mInventory.Contains(shown) ? shown : inDefaultEngine));
+        mCarIndex = inCarIndex;
         foreach (var part in new[] { leftArrow.Node, rightArrow.Node, pips.Node }) part.SetActive(mInventory.Count > 1);
         pips.Count = mInventory.Count;
         new Placed(pips.Node).Right(20, 14, mInventory.Count * 13, 12);
         SetEngine();
     }
+
+    /// <summary>Whoever comes back finds the one that is fitted.</summary>
+    protected override void OnDeactivate() => engine = null;
 
     private void Step(int by)
     {

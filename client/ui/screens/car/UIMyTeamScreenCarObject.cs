@@ -102,7 +102,7 @@ public sealed class UICarOverview : UIElement
         var speed = team.GetStat(CarStat.Performance, car);
         topSpeed.Text = $"{speed}";
         var teams = ComputerTeams.Count + 1;
-        placeInField.Setup(Workshop.PlaceInField(speed), teams, equalPosition: false, animated: true, fromZero: true);
+        placeInField.Setup(Workshop.PlaceInField(speed), teams, equalPosition: false, animated: true, fromZero: false);
         placeInField.sliderText.Text += $" {Localisation.With(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = game.player.playerChampionshipData.currentSeriesID >= game.titleDataManager.balanceDataTable.engineDevUnlockRank;

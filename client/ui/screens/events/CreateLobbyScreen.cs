@@ -85,17 +85,21 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         OwnMatchServer.Open();
         MultiplayerClient.instance.StartData();
         stage.Open(Game.instance.player.team.GetLiveryData());
+        SetInteractable(true);
+        Game.instance.facebookFriendsManager.GetFriends(OnFriendsData);
+        AppPushNotifications.OnGroupInvitationReceived += InvitationReceived;
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         var isLocal = Services.Current.Backend is Backend.EmbeddedBackend;
         mReach.SetActive(isLocal);
         mReach.Say(Texts.RoomIsLocal);
         secondWindowButton.SetActive(isLocal && Services.Current.HasWindow);
         StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
         referralText.Say(Texts.ReferFriendReward);
-        SetInteractable(true);
-        CheckCode();
         ShowFriends();
-        Game.instance.facebookFriendsManager.GetFriends(OnFriendsData);
-        AppPushNotifications.OnGroupInvitationReceived += InvitationReceived;
     }
 
     public override void OnExit()

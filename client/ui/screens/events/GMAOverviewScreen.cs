@@ -135,16 +135,22 @@ public class GMAOverviewScreen : UIScreen
         base.OnEnter();
         mGmaManager = Game.instance.gmaManager;
         // Whoever has just banned something sees it here.
-        if (!UIManager.isRefreshing && UIManager.instance.previousScreenName == nameof(DriverStrategyOptionsScreen)) mCurrentPage = Page.Tier7;
+        if (UIManager.instance.previousScreenName == nameof(DriverStrategyOptionsScreen)) mCurrentPage = Page.Tier7;
         publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
         tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
         GMAIntroductionTutorial.Offer();
         mGmaManager.PublicVoteStateChanged += OnVoteState;
         mGmaManager.PlayerCastPublicVote += OnVoteCast;
         mGmaManager.PublicVoteCountsUpdated += OnVoteCounts;
-        // The manager has the page built when its answers are there.
+        voteCountedPopupObject.SetActive(false);
         if (mGmaManager.IsFetchingData) TalkingToPlayfabDialogBox.ShowModal();
-        else SetupPage();
+        CountVotes();
+    }
+
+    private void CountVotes()
+    {
+        mHadPlayerVotedBeforeFetch = mGmaManager.CurrentStratVoted != null;
+        mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
     }
 
     public override void OnExit()
@@ -159,11 +165,15 @@ public class GMAOverviewScreen : UIScreen
     {
         if (!on || mCurrentPage == page) return;
         mCurrentPage = page;
-        SetupPage();
+        if (page == Page.PublicVote) CountVotes();
+        Refresh();
     }
 
-    public void SetupPage()
+    public override void Refresh()
     {
+        base.Refresh();
+        // The manager has the page drawn when its answers are there.
+        if (mGmaManager.IsFetchingData) return;
         mLastSecond = -1;
         var banned = mGmaManager.AreStratagiesBanned();
         pageToggleObject.SetActive(banned);
@@ -177,10 +187,7 @@ public class GMAOverviewScreen : UIScreen
     private void SetupPublicVote()
     {
         for (var i = 0; i < voteOptions.Length; i++) voteOptions[i].Setup(i);
-        mHadPlayerVotedBeforeFetch = mGmaManager.CurrentStratVoted != null;
-        mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
-        ShowCounted(mHadPlayerVotedBeforeFetch);
-        if (!UIManager.isRefreshing) voteCountedPopupObject.SetActive(false);
+        ShowCounted(mGmaManager.CurrentStratVoted != null);
         OnVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
 

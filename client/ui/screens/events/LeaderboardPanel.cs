@@ -22,18 +22,20 @@ public class LeaderboardPanel : UIElement
 
     private bool mIsCutOff;
 
+    /// <summary>What could not be asked for in an outage is asked for after it.</summary>
+    public Action IsBackOnline { get; set; } = () => { };
+
     protected override void Layout(Ui ui)
     {
         ui.Add(out entries).Fill(0, 0, 0, 64);
         ui.Add(out player).AlongFoot(48, 8);
     }
 
-    /// <summary>What could not be asked for in an outage is asked for after it.</summary>
     protected override void OnFrame()
     {
         var wasCutOff = mIsCutOff;
         mIsCutOff = !NoInternetConnectionDialogBox.IsOnline;
-        if (wasCutOff && !mIsCutOff) UIManager.instance.RefreshCurrentPage();
+        if (wasCutOff && !mIsCutOff) IsBackOnline();
     }
 
     public void Setup(LeaderboardType type)

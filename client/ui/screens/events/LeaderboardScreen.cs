@@ -65,6 +65,11 @@ public class LeaderboardScreen : UIScreen
         base.OnStart();
         animator.Add(animatorPostRaceParameter, Motions.Enter);
         calculatingRewardsPanel.OnSeasonRewardRefreshed = OnSeasonRewardRefreshed;
+        leaderboards.IsBackOnline = Ask;
+        leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
+        globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Global));
+        hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
+        friendsToggle.Changed.Add(OnFriends);
         infoButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<LeaderboardRulesDialogBox>()?.Show(
             mPreviousLeaderboard == LeaderboardType.League ? LeaderboardRulesDialogBox.Mode.Leagues : LeaderboardRulesDialogBox.Mode.InfoOnly));
     }
@@ -74,31 +79,31 @@ public class LeaderboardScreen : UIScreen
         var frontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
         navBarSettings = frontend ? new() { showContinueButton = false, showMenu = false } : PostRace.Bars(title: true);
         base.OnEnter();
-        SetState(State.Normal);
         var isOfEvent = frontend ? UIManager.instance.previousScreenName == nameof(EventsScreen) : UIGame.Current.GameMode == UIGame.EventMode;
-        var first = isOfEvent ? LeaderboardType.Event : UIManager.isRefreshing ? mPreviousLeaderboard : LeaderboardType.League;
         // The week's end may have brought it up again after the event's.
         mEvent = frontend && isOfEvent ? EventHeld ?? -1 : null;
+        mPreviousLeaderboard = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
+        ToggleOf(mPreviousLeaderboard).SetQuietly(true);
         togglesObject.SetActive(!isOfEvent);
         infoButton.SetActive(!isOfEvent);
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
+        animator.SetBool(animatorPostRaceParameter, !frontend);
+        Ask();
+    }
+
+    private void Ask()
+    {
         TalkingToPlayfabDialogBox.ShowModal();
         var (events, boards) = (Game.instance.eventManager, Game.instance.leaderboards);
-        // What comes in now stands in the same list.
-        var place = UIManager.isRefreshing ? leaderboards.entries.scrollView.Offset : default;
-        if (isOfEvent) events.TryRefreshLeaderboardsAsync(_ => ShowFetched(), !frontend);
-        else Fetch(ShowFetched);
-        animator.SetBool(animatorPostRaceParameter, !frontend);
-        ResetTabs(ToggleOf(first));
-        SetupLeague(first);
-        if (!isOfEvent && AreResultsCalculating()) SetState(State.Calculating);
+        if (mPreviousLeaderboard == LeaderboardType.Event) events.TryRefreshLeaderboardsAsync(_ => BoardRequests.WhenThere(() => events.IsSyncingLeaderboards, TalkingToPlayfabDialogBox.HideModal), UIGame.Current.State is not (EGameState.Frontend or EGameState.None));
+        else Fetch(() => BoardRequests.WhenThere(() => boards.isRunning, TalkingToPlayfabDialogBox.HideModal));
+    }
 
-        void ShowFetched() => BoardRequests.WhenThere(() => isOfEvent ? events.IsSyncingLeaderboards : boards.isRunning, () =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            SetupLeague(first);
-            leaderboards.entries.scrollView.Offset = place;
-        });
+    public override void Refresh()
+    {
+        base.Refresh();
+        SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsCalculating() ? State.Calculating : State.Normal);
+        SetupLeague(mPreviousLeaderboard);
     }
 
     public override void OnUpdate()
@@ -114,29 +119,19 @@ public class LeaderboardScreen : UIScreen
 
     private void OnSeasonRewardRefreshed()
     {
-        if (UIManager.instance.currentScreen == this) OnEnter();
+        if (UIManager.instance.currentScreen == this) Ask();
     }
-
-    private void ResetTabs(Toggle first)
-    {
-        foreach (var toggle in Toggles) toggle.Changed.RemoveAll();
-        foreach (var toggle in Toggles) toggle.SetQuietly(toggle == first);
-        leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
-        globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Global));
-        hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
-        friendsToggle.Changed.Add(OnFriends);
-    }
-
-    private Toggle[] Toggles => [leagueToggle, globalToggle, friendsToggle, hallOfFameToggle];
 
     private void Switch(bool on, LeaderboardType type)
     {
-        if (on) SetupLeague(type);
+        if (!on) return;
+        leaderboards.entries.ScrollToTop();
+        SetupLeague(type);
     }
 
     private void OnFriends(bool on)
     {
-        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => SetupLeague(LeaderboardType.Friends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
+        if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => Switch(true, LeaderboardType.Friends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch

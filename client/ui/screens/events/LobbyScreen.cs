@@ -61,8 +61,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         base.OnEnter();
         // Pages with sample data have no room behind them.
-        if (App.IsActive() && !Enter()) return;
-        UpdateWidgets();
+        if (App.IsActive()) Enter();
     }
 
     /// <summary>Whoever is back out of a race that was called off, or has ended without him, hears so here, not when he is home again some day.</summary>
@@ -83,13 +82,12 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
     }
 
-    /// <returns>Whether the player is in a room at all.</returns>
-    private bool Enter()
+    private void Enter()
     {
         if (!Rooms.mIsPlayerInLobby)
         {
             Rooms.Reset();
-            return false;
+            return;
         }
         OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
@@ -109,7 +107,6 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         CarRenderManager.instance?.Disable();
         // It may have begun to count down while the player was elsewhere.
         if (mLobbyManager.GetRaceStartTimeRemainingSec() > 0) mLobbyManager.CheckLobbyStatus();
-        return true;
     }
 
     /// <summary>After a race everybody knows where the mystery had been.</summary>
@@ -135,9 +132,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     private static void GoHome() => UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
 
-    public void UpdateWidgets()
+    public override void Refresh()
     {
-        if (Lobby() is not { } lobby) return;
+        base.Refresh();
+        if (App.IsActive() && mLobbyManager == null || Lobby() is not { } lobby) return;
         lobbyCode.Text = lobby.Code;
         var people = lobby.Places.Where(place => place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved).ToArray();
         var host = people.Any(place => place is { Mine: true, Host: true });
@@ -225,7 +223,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public void OnUIUpdateRequest()
     {
-        UpdateWidgets();
+        Refresh();
         if (Rooms.lobbyManager.dataManager.mState != GroupState.Lobby) return;
         // Called off, or never begun: somebody was not ready after all.
         var isOff = false;
@@ -244,8 +242,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     public void OnNewChatMessage(PWFChatEntry line) => members.OnNewChatMessage(line);
-    public void OnRaceDetailsUpdate(PWFRaceDetails details) => UpdateWidgets();
-    public void OnLobbyOptionsUpdate(PWFLobbyOptions options) => UpdateWidgets();
+    public void OnRaceDetailsUpdate(PWFRaceDetails details) => Refresh();
+    public void OnLobbyOptionsUpdate(PWFLobbyOptions options) => Refresh();
 
     public void OnPlayerJoin(bool isClient, PWFGroupSlot slot)
     {
@@ -270,7 +268,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private void EndReady()
     {
         TalkingToPlayfabDialogBox.HideModal();
-        UpdateWidgets();
+        Refresh();
     }
 
     public void OnRaceStart()

@@ -112,7 +112,7 @@ internal static class LobbyHostTier
         {
             if (Services.Current.LobbyHost.Id != host) return;
             Services.Current.LobbyHost = (host, info.Tier + 1);
-            (UIManager.instance.currentScreen as LobbyScreen)?.UpdateWidgets();
+            (UIManager.instance.currentScreen as LobbyScreen)?.Refresh();
         });
         return 0;
     }

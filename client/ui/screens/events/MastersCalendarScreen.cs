@@ -36,11 +36,11 @@ public class MastersCalendarScreen : UIScreen
     {
         base.OnEnter();
         OwnMatchServer.Open();
-        RefreshScreen();
     }
 
-    public void RefreshScreen()
+    public override void Refresh()
     {
+        base.Refresh();
         if (!Tournament.TournamentActive && UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
         for (var day = 0; day < dayEntries.Length; day++)
         {

@@ -73,7 +73,6 @@ public class MastersEventScreen : UIScreen
         base.OnEnter();
         if (HasEnded()) return;
         OwnMatchServer.Open();
-        RefreshScreen();
         intro.Offer();
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(fetched =>
         {
@@ -96,8 +95,9 @@ public class MastersEventScreen : UIScreen
         return true;
     }
 
-    public void RefreshScreen()
+    public override void Refresh()
     {
+        base.Refresh();
         if (HasEnded()) return;
         var (today, results) = (Tournament.GetCircuit(Tournament.DayIndex)!, Tournament.GetResults(Tournament.DayIndex));
         dayText.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
@@ -170,7 +170,7 @@ public class MastersEventScreen : UIScreen
 
     private void OnRaceButton()
     {
-        if (UIHomeScreenRaceButton.IsTeamReady()) Enter(RefreshScreen);
+        if (UIHomeScreenRaceButton.IsTeamReady()) Enter(Refresh);
     }
 
     public static void ShowEntry(Button button) => button.Interactable = RaceClock.SayEntry(button.Node.FirstBelow<Label>()!, GameModes.Tournament, Texts.EnterRace);
@@ -190,7 +190,7 @@ public class MastersEventScreen : UIScreen
     {
         if (!IsQueued) return;
         Queue.RemoveFromQueue(false);
-        RefreshScreen();
+        Refresh();
     }
 }
 

@@ -54,6 +54,7 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
+        leaderboards.IsBackOnline = Ask;
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MastersPrizesDialogBox>()?.Show());
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
@@ -69,17 +70,23 @@ public class MastersLeaderboardScreen : UIScreen
         navBarSettings = frontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.Bars(title: true);
         base.OnEnter();
 
-        mLastTournamentEndSecond = -1;
-        var first = UIManager.isRefreshing ? mPreviousLeaderboard : LeaderboardType.Masters;
-        ToggleOf(first).SetQuietly(true);
-        ShowBoard(first);
+        mPreviousLeaderboard = LeaderboardType.Masters;
+        globalToggle.SetQuietly(true);
+        Ask();
+    }
+
+    private void Ask()
+    {
         TalkingToPlayfabDialogBox.ShowModal();
         var boards = Game.instance.tournamentLeaderboards;
-        boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
-        {
-            TalkingToPlayfabDialogBox.HideModal();
-            if (UIManager.instance.currentScreen == this) ShowBoard(first);
-        }));
+        boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, TalkingToPlayfabDialogBox.HideModal));
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        mLastTournamentEndSecond = -1;
+        ShowBoard(mPreviousLeaderboard);
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch
@@ -92,6 +99,7 @@ public class MastersLeaderboardScreen : UIScreen
     private void Switch(bool on, LeaderboardType type)
     {
         if (!on) return;
+        leaderboards.entries.ScrollToTop();
         var boards = Game.instance.leaderboards;
         if (type == LeaderboardType.HallOfFame) boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
         {

@@ -36,12 +36,17 @@ public class MastersStoreScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        SetupShortStore();
-        SetupLongStore();
-        mLastSecond = -1;
         Tournament.storeLongRefreshOnDailyTick += SetupLongStore;
         Tournament.storeShortRefreshOnDailyTick += SetupShortStore;
         Game.instance.financeManager.OnFinanceManagerUpdated += RefreshPurchaseItems;
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        SetupShortStore();
+        SetupLongStore();
+        mLastSecond = -1;
     }
 
     public override void OnExit()

@@ -110,14 +110,13 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (UIManager.isRefreshing) return;
         var (race, options) = (Room.GetRaceDetails(), Room.GetLobbyOptions());
         (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
         (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);
         performanceSlider.SetQuietly(Math.Clamp(options.performanceNormalized, 0, 1));
         virtualSafetyCarToggle.SetQuietly(mVirtualSafteyCarEnabled);
         circuits.SetItems([.. Circuits.pwfCircuits.OrderBy(row => row.order.ElementAtOrDefault(0))]);
-        SelectCircuit(race.circuitName, race.circuitLayout);
+        (mCircuitIndex, mLayoutIndex) = (race.circuitName, race.circuitLayout);
     }
 
     public void SelectCircuit(int circuit, int layout)
@@ -129,8 +128,9 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     private int LayoutCount => CountLayouts(mCircuitIndex);
     private static int CountLayouts(int circuit) => Circuits.pwfLayoutsDictionary.Find(entry => entry.id == circuit)?.layouts.Count ?? 1;
 
-    private void Refresh()
+    public override void Refresh()
     {
+        base.Refresh();
         var place = mMysteryTrack ? null : Circuits.GetCircuitByLocationNameLayout(mCircuitIndex, mLayoutIndex);
         outline.SetActive(place != null);
         flag.SetActive(place != null);

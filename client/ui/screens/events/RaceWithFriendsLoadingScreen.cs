@@ -25,8 +25,6 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         page.Progress(out mStep, out mProgress);
     });
 
-    public override bool isMoment => true;
-
     public override void OnEnter()
     {
         base.OnEnter();

@@ -76,11 +76,8 @@ public class SeasonPassScreen : UIScreen
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
             return;
         }
-        Refresh();
-        if (!UIManager.isRefreshing) Run(ScrollToLevel(Pass.Progress.Reached));
+        Run(ScrollToLevel(Pass.Progress.Reached));
     }
-
-    public override void OnFocus() => Refresh();
 
     public override void OnUpdate()
     {
@@ -93,11 +90,12 @@ public class SeasonPassScreen : UIScreen
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
         // One road ends and the next begins while somebody looks at it; a service whose clock is behind is asked again.
-        else if (Pass.HasEnded && left.Seconds % 5 == 0) Pass.TryUpdateSeasonPassData(true, Refresh);
+        else if (Pass.HasEnded && left.Seconds % 5 == 0) Pass.TryUpdateSeasonPassData(true, UIManager.instance.RefreshCurrentPage);
     }
 
-    public void Refresh()
+    public override void Refresh()
     {
+        base.Refresh();
         if (!Pass.IsOpen || Pass.playerData == null) return;
         var pass = Pass.mSeasonPassData!.data;
         var (reached, done, need) = Pass.Progress;

@@ -113,7 +113,7 @@ public class UIFriendAddPlayersPopup : UIFriend
     private void OnInviteButton()
     {
         inviteButton.Interactable = false;
-        PlayWithFriends.instance.invitesManager.InviteFriend(mFriendData, _ => (UIManager.instance.currentScreen as LobbyScreen)?.UpdateWidgets(), error =>
+        PlayWithFriends.instance.invitesManager.InviteFriend(mFriendData, _ => UIManager.instance.RefreshCurrentPage(), error =>
         {
             inviteButton.Interactable = true;
             PlayFabUtils.OnErrorCallback(error);

@@ -26,18 +26,6 @@ public class UIMastersTournamentRace : RaceKind
         leaderboardButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
     }
 
-    protected override void OnActivate()
-    {
-        if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
-        RefreshPanel();
-        Tournament.refreshOnDailyTick += RefreshPanel;
-    }
-
-    protected override void OnDeactivate()
-    {
-        if (Game.IsActive()) Tournament.refreshOnDailyTick -= RefreshPanel;
-    }
-
     public void RefreshPanel()
     {
         var (open, active) = (IsUnlocked, Tournament.TournamentActive);

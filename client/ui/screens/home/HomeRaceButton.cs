@@ -57,11 +57,6 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         leaveLobby.Clicked.Wire(OnLeaveLobbyButton);
     }
 
-    protected override void OnActivate()
-    {
-        if (Game.IsActive()) Refresh();
-    }
-
     public virtual void Refresh()
     {
         (mIsInQueue, mIsInLooby, mLastSecond) = (Queue.isInQueue, PlayWithFriends.IsPlayerInLobby(), -1);
@@ -151,7 +146,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
     {
         if (!mIsInQueue) return;
         Queue.RemoveFromQueue(false);
-        RefreshAll();
+        UIManager.instance.RefreshCurrentPage();
     }
 
     public void OnViewLobbyButton()
@@ -165,13 +160,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
     public void OnGroupLeaveComplete()
     {
         TalkingToPlayfabDialogBox.HideModal();
-        RefreshAll();
-    }
-
-    protected void RefreshAll()
-    {
-        Refresh();
-        (UIManager.instance.currentScreen as HomeScreen)?.RefreshButtons();
+        UIManager.instance.RefreshCurrentPage();
     }
 }
 
@@ -280,7 +269,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         // They come and go meanwhile.
         CountFriends();
         // What else can be entered from home follows from it.
-        if (mIsInQueue != Queue.isInQueue) RefreshAll();
+        if (mIsInQueue != Queue.isInQueue) UIManager.instance.RefreshCurrentPage();
     }
 }
 

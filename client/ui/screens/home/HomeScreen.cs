@@ -85,42 +85,46 @@ public partial class HomeScreen : UIScreen
     /// <returns>Whether the player stays here: a lesson that was broken off goes on elsewhere.</returns>
     private bool Arrive()
     {
-        SetupButtons();
         ShowCar();
-        playerDetails.SetupPlayer();
-        ShowCounts();
-        RefreshCounts();
+        CareerCounts.Refresh(ShowCounts);
         offers.Setup();
-        ShowTiles();
-        ShowHeadline();
         Live.newsManager.RefreshHeadline();
         boardPlaces.OnEnter();
         TellOfNewCar();
-        Live.raceQueueManager.OnMastersTournamentAutoJoined += RefreshButtons;
-        Live.raceQueueManager.OnNextRaceUpdated += RefreshButtons;
+        Live.raceQueueManager.OnMastersTournamentAutoJoined += Refresh;
+        Live.raceQueueManager.OnNextRaceUpdated += Refresh;
         Live.newsManager.HeadlineChanged += ShowHeadline;
         Live.player.team.RefreshTraits();
-        if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
         if (Live.tutorialManager.TryResumeTutorial()) return false;
         Live.popupNotificationQueue.ComeHome(AskInPassing);
-        if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
         return true;
     }
 
-    /// <summary>The week's races are counted anew with its first day.</summary>
-    private void RefreshCounts() => CareerCounts.Refresh(ShowCounts);
+    public override void Refresh()
+    {
+        base.Refresh();
+        if (!Game.IsActiveAndComplete() || Place.data == null) return;
+        // The boards' week may turn while somebody is here, and with it the races are counted anew.
+        if (Live.endSeasonRewards.isOutOfDate)
+        {
+            Live.endSeasonRewards.CheckForSeasonResults();
+            CareerCounts.Refresh(ShowCounts);
+            boardPlaces.OnEnter();
+        }
+        TournamentButton.Refresh();
+        ExhibitionButton.Refresh();
+        SetupButtons();
+        playerDetails.SetupPlayer();
+        ShowCounts();
+        ShowTiles();
+        ShowHeadline();
+        if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
+    }
 
     private void ShowCounts()
     {
         cosmeticNotifcation.Setup();
         championshipWidget.Refresh();
-    }
-
-    /// <summary>What was bought, collected or answered over the page counts on its tiles.</summary>
-    public override void OnFocus()
-    {
-        base.OnFocus();
-        if (Place.data != null) ShowTiles();
     }
 
     public override void OnUpdate()
@@ -151,8 +155,8 @@ public partial class HomeScreen : UIScreen
             cars.Disable();
         }
         if (!Game.IsActive()) return;
-        Live.raceQueueManager.OnMastersTournamentAutoJoined -= RefreshButtons;
-        Live.raceQueueManager.OnNextRaceUpdated -= RefreshButtons;
+        Live.raceQueueManager.OnMastersTournamentAutoJoined -= Refresh;
+        Live.raceQueueManager.OnNextRaceUpdated -= Refresh;
         Live.newsManager.HeadlineChanged -= ShowHeadline;
     }
 
@@ -207,20 +211,6 @@ public partial class HomeScreen : UIScreen
     }
 
     // ---- What can be entered ----
-
-    public void RefreshButtons()
-    {
-        // The boards' week may turn while somebody is here.
-        if (Live.endSeasonRewards.isOutOfDate)
-        {
-            Live.endSeasonRewards.CheckForSeasonResults();
-            boardPlaces.OnEnter();
-        }
-        TournamentButton?.Refresh();
-        ExhibitionButton?.Refresh();
-        SetupButtons();
-        Bars?.SetupNavigationBars(navBarSettings);
-    }
 
     /// <summary>Everything is read anew each time; nothing here remembers how things stood.</summary>
     public void SetupButtons()

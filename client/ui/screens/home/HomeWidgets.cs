@@ -40,11 +40,6 @@ public class UIHomeScreenChampionshipWidget : UIElement
         viewChampionshipButton.Clicked.Wire(OnViewChampionship);
     }
 
-    protected override void OnActivate()
-    {
-        if (Game.IsActive() && Game.IsActiveAndComplete()) Refresh();
-    }
-
     public void Refresh()
     {
         var place = Game.instance.player.playerChampionshipData;

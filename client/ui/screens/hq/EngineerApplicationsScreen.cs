@@ -42,21 +42,13 @@ public class EngineerApplicationsScreen : UIScreen
         }, 16).Fill(24, 284, 24, 20);
     });
 
-    public override void OnEnter()
+    public override void Refresh()
     {
-        base.OnEnter();
-        Setup();
-    }
-
-    public override void OnTimeUp() => Setup();
-
-    private void Setup()
-    {
-        if (!Node.Active) return;
-        leadEngineer.SetupLeadEngineer(Setup);
+        base.Refresh();
+        leadEngineer.SetupLeadEngineer(UIManager.instance.RefreshCurrentPage);
         for (var slot = 0; slot < applicants.Length; slot++)
         {
-            if (slot < Factory.engineerManager.applicantSlots) applicants[slot].Setup(slot, Setup);
+            if (slot < Factory.engineerManager.applicantSlots) applicants[slot].Setup(slot, UIManager.instance.RefreshCurrentPage);
             else applicants[slot].SetLocked();
         }
 

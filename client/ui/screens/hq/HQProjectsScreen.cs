@@ -28,7 +28,7 @@ public class HQProjectsScreen : UIScreen
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
         tree.Selected = OnProjectSelected;
-        projectSummary.Changed = Refresh;
+        projectSummary.Changed = UIManager.instance.RefreshCurrentPage;
     }
 
     public void SetTargetProjectId(int id) => mTargetProjectId = id;
@@ -37,20 +37,12 @@ public class HQProjectsScreen : UIScreen
     {
         base.OnEnter();
         UIManager.instance.EnableHQ(true);
-        if (!UIManager.isRefreshing) mSelected = -1;
+        mSelected = -1;
         // Nobody has told the player yet what the last one has brought: he reads it here, and doesn't hear of it again.
         if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
-        Refresh();
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
         Factory.projects.NoteTold();
-    }
-
-    /// <summary>A project that is finished stands open: what it brought is read there.</summary>
-    public override void OnTimeUp()
-    {
-        if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
-        Refresh();
     }
 
     public override void OnExit()
@@ -60,8 +52,11 @@ public class HQProjectsScreen : UIScreen
         base.OnExit();
     }
 
-    public void Refresh()
+    public override void Refresh()
     {
+        base.Refresh();
+        // A project that is finished stands open: what it brought is read there.
+        if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
         tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
         var rows = Rows();
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, ResearchTree.Look(Factory.projects.GetState(project)))),

@@ -44,7 +44,7 @@ public class HQScreen : UIScreen
     {
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
-        levelWidget.Changed = staffWidget.Changed = RefreshScreen;
+        levelWidget.Changed = staffWidget.Changed = UIManager.instance.RefreshCurrentPage;
         engineersButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         projectsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen));
         activeProject.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen));
@@ -53,8 +53,8 @@ public class HQScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (!UIManager.isRefreshing) rain = RandomUtility.GetRandom01() < .6f ? .3f : RandomUtility.GetRandom01() < .5f ? .4f : .8f;
-        Setup(!UIManager.isRefreshing);
+        rain = RandomUtility.GetRandom01() < .6f ? .3f : RandomUtility.GetRandom01() < .5f ? .4f : .8f;
+        UIManager.instance.EnableHQ(true);
     }
 
     public override void OnExit()
@@ -63,16 +63,10 @@ public class HQScreen : UIScreen
         base.OnExit();
     }
 
-    public void RefreshScreen()
+    public override void Refresh()
     {
-        if (Node.Active) Setup(false);
-    }
-
-    public override void OnTimeUp() => RefreshScreen();
-
-    private void Setup(bool inResetCamera)
-    {
-        UIManager.instance.EnableHQ(inResetCamera);
+        base.Refresh();
+        UIManager.instance.EnableHQ(false);
         unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
         picture.SetActive(Scene == null && !unbuiltHQ.ActiveSelf);
         var livery = Game.instance.player.team.GetLiveryData();
@@ -292,10 +286,7 @@ public class UIHeadquartersStaffWidget : UIElement
         gotoHQButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.HQScreen));
     }
 
-    protected override void OnActivate()
-    {
-        if (!UIManager.isRefreshing) mStaffMultiplier = 1;
-    }
+    protected override void OnActivate() => mStaffMultiplier = 1;
 
     public void Setup()
     {

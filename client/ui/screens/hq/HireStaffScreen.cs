@@ -76,7 +76,7 @@ public class HireStaffScreen : UIScreen
     {
         base.OnStart();
         carImage.Prepare(this);
-        staffWidget.Changed = RefreshScreen;
+        staffWidget.Changed = UIManager.instance.RefreshCurrentPage;
         engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         applicantsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
@@ -85,7 +85,6 @@ public class HireStaffScreen : UIScreen
     {
         base.OnEnter();
         carImage.Open(Game.instance.player.team.GetLiveryData());
-        Setup();
     }
 
     public override void OnExit()
@@ -94,15 +93,9 @@ public class HireStaffScreen : UIScreen
         base.OnExit();
     }
 
-    public void RefreshScreen()
+    public override void Refresh()
     {
-        if (Node.Active) Setup();
-    }
-
-    public override void OnTimeUp() => RefreshScreen();
-
-    private void Setup()
-    {
+        base.Refresh();
         staffWidget.Setup();
         leadEngineer.SetupLeadEngineer();
         var busy = AssignedStaff.List().ToArray();

@@ -88,18 +88,10 @@ public class LeadEngineerDetailsScreen : UIScreen
         foreach (var way in new[] { applicantsButton, compareButton }) way.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
-    public override void OnEnter()
+    public override void Refresh()
     {
-        base.OnEnter();
-        Setup();
-    }
-
-    public override void OnTimeUp() => Setup();
-
-    private void Setup()
-    {
-        if (!Node.Active) return;
-        leadEngineer.SetupLeadEngineer(Setup);
+        base.Refresh();
+        leadEngineer.SetupLeadEngineer(UIManager.instance.RefreshCurrentPage);
         applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.engineerManager.applicantCount}";
         ShowBestApplicant();
         if (Factory.engineerManager.engineer is not { } engineer) return;

@@ -28,8 +28,6 @@ public class BenchmarkScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        // What has been measured is.
-        if (UIManager.isRefreshing) return;
         mBenchmarker.Start();
         selectedQualityLevelText.Say(Texts.Measuring);
         cancelText.Say(Texts.Cancel);
@@ -68,7 +66,6 @@ public class BenchmarkScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        if (UIManager.isRefreshing) return;
         mBenchmarker.Stop();
         CarRenderManager.instance.Disable();
     }

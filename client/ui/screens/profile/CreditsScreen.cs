@@ -18,10 +18,4 @@ public class CreditsScreen : UIScreen
             foreach (var (name, licence) in Libraries) rows.Row(name, row => row.Words(licence));
         });
     });
-
-    public override void OnEnter()
-    {
-        base.OnEnter();
-        continueButtonActive = false;
-    }
 }

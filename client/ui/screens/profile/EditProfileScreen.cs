@@ -83,15 +83,21 @@ public class EditProfileScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        UpdatePlayerData();
-        for (var i = 0; i < Kinds.Length; i++) Fill(i);
-        SetupToggleLabels();
+        foreach (var list in lists) list.NormalizedY = 1;
         var unseen = Array.FindIndex(Kinds, kind => News.QueueCountForType(kind.Type) > 0);
-        var first = _opensAt ?? (UIManager.isRefreshing ? mode : unseen < 0 ? Mode.Banner : (Mode)unseen);
-        cosmeticToggle[(int)first].On = true;
+        var first = _opensAt ?? (unseen < 0 ? Mode.Banner : (Mode)unseen);
+        cosmeticToggle[(int)first].SetQuietly(true);
         SetMode(first);
         if (_putsOn is { } id) OnCosmeticSelected(id, Kinds[(int)first].Type);
         (_opensAt, _putsOn) = (null, null);
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        UpdatePlayerData();
+        for (var i = 0; i < Kinds.Length; i++) Fill(i);
+        SetupToggleLabels();
     }
 
     public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.PlayersCard());
@@ -126,7 +132,6 @@ public class EditProfileScreen : UIScreen
             entries[i].SetData(type, item, User.IsCosmeticOwned(type, item.ID), OnCosmeticSelected);
         }
         ShowChosen(kind);
-        if (!UIManager.isRefreshing) lists[kind].NormalizedY = 1;
     }
 
     private void ShowChosen(int kind)

@@ -67,7 +67,6 @@ public class FacebookDialogBox : UIDialogBox
     {
         Hide();
         TriggerCloseAction();
-        if (UIManager.instance.currentScreen is PreferencesScreen page) page.OnEnter();
     }
 
     private void TriggerCloseAction()

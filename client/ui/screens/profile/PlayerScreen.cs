@@ -54,12 +54,17 @@ public class PlayerScreen : UIScreen
         base.OnEnter();
         stage.Open(CarRenderManager.instance.GetLivery(GarageScreen.PlayerLivery));
         stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
+        if (Game.IsActive()) CareerCounts.Refresh(UIManager.instance.RefreshCurrentPage);
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         var account = Services.Current.Preferences;
         GameUtility.SetActive(accountSecuredContainer, account.HasSignIn && account.IsAccountSecured);
         GameUtility.SetActive(accountNotSecuredContainer, account.HasSignIn && !account.IsAccountSecured);
         manageAccountButton.Interactable = secureAccountButton.Interactable = !account.IsInLobby;
-        Refresh();
-        if (Game.IsActive()) CareerCounts.Refresh(Refresh);
+        if (Game.IsActive()) ShowCareer();
     }
 
     public override void OnExit()
@@ -68,9 +73,8 @@ public class PlayerScreen : UIScreen
         stage.Close();
     }
 
-    private void Refresh()
+    private void ShowCareer()
     {
-        if (!Game.IsActive()) return;
         profileWidget.Setup(CosmeticLooks.PlayersCard());
         averageFinshingText.Text = $"{CareerCounts.AverageFinish:0.0}";
         averageFinshingText.Node.Parent!.SetActive(CareerCounts.GetStatByEnum(CareerStat.Races) > 0);

@@ -142,14 +142,16 @@ public class PreferencesScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        // What is chosen holds when the player leaves.
+        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Backend.PictureQuality);
+        qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         // In a race the studio stays closed.
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
-        // What is chosen holds when the player leaves.
-        if (!UIManager.isRefreshing)
-        {
-            (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Backend.PictureQuality);
-            qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
-        }
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
         hapticOptions.SetActive(Backend.HasHaptics);
@@ -175,11 +177,8 @@ public class PreferencesScreen : UIScreen
 
     public override void OnExit()
     {
-        if (!UIManager.isRefreshing)
-        {
-            if (mLanguage != Localisation.currentLanguage) Localisation.SetCurrentLanguage(mLanguage, true);
-            CheckApplyQualitySettings();
-        }
+        if (mLanguage != Localisation.currentLanguage) Localisation.SetCurrentLanguage(mLanguage, true);
+        CheckApplyQualitySettings();
         base.OnExit();
     }
 

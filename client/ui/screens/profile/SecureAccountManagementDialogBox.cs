@@ -111,7 +111,6 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     {
         Refresh();
         TalkingToPlayfabDialogBox.HideModal();
-        if (UIManager.instance.currentScreen is { } page) page.OnEnter();
     }
 
     private void OnFacebookLinkFailed() => AskToRecover(() => Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, TalkingToPlayfabDialogBox.HideModal));

@@ -32,7 +32,7 @@ public class TeamNameDialogBox : UIElement
 
     public void Show()
     {
-        if (!UIManager.isRefreshing) nameInputField.Text = Current;
+        nameInputField.Text = Current;
         // Of an older name the field may show only a part, which can be taken as it stands.
         OnNameChanged(nameInputField.Text);
     }

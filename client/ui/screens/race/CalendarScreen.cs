@@ -43,36 +43,41 @@ public class CalendarScreen : UIScreen
         base.OnStart();
         prizesButton.Clicked.Add(OnPrizes);
         cancelButton.Clicked.Add(OnCancelRaceButton);
-        enteredRace.Left = OnRemovedFromRaceQueue;
+        enteredRace.Left = Refresh;
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
-        backButtonInteractable = true;
-        enteredRace.SetActive(false);
-        Setup();
-        Queue.OnNextRaceUpdated += SetupRaces;
+        Queue.OnNextRaceUpdated += Refresh;
     }
 
     public override void OnExit()
     {
         base.OnExit();
-        Queue.OnNextRaceUpdated -= SetupRaces;
+        Queue.OnNextRaceUpdated -= Refresh;
     }
 
-    public void Setup()
+    public override void Refresh()
     {
+        base.Refresh();
         championshipWidget.Setup(Place.currentChampionship);
         seriesWidget.Setup(Place.currentSeries);
-        if (Queue.waitsFor is { } mode) OnEnteredRace(Queue.GetEnteredCircuit(), (int)mode);
+        var waitsFor = Queue.waitsFor;
+        backButtonInteractable = waitsFor == null;
+        enteredRace.SetActive(waitsFor != null);
+        if (waitsFor is { } mode)
+        {
+            enteredRace.Setup(Queue.GetEnteredCircuit(), (int)mode);
+            foreach (var race in races) race.SetActive(false);
+        }
         else SetupRaces();
     }
 
     /// <summary>From the next race on, round the whole calendar, until the next race comes again or the slots are full.</summary>
-    public void SetupRaces()
+    private void SetupRaces()
     {
-        if (enteredRace.Node.ActiveSelf || Place.currentChampionship is not { Races.Count: > 0 } championship) return;
+        if (Place.currentChampionship is not { Races.Count: > 0 } championship) return;
         var count = championship.Races.Count;
         var most = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship);
         var tutorial = championship.IsTutorialChampionship();
@@ -89,26 +94,11 @@ public class CalendarScreen : UIScreen
         }
     }
 
-    public void OnEnteredRace(Circuit? circuit, int inMode)
-    {
-        backButtonInteractable = false;
-        enteredRace.SetActive(true);
-        enteredRace.Setup(circuit, inMode);
-        foreach (var race in races) race.SetActive(false);
-    }
-
     public void OnCancelRaceButton()
     {
         if (!Queue.isInQueue) return;
         Queue.RemoveFromQueue(false);
-        OnRemovedFromRaceQueue();
-    }
-
-    public void OnRemovedFromRaceQueue()
-    {
-        enteredRace.SetActive(false);
-        backButtonInteractable = true;
-        Setup();
+        Refresh();
     }
 
     private static void OnPrizes()

@@ -152,7 +152,7 @@ public class CalendarScreenRace : UIElement
     public void OnPaidForRace()
     {
         Queue.Enter((GameModes)mMode);
-        if (UIManager.instance.currentScreen is CalendarScreen calendar) calendar.OnEnteredRace(mCircuit, mMode);
+        UIManager.instance.RefreshCurrentPage();
     }
 
     public void OnDetailsButton()

@@ -96,8 +96,6 @@ public class ChampionshipPromotionScreen : UIScreen
         mCelebration.At("Reveal", MedalAfter, events.OnShowMedal).At("Reveal", ContinueAfter, events.OnEnableContinue, always: true);
     });
 
-    public override bool isMoment => true;
-
     public override void OnStart()
     {
         base.OnStart();

@@ -28,8 +28,6 @@ public class EventIntroScreen : UIScreen
         return logo;
     }
 
-    public override bool isMoment => true;
-
     public override void OnEnter()
     {
         base.OnEnter();

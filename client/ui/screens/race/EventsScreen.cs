@@ -97,13 +97,11 @@ public class EventsScreen : UIScreen
         screenName = Event.GetEventLocalData()?.eventName ?? Texts.Event;
         base.OnEnter();
         OwnMatchServer.Open();
-        if (!Event.IsEventRunning() || Event.GetCircuit() is not { } circuit)
+        if (!Event.IsEventRunning() || Event.GetCircuit() == null)
         {
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
             return;
         }
-        SetupDetails();
-        ShowDay(circuit);
         Event.TryRefreshLeaderboardsAsync(fetched =>
         {
             if (fetched && UIManager.instance.currentScreen == this) ShowStanding();
@@ -112,9 +110,12 @@ public class EventsScreen : UIScreen
         Game.instance.storeManager.Changed += ShowPrize;
     }
 
-    private void ShowDay(Circuit circuit)
+    public override void Refresh()
     {
+        base.Refresh();
+        if (!Event.IsEventRunning() || Event.GetCircuit() is not { } circuit) return;
         (mShown, mLastSecond) = (Event.GetEventData(), int.MinValue);
+        SetupDetails();
         SetupRaceDetails(circuit);
         SetupRace();
         ShowStanding();
@@ -231,7 +232,7 @@ public class EventsScreen : UIScreen
             return;
         }
         // Each day has its own circuit.
-        if (Event.GetEventData() != mShown && Event.GetCircuit() is { } circuit) ShowDay(circuit);
+        if (Event.GetEventData() != mShown) Refresh();
         var start = Event.GetTimeToStart();
         var left = start ?? Event.GetEventEndTimeSpan();
         if ((int)left.TotalSeconds == mLastSecond) return;

@@ -93,11 +93,15 @@ public class EventsSelectTeamScreen : UIScreen
             return;
         }
         var teams = Event.GetEventTeams();
-        var looksAt = UIManager.isRefreshing ? mSelectedTeam : null;
-        var chosen = teams.Find(team => team.teamID == (looksAt?.teamID ?? Event.selectedTeamID)) ?? teams.FirstOrDefault();
+        var chosen = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
         teamCar.Open(LiveryOf(chosen));
-        Ui.Fill(entries, teams, (entry, team) => entry.Setup(team, team == chosen));
-        if (looksAt == null || chosen != looksAt) DoSelectTeam(chosen);
+        DoSelectTeam(chosen);
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        Ui.Fill(entries, Event.GetEventTeams(), (entry, team) => entry.Setup(team, team.teamID == mSelectedTeam?.teamID));
     }
 
     public override void OnExit()

@@ -8,9 +8,8 @@ public class UIExhibitionRace : RaceKind
 
     protected override void OnCreate() => button.Clicked.Wire(OnRaceButton);
 
-    protected override void OnActivate()
+    public void Refresh()
     {
-        if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
         var (series, opens) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.titleDataManager.balanceDataTable.exhibitionUnlockTier);
         Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, series >= opens, ExhibitionRaceScreen.BestResult());
         prizeFor.Say(Texts.BestResult);
@@ -89,6 +88,11 @@ public class ExhibitionRaceScreen : UIScreen
         base.OnEnter();
         OwnMatchServer.Open();
         stage.Open(Game.instance.player.team.GetLiveryData());
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         SetupRace();
         SetupRewards();
     }

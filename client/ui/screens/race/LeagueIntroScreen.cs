@@ -38,8 +38,6 @@ public class LeagueIntroScreen : UIScreen
         page.Main(out onButton, Texts.Continue);
     });
 
-    public override bool isMoment => true;
-
     public override void OnStart()
     {
         base.OnStart();

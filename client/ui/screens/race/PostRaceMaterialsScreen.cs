@@ -55,8 +55,6 @@ public class PostRaceMaterialsScreen : UIScreen
         engineer.lastName.Plain = true;
     });
 
-    public override bool isMoment => true;
-
     public override void OnStart()
     {
         base.OnStart();

@@ -33,8 +33,6 @@ public class PostRaceRewardsScreen : UIScreen
         Ui In(GameModes mode) => new(gameModeContainer[(int)mode]);
     });
 
-    public override bool isMoment => true;
-
     public override void OnEnter()
     {
         base.OnEnter();

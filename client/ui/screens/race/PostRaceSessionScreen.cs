@@ -52,7 +52,7 @@ public class PostRaceSessionScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         tyreHistoryWidget.SetupEntries();
-        if (PlayWithFriends.IsPlayerInLobby()) SetContinueButtonLabelLocalise(Texts.BackToRoom);
+        navBarSettings.defaultContinueButtonLabel = PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
         ShowTyresOfTheDay(tyresAvailable);
         UIManager.instance.Run(WaitForTyreHistorySetup());
 

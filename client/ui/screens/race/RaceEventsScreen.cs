@@ -34,12 +34,19 @@ public class RaceEventsScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        Queue.OnNextRaceUpdated += ShowNextRace;
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         var title = Game.instance.titleDataManager;
         exhibitionObject.SetActive(title.IsFeatureActive(FeatureToggle.Exhibition));
         eventObject.SetActive(title.IsFeatureActive(FeatureToggle.ShowEvent));
         if (eventObject.ActiveSelf) eventRace.Setup();
+        exhibitionRace.Refresh();
+        tournamentRace.RefreshPanel();
         ShowNextRace();
-        Queue.OnNextRaceUpdated += ShowNextRace;
     }
 
     public override void OnExit()

@@ -58,6 +58,12 @@ public class RankOverviewScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        Run(MoveScroll());
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         var rank = Game.instance.playerRank;
         var ranks = rank.endGameRankData ?? [];
         for (var i = 0; i < badges.Length; i++)
@@ -70,7 +76,6 @@ public class RankOverviewScreen : UIScreen
         var ladder = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(Metals + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
         for (var metal = 0; metal < Metals; metal++) _pay[metal].Setup(ladder[metal + 1]!, RankRules.Bonus(Game.instance.player.playerChampionshipData.data!, ladder[metal]!, ladder[metal + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
-        Run(MoveScroll());
     }
 
     private void ShowStanding(PlayerRank rank)

@@ -167,10 +167,15 @@ public class RankUpScreen : UIScreen
     {
         navBarSettings.showChatWidget = Game.instance.stateManager.currentState?.IsFrontend() == false;
         base.OnEnter();
-        continueButtonInteractable = false;
         Setup();
         mCurrentState = State.Intro;
         SetStateTimer();
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        continueButtonInteractable = mCurrentState >= (mBeatPreviousBest ? State.Continue : State.ChampionshipPoints);
     }
 
     public override void OnExit()

@@ -40,7 +40,6 @@ public class RivalScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        continueButtonActive = false;
         if (Rival is { } rival)
         {
             rivalWidget.Setup(CosmeticLooks.CardOf(rival));

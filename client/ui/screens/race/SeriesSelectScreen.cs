@@ -14,7 +14,7 @@ public class SeriesSelectScreen : UIScreen
 
     /// <summary>Marks the column that the view glides to.</summary>
     public Node tracker;
-    private bool mViewMode;
+    private bool mViewMode, mArrives;
     private ChampionshipClassColumn? mTargetChampionshipColumn;
     private float mTimer;
 
@@ -44,15 +44,13 @@ public class SeriesSelectScreen : UIScreen
             Tutorial.PostTutorialRaceChampiosnhipSetup();
             mViewMode = false;
         }
-        backButtonActive = homeButtonActive = mViewMode;
-        var isThere = UIManager.isRefreshing && mViewMode && mTargetChampionshipColumn == null;
-        Setup();
-        if (isThere) mTargetChampionshipColumn = null;
-        else (mTimer, scrollRect.NormalizedPosition) = (0, new(0, 1));
+        (mArrives, mTimer, scrollRect.NormalizedPosition) = (true, 0, new(0, 1));
     }
 
-    private void Setup()
+    public override void Refresh()
     {
+        base.Refresh();
+        backButtonActive = homeButtonActive = mViewMode;
         mTargetChampionshipColumn = null;
         var manager = Game.instance.seriesManager;
         for (var i = 0; i < series.Length; i++)
@@ -61,13 +59,13 @@ public class SeriesSelectScreen : UIScreen
             series[i].SetActive(data != null);
             if (data != null && series[i].Setup(data, i, mViewMode) is { } column) mTargetChampionshipColumn = column;
         }
-        if (!mViewMode) mTargetChampionshipColumn?.PrepareForUnlock();
+        if (!mViewMode && mArrives) mTargetChampionshipColumn?.PrepareForUnlock();
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mTargetChampionshipColumn is not { } target) return;
+        if (!mArrives || mTargetChampionshipColumn is not { } target) return;
 
         // The page first glides in, then moves on to where the player stands.
         if (screenIntroAnimator.Time < .5f) return;
@@ -79,7 +77,7 @@ public class SeriesSelectScreen : UIScreen
         scrollRect.NormalizedPosition = new(content.Width <= view ? 0 : way * Math.Clamp(x / (content.Width - view), 0, 1), 1);
         if (mTimer < 1.4f) return;
         if (!mViewMode) target.SetupUnlockedStates();
-        mTargetChampionshipColumn = null;
+        mArrives = false;
     }
 }
 

@@ -61,9 +61,8 @@ public abstract class UIChampionshipStatComparision : UIElement
         button.Clicked.Wire(() => UIManager.instance.ChangeScreen(Leads));
     }
 
-    protected override void OnActivate()
+    public void Refresh()
     {
-        if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
         Init();
         Display();
         button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;

@@ -25,8 +25,6 @@ public abstract class PageIntroduction : FullScreenTooltip
     /// <summary>Whenever its page is entered.</summary>
     public void Offer()
     {
-        // Whoever is just reading it reads on.
-        if (UIManager.isRefreshing && Node.ActiveSelf) return;
         SetActive(false);
         if (Manager.CanShowTooltip(ID)) Show();
     }

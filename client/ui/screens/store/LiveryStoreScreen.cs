@@ -55,14 +55,16 @@ public class LiveryStoreScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        RefreshStore();
+        mSelected = null;
     }
 
-    public void RefreshStore()
+    public override void Refresh()
     {
+        base.Refresh();
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
         var liveries = StoreShelves.LiveriesOfDay();
-        var chosen = UIManager.isRefreshing && mSelected is { } card ? Math.Max(0, liveries.IndexOf(card.livery)) : 0;
+        var shown = mSelected?.livery;
+        var chosen = Math.Max(0, liveries.FindIndex(livery => livery == shown));
         while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(mTemplate.Make(scrollRect.Content));
         for (var i = 0; i < liveryWidgets.Count; i++)
         {
@@ -73,9 +75,10 @@ public class LiveryStoreScreen : UIScreen
         Preferences.Save();
         if (liveries.Count == 0) return;
         mSelected = liveryWidgets[chosen];
-        room.Open(liveries[chosen]);
         ShowPrice(liveries[chosen]);
-        if (chosen == 0) scrollRect.NormalizedX = 0;
+        if (liveries[chosen] == shown) return;
+        room.Open(liveries[chosen]);
+        scrollRect.NormalizedX = 0;
     }
 
     private void OnSelect(LiveryStoreWidget card)
@@ -108,7 +111,7 @@ public class LiveryStoreScreen : UIScreen
         if (left.Seconds == mLastSecond) return;
         mLastSecond = left.Seconds;
         GameUtility.FormatTimeSpan(left, storeTimer);
-        if (left <= TimeSpan.Zero) RefreshStore();
+        if (left <= TimeSpan.Zero) Refresh();
     }
 
     public override void OnExit()

@@ -80,7 +80,8 @@ public partial class StoreScreen : UIScreen
     public void ChangeSegment(StoreSegment segment)
     {
         mOpeningTab = segment;
-        ActivateSection(GetStoreSection(segment));
+        OpenSection(GetStoreSection(segment));
+        Refresh();
     }
 
     /// <summary>Whoever comes back finds the tab that he left.</summary>
@@ -94,7 +95,9 @@ public partial class StoreScreen : UIScreen
             var section = (StoreSection)i;
             toggles[i].Changed.Add(on =>
             {
-                if (on) ActivateSection(section);
+                if (!on) return;
+                OpenSection(section);
+                Refresh();
             });
         }
     }
@@ -106,8 +109,7 @@ public partial class StoreScreen : UIScreen
         Game.instance.storeManager.Changed += MarkStale;
         if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
         mResetOpeningTab = false;
-        if (UIManager.isRefreshing) Refresh();
-        else ActivateSection(mCurrentSection);
+        OpenSection(mCurrentSection);
         if (mShowsMemberships) VIPDialogBox.ShowOffers();
         mShowsMemberships = false;
     }
@@ -141,16 +143,16 @@ public partial class StoreScreen : UIScreen
         Refresh();
     }
 
-    private void ActivateSection(StoreSection section)
+    private void OpenSection(StoreSection section)
     {
         (mCurrentSection, mLead) = (section, "");
         foreach (var toggle in toggles) toggle.SetQuietly(toggle == toggles[(int)section]);
         scrollRect.NormalizedX = 0;
-        Refresh();
     }
 
-    public void Refresh()
+    public override void Refresh()
     {
+        base.Refresh();
         mIsStale = false;
         Game.instance.storeManager.dailyDeals.MarkSeen();
         freeWaits.Waiting = UIHomeScreenCashButton.IsFree;

@@ -129,7 +129,6 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
 
     protected override void OnActivate()
     {
-        if (UIManager.isRefreshing) return;
         strategyToggle.On = true;
         Show(true, strategyObject);
     }

@@ -106,6 +106,12 @@ public class ComparisonScreen : UIScreen
     {
         screenName = _candidate == null ? Texts.TeamCompared : Texts.Compare;
         base.OnEnter();
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        foreach (var comparison in comparisons) comparison.Refresh();
         for (var car = 0; car < 2; car++)
         {
             playerDrivers[car].Setup(Game.instance.player.team.GetCar(car).driver);

@@ -115,28 +115,28 @@ public class ContractNegotiationScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        (mUpdating, myDriversButton.Interactable) = (false, UIManager.isRefreshing);
-        driver.Setup(mDriver);
-
+        myDriversButton.Interactable = false;
         // Whoever is in the team already keeps his car; a new one may take either.
         mCarIndex = Team.GetCarIndex(mDriver);
+        SetupWidgets();
+        SetupDriver(false);
+        // Whoever is in the team already has not said yet what he wants.
+        if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () => SetupDriver(false));
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        driver.Setup(mDriver);
         driver1StaffWidget.SetActive(mCarIndex != 1);
         driver2StaffWidget.SetActive(mCarIndex != 0);
         mRoomOfOther.SetActive(mCarIndex != null);
         mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
         mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
-
-        DriverContracts.Options? composed = UIManager.isRefreshing ? Composed : null;
+        var composed = Composed;
         SetupWidgets();
-        SetupDriver(UIManager.isRefreshing);
-        if (composed is { } terms) SetTerms(terms);
-        SetupAnimIntroText(mDriver.dealOffer.Count == 0);
-        // Whoever is in the team already has not said yet what he wants.
-        if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () => SetupDriver(false));
-    }
-
-    private void SetupAnimIntroText(bool preliminary)
-    {
+        SetTerms(composed);
+        var preliminary = mDriver.dealOffer.Count == 0;
         introAnimLine1.Say(!preliminary ? Texts.TalksNextOffer : mCarIndex != null ? Texts.NewTerms : Texts.TalksOpen);
         introAnimLine2.Say(preliminary ? Texts.TalksOpenInfo : Texts.TalksNextOfferInfo);
     }
@@ -174,12 +174,6 @@ public class ContractNegotiationScreen : UIScreen
     }
 
     private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
-
-    public override void OnTimeUp()
-    {
-        base.OnTimeUp();
-        UpdateStaffWarnings();
-    }
 
     private void UpdateStaffWarnings()
     {
@@ -289,11 +283,7 @@ public class ContractNegotiationScreen : UIScreen
         DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.FailedOffer);
     }
 
-    private void RejectedOffer()
-    {
-        SetupDriver(true);
-        SetupAnimIntroText(false);
-    }
+    private void RejectedOffer() => SetupDriver(true);
 
     public override NavigationButtonEvent OnBackButton()
     {

@@ -195,18 +195,12 @@ public class DriverDetailsScreen : UIScreen
     {
         if (mDriverInventoryItem == null && mDriverBalanceData == null) SetCarIndex(0);
         base.OnEnter();
-        Setup();
+        BeginTalks();
     }
 
-    /// <summary>He may have been trained meanwhile.</summary>
-    public override void OnFocus()
+    public override void Refresh()
     {
-        base.OnFocus();
-        if (mDriverInventoryItem is { } card) ShowCard(card);
-    }
-
-    private void Setup()
-    {
+        base.Refresh();
         yourDriverPanel.SetActive(mState == State.TeamDriver);
         approachDriverPanel.SetActive(mState == State.OwnedDriver);
         lockedDriverPanel.SetActive(mState == State.UnownedDriver);
@@ -228,15 +222,10 @@ public class DriverDetailsScreen : UIScreen
             return;
         }
         if (mDriverInventoryItem is not { } card) return;
-        ShowCard(card);
-        if (mState == State.OwnedDriver) SetupApproach(card);
-    }
-
-    private void ShowCard(DriverInventoryItem card)
-    {
         driver.Setup(card);
         modifiers.Setup(card);
         CompareWithOwn(card.GetOwnOverall(), card.GetOwnStat);
+        if (mState == State.OwnedDriver) SetupApproach(card);
     }
 
     /// <summary>Somebody from outside is measured against the weaker one of the player's drivers.</summary>
@@ -271,21 +260,16 @@ public class DriverDetailsScreen : UIScreen
             cooldownTimeRemaining.Say(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
             SetupSkipButton(card);
         }
-        if (card.dealPoint != 0 || waits) OnContractUpdated();
-        else
-        {
-            // Talks begin afresh, with all the patience that he has.
-            TalkingToPlayfabDialogBox.ShowModal();
-            DriverContracts.ResetDriverContract(card, OnContractUpdated);
-        }
-    }
-
-    public void OnContractUpdated()
-    {
-        TalkingToPlayfabDialogBox.HideModal();
-        if (mDriverInventoryItem is not { } card) return;
         ContractLooks.ShowPatience(patience, card);
         patienceText.Say(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
+    }
+
+    /// <summary>Afresh, with all the patience that he has.</summary>
+    private void BeginTalks()
+    {
+        if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || User.IsDriverInCooldown(card, out _)) return;
+        TalkingToPlayfabDialogBox.ShowModal();
+        DriverContracts.ResetDriverContract(card, TalkingToPlayfabDialogBox.HideModal);
     }
 
     private void SetupSkipButton(DriverInventoryItem card) =>
@@ -298,7 +282,7 @@ public class DriverDetailsScreen : UIScreen
         DriverContracts.SkipCooldownPeriod(card, () =>
         {
             TalkingToPlayfabDialogBox.HideModal();
-            UIManager.instance.RefreshCurrentPage();
+            BeginTalks();
         }, card.SkipWontSignCost);
     }
 

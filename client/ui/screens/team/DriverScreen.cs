@@ -25,23 +25,12 @@ public class DriverScreen : UIScreen
         scoutingButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.ScoutingScreen));
     }
 
-    public override void OnEnter()
+    public override void Refresh()
     {
-        base.OnEnter();
-        ShowDrivers();
-        interestedDriversCountLabel.Text = $"{Localisation.Localise(Texts.Scouting)}  {Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}";
-    }
-
-    public override void OnFocus()
-    {
-        base.OnFocus();
-        ShowDrivers();
-    }
-
-    private void ShowDrivers()
-    {
+        base.Refresh();
         driver1.Setup(0);
         driver2.Setup(1);
+        interestedDriversCountLabel.Text = $"{Localisation.Localise(Texts.Scouting)}  {Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}";
     }
 }
 
@@ -59,7 +48,6 @@ public class UIDriverSide : UIElement
     {
         driver = ui.Node.Add<UIDriver>();
         mAnimator = ui.Node.Add<Animator>();
-        mAnimator.Add("SeriesItemReveal_Idle", Motion.Frames(1, Ease.Linear, (node, _) => node.Rect.Fade = 1));
         mAnimator.Add("SeriesItemReveal", Motion.Frames(12, Ease.OutCubic, (node, t) => node.Rect.Fade = t));
 
         ui.Box(head =>
@@ -144,7 +132,7 @@ public class UIDriverSide : UIElement
         driver.Setup(card);
 
         // Somebody who has just signed makes an entrance, once.
-        mAnimator.Play(card.isNewSigning ? "SeriesItemReveal" : "SeriesItemReveal_Idle");
+        if (card.isNewSigning) mAnimator.Play("SeriesItemReveal");
         card.isNewSigning = false;
 
         // Who has no contract needs one before he needs a plan.

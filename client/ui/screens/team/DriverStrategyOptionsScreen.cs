@@ -16,7 +16,6 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public Button viewEnginesButton;
     public UIDriver driver;
     public UIHomeScreenStrategies collected;
-    private bool mHasInitialisedOptions;
     private string? mStratToBan;
     private int mLastSecond = -1;
     private StrategyScreenOpeningState mOpeningState;
@@ -87,16 +86,26 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
             : new() { showHomeButton = !calendar, showMoney = !calendar, showTokens = !calendar, showContinueButton = calendar };
         if (IsBanning) Bans.T7VoteStateChanged += OnT7VoteStateChanged;
-        (mHasInitialisedOptions, mLastSecond) = (mHasInitialisedOptions && UIManager.isRefreshing, -1);
         base.OnEnter();
-        continueButtonInteractable = !IsBanning || mStratToBan != null;
         // Once it is chosen, the way back leads to where the question came from.
         dontAddToBackStack = IsBanning;
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
+        mLastSecond = -1;
+        continueButtonInteractable = !IsBanning || mStratToBan != null;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
         GameUtility.SetActive(viewEnginesButton, !IsBanning);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
+        collected.Refresh();
+        driver.Setup(Team.GetCar(GetCarIndex()).driver);
+        // In the order in which a career opens them.
+        osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
+            .OrderBy(strategy => strategy.UnlockSeries).ThenByDescending(strategy => strategy.UnlockClass));
     }
 
     public override void OnExit()
@@ -117,17 +126,6 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         GameUtility.FormatTimeSpan(left, banVoteCloseCountdownLabel);
     }
 
-    public override void OnLateUpdate()
-    {
-        base.OnLateUpdate();
-        if (mHasInitialisedOptions || !osaList.IsInitialized) return;
-        mHasInitialisedOptions = true;
-
-        // In the order in which a career opens them.
-        osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
-            .OrderBy(strategy => strategy.UnlockSeries).ThenByDescending(strategy => strategy.UnlockClass));
-    }
-
     public override NavigationButtonEvent OnContinueButton()
     {
         if (CameFromCalendar || IsBanning && mStratToBan == null)
@@ -146,18 +144,11 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         if (state != VoteState.InVoting) UIManager.instance.OnBackButton();
     }
 
-    protected override void Setup()
-    {
-        base.Setup();
-        driver.Setup(Team.GetCar(GetCarIndex()).driver);
-        if (mHasInitialisedOptions) osaList.RefreshItems();
-    }
-
     /// <summary>A choice is kept at once: the game may be closed on this page.</summary>
     public void SetDirtyFlag()
     {
         if (!IsBanning) Team.SubmitTeamToPlayfab(false);
-        Setup();
+        Refresh();
     }
 }
 

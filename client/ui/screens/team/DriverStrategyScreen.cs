@@ -13,9 +13,9 @@ public class DriverStrategyScreen : UIScreen
         page.Second(half => half.Add(out carDriverAndStrategyWidget[1]).Fill());
     });
 
-    public override void OnEnter()
+    public override void Refresh()
     {
-        base.OnEnter();
+        base.Refresh();
         for (var i = 0; i < carDriverAndStrategyWidget.Length; i++) carDriverAndStrategyWidget[i].Setup(i);
     }
 }

@@ -91,7 +91,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         carToggle.Changed.Add(on => Choose(on, Mode.Car));
         engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         compareButton.Clicked.Add(() => ComparisonScreen.Open());
-        renewButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<RenewContractDialogBox>()?.Show(UpdateScreen));
+        renewButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<RenewContractDialogBox>()?.Show(Refresh));
         sponsors.tile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.SponsorsScreen));
         staffTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen));
         strategyTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyScreen));
@@ -101,24 +101,18 @@ public class MyTeamScreen : UIScreen, IHasMode
     {
         if (!on) return;
         SetMode(mode);
-        UpdateScreen();
+        Refresh();
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
         if (Game.instance.tutorialManager is { tutorialsActive: true } lessons && lessons.isPartsLessonDue) SetMode(Mode.Car);
-        UpdateScreen();
     }
 
-    public override void OnFocus()
+    public override void Refresh()
     {
-        base.OnFocus();
-        UpdateScreen();
-    }
-
-    public void UpdateScreen()
-    {
+        base.Refresh();
         var people = mCurrentMode == Mode.Team;
         (people ? teamToggle : carToggle).SetQuietly(true);
         (people ? carToggle : teamToggle).SetQuietly(false);

@@ -78,14 +78,12 @@ public class ReplaceStaffScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        Setup();
+        mCarIndex = LeavesFirst(Team.GetCar(0).driver, Team.GetCar(1).driver);
     }
 
-    /// <summary>Whoever had to stay for want of people may leave now.</summary>
-    public override void OnTimeUp() => ShowChoices();
-
-    private void Setup()
+    public override void Refresh()
     {
+        base.Refresh();
         var row = ContractLooks.Row(mDriverToHire);
         mStaff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
         mCost = ContractLooks.Cost(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
@@ -95,20 +93,15 @@ public class ReplaceStaffScreen : UIScreen
         contractCost.Text = ContractLooks.Money(mCost);
         contractRacesRemaining.Text = ContractLooks.Races(length);
 
-        ShowChoices();
-        if (!UIManager.isRefreshing || !choices[mCarIndex].toggle.Interactable) mCarIndex = !choices[0].toggle.Interactable ? 1 : !choices[1].toggle.Interactable ? 0 : LeavesFirst(Team.GetCar(0).driver, Team.GetCar(1).driver);
-        choices[mCarIndex].toggle.SetQuietly(true);
-        newDriver.Setup(mDriverToHire, Texts.Joins);
-        SetupDriverToReplace();
-    }
-
-    private void ShowChoices()
-    {
         for (var car = 0; car < choices.Length; car++)
         {
             var driver = Team.GetCar(car).driver;
             choices[car].Setup(car, driver, Game.instance.headquarters.GetAvalibleStaff() + (driver?.contractDetails?.Staff ?? 0) >= mStaff);
         }
+        if (!choices[mCarIndex].toggle.Interactable) mCarIndex = choices[0].toggle.Interactable ? 0 : 1;
+        choices[mCarIndex].toggle.SetQuietly(true);
+        newDriver.Setup(mDriverToHire, Texts.Joins);
+        SetupDriverToReplace();
     }
 
     /// <summary>Whose contract is over, or sooner over.</summary>

@@ -15,9 +15,7 @@ public class ScoutingScreen : UIScreen
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetail detail;
 
-    private readonly List<DriverInventoryItem> mInterestedDrivers = [];
-    private readonly List<DriverBalanceData> mAllDrivers = [];
-    private bool mHasInitialisedOptions;
+    private (Sorts By, bool Ascending)? mOrder;
 
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
@@ -52,41 +50,18 @@ public class ScoutingScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        SetupDrivers();
-        if (!UIManager.isRefreshing && UIManager.instance.previousScreenName == "DriverScreen") interestedToggle.On = true;
-        foreach (var sort in tableSortToggles) sort.OnEnter();
-        GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, mInterestedDrivers.Count);
-        GameUtility.SetOptionalTextIntValue(allDriversCountLabel, mAllDrivers.Count);
-        mHasInitialisedOptions = false;
-        if (UIManager.isRefreshing) ShowDrivers();
+        if (UIManager.instance.previousScreenName == "DriverScreen") interestedToggle.On = true;
     }
 
-    public override void OnExit()
+    public override void Refresh()
     {
-        base.OnExit();
-        mInterestedDrivers.Clear();
-        mAllDrivers.Clear();
-    }
-
-    public override void OnLateUpdate()
-    {
-        base.OnLateUpdate();
-        if (!mHasInitialisedOptions && osaList.IsInitialized) ShowDrivers();
-    }
-
-    private void ShowDrivers()
-    {
-        mHasInitialisedOptions = true;
-        if (interestedToggle.On) osaList.SetItems(mInterestedDrivers);
-        else osaList.SetItems(mAllDrivers);
-    }
-
-    public void SetupDrivers()
-    {
-        mInterestedDrivers.Clear();
-        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(mInterestedDrivers);
-        mAllDrivers.Clear();
-        mAllDrivers.AddRange(Game.instance.balanceDataManager.GetAllDriversNotInTeam());
+        base.Refresh();
+        List<DriverInventoryItem> interested = [];
+        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(interested);
+        List<DriverBalanceData> all = [.. Game.instance.balanceDataManager.GetAllDriversNotInTeam()];
+        GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, interested.Count);
+        GameUtility.SetOptionalTextIntValue(allDriversCountLabel, all.Count);
+        osaList.SetItems(Sorted(interestedToggle.On ? interested.Select(card => card.data) : all));
     }
 
     /// <summary>The other list begins with its own first driver, also where the last one stands in both.</summary>
@@ -94,26 +69,26 @@ public class ScoutingScreen : UIScreen
     {
         if (!on) return;
         osaList.Forget();
-        mHasInitialisedOptions = false;
+        osaList.ScrollToTop();
+        Refresh();
+    }
+
+    public void Sort(Sorts sort, bool ascending)
+    {
+        mOrder = (sort, ascending);
+        osaList.ScrollToTop();
+        Refresh();
     }
 
     /// <summary>By the figures that the rows show, or by when drivers come within reach; of equal ones the names go on.</summary>
-    public void Sort(Sorts sort, bool ascending)
+    private IEnumerable<DriverBalanceData> Sorted(IEnumerable<DriverBalanceData> drivers)
     {
-        Sort(mInterestedDrivers, item => item.data);
-        Sort(mAllDrivers, item => item);
-        mHasInitialisedOptions = false;
-
-        void Sort<T>(List<T> list, Func<T, DriverBalanceData> data)
-        {
-            string Name(T item) => data(item).LastName;
-            int Key(T item) => KeyOf(sort, data(item));
-            var names = StringComparer.CurrentCulture;
-            T[] sorted = [.. sort == Sorts.Name ? ascending ? list.OrderBy(Name, names) : list.OrderByDescending(Name, names)
-                : (ascending ? list.OrderBy(Key) : list.OrderByDescending(Key)).ThenBy(Name, names)];
-            list.Clear();
-            list.AddRange(sorted);
-        }
+        if (mOrder is not { } order) return drivers;
+        static string Name(DriverBalanceData driver) => driver.LastName;
+        int Key(DriverBalanceData driver) => KeyOf(order.By, driver);
+        var names = StringComparer.CurrentCulture;
+        if (order.By == Sorts.Name) return order.Ascending ? drivers.OrderBy(Name, names) : drivers.OrderByDescending(Name, names);
+        return (order.Ascending ? drivers.OrderBy(Key) : drivers.OrderByDescending(Key)).ThenBy(Name, names);
     }
 
     private static int KeyOf(Sorts sort, DriverBalanceData driver)
@@ -161,11 +136,6 @@ public class UIScoutingScreenTableSort : UIElement
     {
         (mSort, mScoutingScreen) = (sort, screen);
         mAscending = ScoutingScreen.DefaultAscendingSortOrder[(int)sort];
-    }
-
-    public void OnEnter()
-    {
-        if (toggle.On) mScoutingScreen?.Sort(mSort, !mAscending);
     }
 
     public void OnToggle(bool on)
@@ -222,13 +192,11 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 
     public new void SetItems(IEnumerable<DriverBalanceData> items)
     {
-        base.SetItems(items);
-        if (_selected == null || !Data.Contains(_selected)) _selected = Data.Count > 0 ? Data[0] : null;
-        RefreshItems();
+        DriverBalanceData[] drivers = [.. items];
+        if (_selected == null || !drivers.Contains(_selected)) _selected = drivers.FirstOrDefault();
+        base.SetItems(drivers);
         if (_selected != null) Chosen(_selected);
     }
-
-    public void SetItems(IEnumerable<DriverInventoryItem> items) => SetItems(items.Select(item => item.data));
 }
 
 /// <summary>One driver who could be signed, and how things stand with him.</summary>

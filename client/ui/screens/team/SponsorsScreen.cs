@@ -56,7 +56,6 @@ public class SponsorsScreen : UIScreen
     {
         base.OnEnter();
         stage.Open(Game.instance.player.team.GetLiveryData());
-        Refresh(Game.instance.userDataManager.sponsorData);
     }
 
     public override void OnExit()
@@ -65,11 +64,10 @@ public class SponsorsScreen : UIScreen
         base.OnExit();
     }
 
-    /// <summary>Some projects have sponsors pay more.</summary>
-    public override void OnTimeUp() => Refresh(Game.instance.userDataManager.sponsorData);
-
-    public void Refresh(SponsorPlayerData sponsorData)
+    public override void Refresh()
     {
+        base.Refresh();
+        var sponsorData = Game.instance.userDataManager.sponsorData;
         var tiers = Game.instance.headquarters.bonuses.GetSponsorTiers();
         for (var i = 0; i < widgets.Length; i++)
         {
@@ -87,7 +85,7 @@ public class SponsorsScreen : UIScreen
     {
         Game.instance.userDataManager.SetSponsorData(sponsorData);
         if (UIManager.instance.currentScreen is not SponsorsScreen screen) return;
-        screen.Refresh(sponsorData);
+        screen.Refresh();
         // The car beside the offers wears the new name at once, and none that has paid.
         screen.stage.Open(Game.instance.player.team.GetLiveryData());
     }

@@ -10,9 +10,9 @@ public class StrategyOverviewScreen : UIScreen
         page.Ui.Box(panel => panel.Add(out strategies).Fill(24, 16, 16, 16)).Fill(24, 88, 24, 24).On(Surface.Panel);
     });
 
-    public override void OnEnter()
+    public override void Refresh()
     {
-        base.OnEnter();
+        base.Refresh();
         List<StrategyInventoryItem> cards = [];
         Game.instance.inventoryManager.GetAllValidStrategyCards(cards);
         strategies.SetItems(cards);

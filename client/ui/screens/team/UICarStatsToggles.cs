@@ -25,7 +25,6 @@ public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
 
     protected override void OnActivate()
     {
-        if (UIManager.isRefreshing) return;
         driverStatsToggle.On = true;
         OnDriverStats(true);
     }

@@ -210,9 +210,6 @@ public sealed class UIHomeScreenStrategies : UIElement
 
     protected override void Layout(Ui ui) => ui.Text(out numCards, "", Cut.NameS, Ink.Soft, Align.End).Fill().Shrinks(12);
 
-    protected override void OnActivate()
-    {
-        if (!Game.IsActiveAndComplete()) return;
+    public void Refresh() =>
         numCards.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
-    }
 }

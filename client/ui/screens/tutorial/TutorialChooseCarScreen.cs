@@ -67,7 +67,7 @@ public class TutorialChooseCarScreen : UIScreen
         // The last step on this page; those before it only talk.
         chooseCarTutorialStep = Tutorial.tutorialHolder?.GetCurrentScreen()?.tutorialSteps.LastOrDefault();
         OwnStartingCars();
-        if (!UIManager.isRefreshing) mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;
+        mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;
         continueButton.Interactable = true;
         for (var i = 0; i < garageVehicleWidgets.Length; i++)
         {
