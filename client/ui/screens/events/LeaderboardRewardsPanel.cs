@@ -140,6 +140,8 @@ public class LeaderboardRewardsPanel : UIElement
         var down = brackets.ToList().FindIndex(bracket => bracket.Way < 0);
         promotionLine.SetActive(up >= 0);
         demotionLine.SetActive(down >= 0);
+        demotionLine.MoveToFront();
+        promotionLine.MoveToFront();
         if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
         if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
         Tall = type == LeaderboardType.HallOfFame ? 154 + 33 * brackets.Count : Math.Min(378, 72 + 33 * Math.Min(brackets.Count, entries.Length) + 22 * ((up >= 0 ? 1 : 0) + (down >= 0 ? 1 : 0)));

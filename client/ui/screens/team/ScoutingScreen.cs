@@ -15,7 +15,6 @@ public class ScoutingScreen : UIScreen
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetail detail;
 
-    private (Sorts By, bool Ascending)? mOrder;
 
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
@@ -69,13 +68,12 @@ public class ScoutingScreen : UIScreen
     {
         if (!on) return;
         osaList.Forget();
-        osaList.ScrollToTop();
-        Refresh();
+        Sort();
     }
 
-    public void Sort(Sorts sort, bool ascending)
+    /// <summary>Another order begins at its own top.</summary>
+    public void Sort()
     {
-        mOrder = (sort, ascending);
         osaList.ScrollToTop();
         Refresh();
     }
@@ -83,7 +81,7 @@ public class ScoutingScreen : UIScreen
     /// <summary>By the figures that the rows show, or by when drivers come within reach; of equal ones the names go on.</summary>
     private IEnumerable<DriverBalanceData> Sorted(IEnumerable<DriverBalanceData> drivers)
     {
-        if (mOrder is not { } order) return drivers;
+        var order = Array.Find(tableSortToggles, head => head.toggle.On)!;
         static string Name(DriverBalanceData driver) => driver.LastName;
         int Key(DriverBalanceData driver) => KeyOf(order.By, driver);
         var names = StringComparer.CurrentCulture;
@@ -113,8 +111,8 @@ public class UIScoutingScreenTableSort : UIElement
     public Toggle toggle;
     public Label label;
     private Icon mArrow = null!;
-    private ScoutingScreen.Sorts mSort;
-    private bool mAscending;
+    public ScoutingScreen.Sorts By { get; private set; }
+    public bool Ascending { get; private set; }
     private ScoutingScreen? mScoutingScreen;
 
     protected override void Layout(Ui ui)
@@ -134,19 +132,16 @@ public class UIScoutingScreenTableSort : UIElement
 
     public void Setup(ScoutingScreen.Sorts sort, ScoutingScreen screen)
     {
-        (mSort, mScoutingScreen) = (sort, screen);
-        mAscending = ScoutingScreen.DefaultAscendingSortOrder[(int)sort];
+        (By, mScoutingScreen) = (sort, screen);
+        Ascending = !ScoutingScreen.DefaultAscendingSortOrder[(int)sort];
     }
 
     public void OnToggle(bool on)
     {
-        if (on)
-        {
-            mArrow.Name = mAscending ? "up" : "down";
-            mScoutingScreen?.Sort(mSort, mAscending);
-            mAscending = !mAscending;
-        }
-        else mAscending = ScoutingScreen.DefaultAscendingSortOrder[(int)mSort];
+        Ascending = on ? !Ascending : !ScoutingScreen.DefaultAscendingSortOrder[(int)By];
+        if (!on) return;
+        mArrow.Name = Ascending ? "up" : "down";
+        mScoutingScreen?.Sort();
     }
 }
 
