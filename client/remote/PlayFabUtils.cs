@@ -217,6 +217,7 @@ public static class PlayFabUtils
     {
         if (!UIManager.InstanceExists || !Game.IsActive() || UIManager.instance is not { dialogBoxManager: { isReady: true } dialogs, currentScreen: not null } ui) return false;
         Debug.LogWarning($"{function} refused: {reason}");
+        ShowWallet();
         dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
         if (Game.instance.stateManager?.mCurrentState?.IsSimulation() == true) return true;
         var (text, title) = function.Contains("_Purchase") ? (Texts.OfferChanged, Texts.OfferChangedTitle) : (Texts.NotPossibleNow, Texts.NotPossibleNowTitle);
@@ -230,12 +231,16 @@ public static class PlayFabUtils
 
     // ---- Failures ----
 
+    /// <summary>What was to be paid is counted off already, and has not been paid.</summary>
+    private static void ShowWallet() => UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
+
     public static void OnErrorCallback(BackendError error)
     {
         var text = LogPlayFabError(error);
         if (error.Code == BackendErrorCode.ReceiptAlreadyUsed) return;
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs)
         {
+            ShowWallet();
             dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
             if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)

@@ -24,6 +24,9 @@ public class GarageScreen : UIScreen
     private readonly CarViewTextureCache mPictures = new();
     private Template<GarageVehicleWidget> mTemplate = null!;
     private GarageVehicleWidget? mSelectedWidget;
+
+    /// <summary>What the chosen car wears, if it was the player's when he chose it.</summary>
+    private LiveryPropertiesEntry? mTaken;
     private Mode mMode = Mode.Frontend;
     private int? mPreselectVehicleID;
 
@@ -143,7 +146,7 @@ public class GarageScreen : UIScreen
 
         ShowStats(carToggles[1].On ? 1 : 0);
         ShowVehicles();
-        if (mSelectedWidget is { } chosen) OnSelected(chosen);
+        if (mSelectedWidget is { } chosen) Show(chosen);
     }
 
     private void ShowStats(int car)
@@ -195,7 +198,12 @@ public class GarageScreen : UIScreen
 
     private void OnSelected(GarageVehicleWidget widget)
     {
-        mSelectedWidget = widget;
+        (mSelectedWidget, mTaken) = (widget, widget.State == GarageVehicleWidget.States.Open ? widget.livery : null);
+        Show(widget);
+    }
+
+    private void Show(GarageVehicleWidget widget)
+    {
         var vehicle = widget.GetVehicleData();
         carName.Say(vehicle.nameCVNID);
         carKind.Say(CarLooks.Kind(vehicle));
@@ -278,13 +286,13 @@ public class GarageScreen : UIScreen
     {
         mPictures.Clear();
         Keep();
-        mSelectedWidget = null;
+        (mSelectedWidget, mTaken) = (null, null);
     }
 
     /// <summary>The car that was chosen last is the one that races, as long as it is the player's.</summary>
     private void Keep()
     {
-        if (mSelectedWidget is not { State: GarageVehicleWidget.States.Open, livery: { } livery } || livery.ID == PlayerLivery || !InventoryManager.IsLiveryOwned(livery.ID)) return;
+        if (mTaken is not { } livery || livery.ID == PlayerLivery || !InventoryManager.IsLiveryOwned(livery.ID)) return;
         User.SetLiveryID(livery.ID);
         Cars.SetLiverySelection(livery.ID, null);
         Cars.EquipLivery(livery.ID, null);

@@ -107,7 +107,6 @@ public class UIBuildPartWidget : Component
     private Node mRivals = null!;
     private bool mRedraws;
     private PartType mPartType;
-    private bool mHasOrdered;
     private BuildingPart? mBuildingPart;
     private bool mUpdate;
     private int mLastTimeSeconds;
@@ -360,10 +359,16 @@ public class UIBuildPartWidget : Component
     /// <summary>The state of a department may be another one now.</summary>
     public Action Changed { get; set; } = () => { };
 
-    public void BuildPart()
+    public void BuildPart() => BuildPart(static () => { });
+
+    private void BuildPart(Action then)
     {
-        mHasOrdered = true;
-        Parts.BuildPart(mPartType);
+        var type = mPartType;
+        Parts.BuildPart(type, () =>
+        {
+            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, type, TeamNews.OfferReminder);
+            then();
+        });
     }
 
     /// <summary>Who is in a hurry pays for half the time at once.</summary>
@@ -375,8 +380,7 @@ public class UIBuildPartWidget : Component
             Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff)), TimeSpan.FromMinutes(row.BuildTime), row.RushCost, BuildPart, () =>
             {
                 var type = mPartType;
-                mHasOrdered = true;
-                Parts.BuildPart(type, () => Parts.RushPart(type, false));
+                BuildPart(() => Parts.RushPart(type, false));
             });
     }
 
@@ -397,8 +401,6 @@ public class UIBuildPartWidget : Component
             return;
         }
         Setup(mPartType);
-        if (mHasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType, TeamNews.OfferReminder);
-        mHasOrdered = false;
     }
 
     protected override void OnActivate()

@@ -89,6 +89,9 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         base.OnEnter();
         // Once it is chosen, the way back leads to where the question came from.
         dontAddToBackStack = IsBanning;
+        // In the order in which a career opens them.
+        osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
+            .OrderBy(strategy => strategy.UnlockSeries).ThenByDescending(strategy => strategy.UnlockClass));
     }
 
     public override void Refresh()
@@ -103,9 +106,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
         collected.Refresh();
         driver.Setup(Team.GetCar(GetCarIndex()).driver);
-        // In the order in which a career opens them.
-        osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
-            .OrderBy(strategy => strategy.UnlockSeries).ThenByDescending(strategy => strategy.UnlockClass));
+        osaList.RefreshItems();
     }
 
     public override void OnExit()
