@@ -1,12 +1,12 @@
 using System.Text.RegularExpressions;
 
-/// <summary>A page is what it shows: entered anew it looks the same.</summary>
+/// <summary>A page is what it shows: drawn anew it looks the same, and the player loses nothing.</summary>
 public static partial class Truths
 {
-    private const string Same = "A page entered anew looks the same";
+    private const string Same = "A page drawn anew looks the same";
     private const int Entering = 75, Waiting = 30 * 30;
 
-    /// <summary>Takes time, and leaves the page as somebody finds it who has just come there.</summary>
+    /// <summary>Takes time.</summary>
     /// <returns>What is different then, or nothing.</returns>
     public static string? Anew(World world)
     {
@@ -59,7 +59,7 @@ public static partial class Truths
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min)\b")]
     private static partial Regex Time();
 
-    /// <summary>Texts and what can be pressed, by where it stands and how often: a list may be in another order.</summary>
+    /// <summary>Texts, what can be pressed and what the player has left there, by where it stands and how often: a list may be in another order.</summary>
     private static Dictionary<string, int> Look(UIScreen page)
     {
         var look = new Dictionary<string, int>();
@@ -73,6 +73,9 @@ public static partial class Truths
                 || page is GMAOverviewScreen { voteAmountText: var shares } && Array.Exists(shares, share => share.Node == node)) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText) && label.VisibleText != Localisation.Localise(Texts.New)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.Reacts ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
+            if (node.Get<ScrollView>() is { } view && view.Offset != default) Count($"{path} scrolled to {view.Offset:0}");
+            if (node.Get<TextInput>() is { Text.Length: > 0 } input) Count($"{path} typed {input.Text}");
+            if (Input.Focus?.Node == node) Count($"{path} at the keyboard");
             foreach (var child in node.Children) Add(child, $"{path}/{child.Name}");
         }
 
