@@ -420,8 +420,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
                 ui.dialogBoxManager.CloseAll();
                 ui.OnBackButton();
             }
-            else if (ui.currentScreenName is nameof(UIScreenType.StoreScreen) or nameof(UIScreenType.MastersStoreScreen) or nameof(UIScreenType.LiveryStoreScreen))
+            else if (ui.currentScreen is StoreScreen or MastersStoreScreen or LiveryStoreScreen)
+            {
                 ui.RefreshCurrentPage();
+                UIGame.Current.WarnOfDisabledPurchases(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
+            }
         }
         OnMastersTournamentAutoJoined?.Invoke();
     }

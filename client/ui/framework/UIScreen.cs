@@ -75,6 +75,7 @@ public abstract class UIScreen : UIElement
         canUseEscapeButton = true;
         dontAddToBackStack = false;
         if (navBarSettings.updateCurrencyOnEnter) Bars?.RefrashNavBarCurrencyValues(true);
+        UIGame.Current.WarnOfDisabledPurchases(navBarSettings.showPurchaseDisabledWarning && UIGame.Current.InRaceQueue);
         if (!mHasPreparedScrollBars) UIManager.instance.Run(PrepareScrollBars());
         foreach (var widget in mWidgets) widget.OnScreenEnter();
     }

@@ -99,9 +99,13 @@ public class LadderTests
         queue.PayForRace(GameModes.Championship, () => queue.Enter(GameModes.Championship));
         run.Until(() => queue.isInQueue);
 
-        // Whoever looks into the tournament's shop meanwhile hears why nothing is sold.
+        // Whoever looks into the tournament's shop meanwhile hears once why nothing is sold.
         UI.ChangeScreen(UIScreenType.MastersStoreScreen);
-        run.Until(() => UI.dialogBoxManager.TryGetCachedDialog<PurchasesDisabledDialogBox>()?.IsActive() == true);
+        var notice = UI.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()!;
+        run.Until(notice.IsActive);
+        notice.Hide();
+        run.Rest(TimeSpan.FromSeconds(1));
+        Assert.False(notice.IsActive());
         run.Rest(queue.GetTimeToRace() - TimeSpan.FromSeconds(3));
         var countdown = UI.dialogBoxManager.GetDialog<RaceStartDialogBox>()!;
         run.Until(countdown.IsActive);

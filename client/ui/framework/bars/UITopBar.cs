@@ -221,7 +221,6 @@ public class UITopBar : UIBarBase
         RefreshCurrencyValues(false);
         staffWidget.RefreshCurrencyValue(true);
         raceCountdownObject.SetActive(settings.showRaceCountdown && HasPlaceForCountdown && (game.InRaceQueue || game.RaceQueueNotifies));
-        game.WarnOfDisabledPurchases(settings.showPurchaseDisabledWarning && game.InRaceQueue);
         playersOnlineObject.SetActive(settings.showPlayersOnline && game.PlayersOnline > 200);
         if (playersOnlineObject.ActiveSelf) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
     }

@@ -65,7 +65,7 @@ public class LeaderboardScreen : UIScreen
         base.OnStart();
         animator.Add(animatorPostRaceParameter, Motions.Enter);
         calculatingRewardsPanel.OnSeasonRewardRefreshed = OnSeasonRewardRefreshed;
-        leaderboards.IsBackOnline = Ask;
+        leaderboards.IsBackOnline = hofLeaderboard.IsBackOnline = Ask;
         leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Global));
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
