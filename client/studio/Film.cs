@@ -19,7 +19,7 @@ using Career;
 /// on to its end and presses on until home; <c>home or LeaderboardScreen</c>: until that page, if it comes first), <c>alone</c> (closes whatever news stands before the page),
 /// <c>away 11</c> (minutes with the game asleep), <c>over</c> (the next thing that the page counts down to comes to its end, or one before it; <c>over /StoreScreen/Timer</c>: that one; <c>over day</c>: the day turns; <c>over work</c>: the next thing of which the desktop would tell, but for presents; the factory gets some work first), <c>elsewhere</c> (another machine goes on with the career), <c>restart</c>, <c>close</c> (the game is closed and opened once more), <c>shot name</c>,
 /// <c>line late 3</c> (answers come after so many seconds; <c>deaf</c>: what is asked is done, but the answer gets lost; <c>patchy</c>: one question in three is lost; <c>silent</c>; <c>line good</c>),
-/// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is entered anew, and has to look the same).
+/// <c>watch</c> (from here on all <see cref="Truths"/> have to hold after each step), <c>anew</c> (the page is drawn anew, and has to look the same).
 /// <c>join</c> opens one more game, which plays with the first; <c>2: click "Race"</c> is done in the second one, and the others go on meanwhile.
 /// <c>link</c> follows the link into a room that was copied last in one of them, <c>type code</c> types the code in it.
 /// <c>race Exhibition</c> (pays for a race of that kind and waits at home until it begins; also Championship, Event and Tournament),

@@ -55,7 +55,7 @@ public static partial class Truths
         static List<string> Words() => [.. Sight.Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Select(label => label.Text)];
     }
 
-    /// <summary>What a clock shows has changed until the page is entered anew, and what was new isn't any more.</summary>
+    /// <summary>What a clock shows has changed until the page is drawn anew, and what was new isn't any more.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min)\b")]
     private static partial Regex Time();
 
