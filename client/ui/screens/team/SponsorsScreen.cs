@@ -67,6 +67,8 @@ public class SponsorsScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
+        // The next sponsor comes once the money has arrived.
+        if (Array.Exists(widgets, widget => widget.isCollecting)) return;
         var sponsorData = Game.instance.userDataManager.sponsorData;
         var tiers = Game.instance.headquarters.bonuses.GetSponsorTiers();
         for (var i = 0; i < widgets.Length; i++)
@@ -115,6 +117,8 @@ public class SponsorObjectiveWidget : UIElement
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
+
+    public bool isCollecting { get; private set; }
 
     /// <summary>His sign in the strip of all.</summary>
     public Icon Step { get; set; } = null!;
@@ -233,12 +237,11 @@ public class SponsorObjectiveWidget : UIElement
         if (CanWatchAd && mReward != null) UIManager.instance.dialogBoxManager.GetDialog<DoubleSponsorDialogBox>()?.Show(mReward);
         else
         {
-            collectBtn.Interactable = false;
-            Collect(collectCashReward, collectPaddockReward, null, () => collectBtn.Interactable = true);
+            (isCollecting, collectBtn.Interactable) = (true, false);
+            Collect(collectCashReward, collectPaddockReward, () => isCollecting = false, () => (isCollecting, collectBtn.Interactable) = (false, true));
         }
     }
 
-    /// <summary>The next sponsor comes once the money has arrived.</summary>
     public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? done, Action failed) =>
         BackendCalls.Send(server => server.Sponsor_Collect(new()), result =>
         {
