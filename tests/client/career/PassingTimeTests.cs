@@ -190,6 +190,22 @@ public class PassingTimeTests : InterfaceTest
     }
 
     [Fact]
+    public void The_next_sponsor_comes_once_the_money_has_arrived()
+    {
+        Run.Account.Arrange(call => Pays(call.Sponsor));
+        Pays(Game.instance.userDataManager.sponsorData);
+        Go(UIScreenType.SponsorsScreen);
+        var sponsor = At<SponsorsScreen>().widgets[0];
+        sponsor.collectBtn.Clicked.Raise();
+        Seconds(1);
+        Assert.True(sponsor.Node.ActiveSelf);
+        Assert.True(Until(() => !sponsor.Node.ActiveSelf));
+
+        static void Pays(SponsorPlayerData sponsor) =>
+            (sponsor.tier, sponsor.sponsorID, sponsor.state, sponsor.raceComplete, sponsor.endTime) = (0, 1, SponsorState.InProgress, true, Calendar.Milliseconds(Time.UtcNow.AddMinutes(-1)));
+    }
+
+    [Fact]
     public void What_was_chosen_on_a_page_stays_until_the_player_leaves_it()
     {
         Go(UIScreenType.LiveryScreen);
