@@ -124,7 +124,6 @@ public sealed class UINavigationBars : UIElement
     public void AnimateStaffWidgets(int available, int busy, Action? onFinished, bool bulge) => Active?.AnimateStaffWidgets(available, busy, onFinished, bulge);
     public void OnBackButton() => Active?.OnBackButton();
     public bool IsBackActiveAndInteractable() => Active?.backButton is { Interactable: true, Node.ActiveSelf: true };
-    public Button? GetCancelLobbyButton() => Active?.lobbyCancelButton;
 
     public void ShowProgressErrorMessage(string? message) => postRaceTopBar.ShowProgressError(message);
     public void HideProgressError() => postRaceTopBar.HideProgressError();

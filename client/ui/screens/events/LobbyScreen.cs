@@ -16,6 +16,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.Replace(value); } = LobbyView.Now;
 
+    private static Button? LeaveButton => Bars?.frontendTopBar.lobbyCancelButton;
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
 
@@ -99,7 +100,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         Rooms.lobbyManager.Start();
         HideCircuitAgain();
         Game.instance.player.playerChampionshipData.GoRacing();
-        if (Bars?.GetCancelLobbyButton() is { } leave)
+        if (LeaveButton is { } leave)
         {
             leave.SetActive(true);
             leave.Clicked.Add(() => Rooms.lobbyManager.AskToLeave(() => Rooms.lobbyManager.LeaveGroup()));
@@ -121,7 +122,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         base.OnExit();
         if (mLobbyManager == null) return;
-        if (Bars?.GetCancelLobbyButton() is { } leave)
+        if (LeaveButton is { } leave)
         {
             leave.SetActive(false);
             leave.Clicked.RemoveAll();
