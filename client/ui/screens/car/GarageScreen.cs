@@ -145,8 +145,18 @@ public class GarageScreen : UIScreen
         else engineButton.Node.FirstBelow<Label>()!.Say(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
+        var chosen = mSelectedWidget?.GetVehicleData();
         ShowVehicles();
-        if (mSelectedWidget is { } chosen) Show(chosen);
+        if (chosen == null) return;
+        // Another car may have come into the row.
+        foreach (var widget in vehicleWidgets)
+        {
+            if (!widget.Node.ActiveSelf) continue;
+            widget.ShowPicture();
+            if (widget.GetVehicleData() != chosen) continue;
+            widget.toggle.SetQuietly(true);
+            Show(mSelectedWidget = widget);
+        }
     }
 
     private void ShowStats(int car)
