@@ -72,9 +72,13 @@ public class TournamentRaceTests
         run.Until(() => hub.dayText.Text == "Day 2 of 5");
         Assert.Equal(0, Game.tournamentManager.RacesCompletedToday);
 
-        // When the last day is over, the way leads on to the shop, and from there home.
+        // When the last day is over, the way leads on to the shop, also from behind the hub, and from there home.
+        UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
+        run.At<MastersCalendarScreen>();
         Services.Current.Clock.Move(TimeSpan.FromDays(4));
-        run.At<MastersStoreScreen>().OnUpdate();
+        var shop = run.At<MastersStoreScreen>();
+        run.Rest(TimeSpan.FromSeconds(1));
+        Assert.True(shop.longStore.Node.Active);
         UIManager.instance.OnBackButton();
         run.At<HomeScreen>();
     }

@@ -91,7 +91,8 @@ public class MastersEventScreen : UIScreen
     {
         if (Tournament.TournamentActive) return false;
         dontAddToBackStack = true;
-        if (UIManager.instance.currentScreen == this) UIManager.instance.ChangeScreen(UIScreenType.MastersStoreScreen);
+        // The shop may still have to load.
+        if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.ChangeScreen(UIScreenType.MastersStoreScreen);
         return true;
     }
 
