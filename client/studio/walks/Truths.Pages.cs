@@ -55,7 +55,7 @@ public static partial class Truths
         static List<string> Words() => [.. Sight.Roots.SelectMany(root => root.Below<Label>(alsoInactive: false)).Select(label => label.Text)];
     }
 
-    /// <summary>What a clock shows has changed until the page is drawn anew, and what was new isn't any more.</summary>
+    /// <summary>What a clock shows has changed until the page is drawn anew.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min)\b")]
     private static partial Regex Time();
 
@@ -71,7 +71,7 @@ public static partial class Truths
             // What is offered takes turns, what was said goes by itself, news come at any time, and others race and vote on.
             if (!node.Active || node == (page as HomeScreen)?.newsLine.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenLead>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
                 || page is GMAOverviewScreen { voteAmountText: var shares } && Array.Exists(shares, share => share.Node == node)) return;
-            if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText) && label.VisibleText != Localisation.Localise(Texts.New)) Count($"{path} \"{label.VisibleText}\"");
+            if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.Reacts ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
             if (node.Get<ScrollView>() is { } view && view.Offset != default) Count($"{path} scrolled to {view.Offset:0}");
             if (node.Get<TextInput>() is { Text.Length: > 0 } input) Count($"{path} typed {input.Text}");

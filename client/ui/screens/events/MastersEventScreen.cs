@@ -17,6 +17,9 @@ public class MastersEventScreen : UIScreen
     public TournamentIntroduction intro;
     private int mLastSecondDayTimer;
 
+    /// <summary>The prize that the player sees for the first time, as long as he stays.</summary>
+    private int? mNewPrize;
+
     private static TournamentManager Tournament => Game.instance.tournamentManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
@@ -84,6 +87,7 @@ public class MastersEventScreen : UIScreen
     {
         base.OnExit();
         carRender.Release();
+        mNewPrize = null;
     }
 
     /// <summary>The last day is over: what comes next is the shop and the next tournament, and from there no way leads back here.</summary>
@@ -143,11 +147,13 @@ public class MastersEventScreen : UIScreen
         tournamentTokens.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} {Game.instance.financeManager.tournamentTokens:N0}{takes}";
         carRender.Setup(livery);
         prizeName.Say(livery?.NameCVNID ?? "");
-        var isNew = livery != null && Preferences.GetText(PreferenceKeys.LastLiveryId) != $"{livery.ID}";
-        saleBanner.SetActive(isNew);
-        if (!isNew) return;
-        Preferences.SetText(PreferenceKeys.LastLiveryId, $"{livery!.ID}");
-        Preferences.Save();
+        if (livery != null && Preferences.GetText(PreferenceKeys.LastLiveryId) != $"{livery.ID}")
+        {
+            mNewPrize = livery.ID;
+            Preferences.SetText(PreferenceKeys.LastLiveryId, $"{livery.ID}");
+            Preferences.Save();
+        }
+        saleBanner.SetActive(livery != null && livery.ID == mNewPrize);
     }
 
     public override void OnUpdate()
