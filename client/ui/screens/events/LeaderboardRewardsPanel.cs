@@ -9,6 +9,9 @@ public class LeaderboardLastSeasonWinner : UIElement
     public Button button;
     private LeaderboardTableEntry? _row;
 
+    /// <summary>What somebody drives who has won, once the backend has told it.</summary>
+    private (string Player, LiveryPropertiesEntry? Car) _asked;
+
     /// <summary>By board: the winner's row, and his car where it is known; none before the first season has ended.</summary>
     public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> Winner { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
 
@@ -43,13 +46,16 @@ public class LeaderboardLastSeasonWinner : UIElement
         _row = last.Row;
         profileWidget.Setup(last.Row.Card);
         cashAmount.Text = GameUtility.Cash(last.Row.Value);
-        carRender.Setup(last.Car);
-        if (last.Car != null || last.Row.PlayerId.Length == 0) return;
+        var car = last.Car ?? (_asked.Player == last.Row.PlayerId ? _asked.Car : null);
+        carRender.Setup(car);
+        if (car != null || last.Row.PlayerId.Length == 0) return;
+        // A picture holds nobody up: in an outage it stays away.
         BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = last.Row.PlayerId }), info =>
         {
-            if (_row?.PlayerId == last.Row.PlayerId)
-                carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
-        });
+            if (_row?.PlayerId != last.Row.PlayerId) return;
+            _asked = (last.Row.PlayerId, CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
+            carRender.Setup(_asked.Car);
+        }, error: static _ => { });
     }
 }
 
