@@ -205,6 +205,7 @@ public class EventsScreen : UIScreen
                 title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars, transactionType = Transaction.Type.Debit,
             }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
+            raceButton.ShowEntry(GameModes.Event);
         }
         else if (entered.ActiveSelf) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
     }
