@@ -59,7 +59,7 @@ public class MastersLeaderboardScreen : UIScreen
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
         {
-            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => ShowBoard(LeaderboardType.MastersFriends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
+            if (on) Game.instance.retentionRewards.facebookRewards.OpenFriends(() => Switch(true, LeaderboardType.MastersFriends), () => ToggleOf(mPreviousLeaderboard).SetQuietly(true));
         });
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
     }
