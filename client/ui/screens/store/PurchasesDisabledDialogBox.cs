@@ -15,7 +15,7 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     public static void HideWith()
     {
         var ui = UIManager.instance;
-        if (ui.dialogBoxManager.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } notice || !notice.IsActive()) return;
+        if (ui.dialogBoxManager?.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } notice || !notice.IsActive()) return;
         if (!Game.instance.raceQueueManager.isInQueue || ui.currentScreen is not { navBarSettings.showPurchaseDisabledWarning: true }) notice.Hide();
     }
 
