@@ -12,7 +12,7 @@ public class UIImageWithText : Image
         set
         {
             Color = value;
-            if (textToChange != null) textToChange.Color = value.IsLight() ? textDarkColour : textLightColour;
+            if (textToChange != null) textToChange.Color = GameUtility.SetColorAccordingToTheLuma(value, textLightColour, textDarkColour);
             else Debug.LogWarning("No Text Component Assigned on UIBackgroundWithTextDynamicColour");
         }
     }
