@@ -126,6 +126,24 @@ public sealed class MatchTests : IDisposable
         Until(() => one.News != null && two.News != null, 20);
     }
 
+    [Fact]
+    public void Whoever_starts_his_game_again_is_told_the_tyres_that_he_chose_and_nobody_elses()
+    {
+        var (first, second) = (Pay("first"), Pay("second"));
+        var (one, two) = (Invite(first), Invite(second));
+        Until(() => one.Timetable != null && two.Timetable != null);
+        var wets = (short)SessionStrategy.TyreOption.Wets;
+        one.Say(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
+        Until(() => one.Heard.ContainsKey(MessageType.MATCH_response_Setup));
+        _guests.ForEach(guest => guest.Dispose());
+        _guests.Clear();
+        (one, two) = (Invite(first), Invite(second));
+        Until(() => one.Timetable != null && two.Timetable != null);
+        Assert.Equal((wets, 0), (TyresOfFirst(one), TyresOfFirst(two)));
+
+        int TyresOfFirst(MatchGuest told) => told.Timetable!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // he was away, and comes back before the lights

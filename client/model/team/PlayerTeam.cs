@@ -115,6 +115,9 @@ public sealed class PlayerTeam : Team
     public void PrepareForSession(RSPPlayerData inPlayerData, string inRivalID, SimulationTeamData? simulationTeam)
     {
         (mPlayerData, mRivalID) = (inPlayerData, inRivalID);
+        // He may have chosen his tyres before his game was closed.
+        var results = Game.instance.sessionManager.eventResultsManager;
+        (results.playerCar1OptionIndex, results.playerCar2OptionIndex) = (inPlayerData.car1TyreOption, inPlayerData.car2TyreOption);
         AddSimulationData(simulationTeam);
     }
 

@@ -17,6 +17,10 @@ public static class FirstTyres
     /// <summary>For who leaves the choice to the crew. Who never stops gets tyres for everything.</summary>
     public static Compound Recommend(int car) => Plan(car)?.First ?? Compound.AllWeather;
 
+    /// <summary>None until the player has handed in his choice for this race.</summary>
+    public static Compound? Chosen(int car) => (TyreOption)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not TyreOption.AutoPick and var chosen
+        ? TyreSet.GetTyreCompound(chosen) : null;
+
     /// <summary>What the weather decides. None on a dry day, where each compound has its race.</summary>
     public static Compound? ForWeather(TyrePlan? plan) => plan is { IsDry: false } ? plan.First : null;
 

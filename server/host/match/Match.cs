@@ -268,7 +268,8 @@ public sealed class Match
         if (_stage != Stage.Setup || _setupEnd - now <= Times.Qualifying || !HaveAllChosen) return;
         SetTimetable(_timetable!.setupStartTimeSynced / 1000.0, now + Times.Qualifying);
         _isBroughtForward = true;
-        ToAll(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable));
+        foreach (var place in _places)
+            if (place is { HasLeft: false, Session: { } session }) SendTimetable(place, session);
     }
 
     /// <summary>Tyres are chosen: who stands where?</summary>
@@ -337,7 +338,7 @@ public sealed class Match
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
                 if (ping.messageType == MessageType.PING_Resources) Load(place, from, NetworkPacketMessage.BodyOf<MSG_PING_Resources>(ping.message));
-                else if (ping.messageType == MessageType.PING_Setup) SendSetup(from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
+                else if (ping.messageType == MessageType.PING_Setup) SendSetup(place, from, NetworkPacketMessage.BodyOf<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 // The grid is being drawn just now; he says it again.
@@ -373,14 +374,23 @@ public sealed class Match
     {
         place.HasLoaded |= ping.completionPercentage >= 100;
         _race.ForgetOrders(place.Team);
-        if (_timetable != null) from.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable));
+        if (_timetable != null) SendTimetable(place, from);
+    }
+
+    /// <summary>Whoever has started his game again learns which tyres he had chosen. Those of others are a secret until the grid.</summary>
+    private void SendTimetable(Place place, PlayerSession to)
+    {
+        var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == place.Team)!;
+        (own.car1TyreOption, own.car2TyreOption) = (place.Tyres[0], place.Tyres[1]);
+        to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable!));
+        (own.car1TyreOption, own.car2TyreOption) = (0, 0);
     }
 
     /// <summary>What the player says he still lacks, as it is now.</summary>
-    private void SendSetup(PlayerSession to, PingSetupStage stage)
+    private void SendSetup(Place place, PlayerSession to, PingSetupStage stage)
     {
         // Whoever has missed it would come late to the grid.
-        if (_isBroughtForward && _stage == Stage.Setup) to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable!));
+        if (_isBroughtForward && _stage == Stage.Setup) SendTimetable(place, to);
         if (_news == null) return;
         (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch

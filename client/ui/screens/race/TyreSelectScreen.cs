@@ -128,7 +128,7 @@ public class UITyreScreenTyreWidget : UIElement
         driver.head.Show(Game.instance.player.team, inDriver);
         var taught = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
         mRecommendedCompound = taught ?? FirstTyres.ForWeather(FirstTyres.Plan(inCarId));
-        SetTyre(taught ?? GetRecommendedTyre(inCarId));
+        SetTyre(taught ?? FirstTyres.Chosen(inCarId) ?? GetRecommendedTyre(inCarId));
         ShowOnlyTyre(false);
         changeTyresButton.SetActive(MayStop);
     }
