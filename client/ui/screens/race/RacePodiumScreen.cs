@@ -21,7 +21,7 @@ public class RacePodiumScreen : UIScreen
     private Icon mArrow = null!;
     private Node mGapFact = null!;
     private ResultSky mSky = null!;
-    private bool mIsPlayerOnThePodium, mIsRevealed;
+    private bool mIsPlayerOnThePodium, mIsRevealed, mGoesOn;
     private readonly ReviewManager mReviewManager = new();
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
@@ -96,7 +96,7 @@ public class RacePodiumScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        dontAddToBackStack = true;
+        (dontAddToBackStack, mGoesOn) = (true, false);
         var (game, session) = (Game.instance, Game.instance.sessionManager);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PodiumScreen_Enter);
         Results.ClearResults();
@@ -117,6 +117,13 @@ public class RacePodiumScreen : UIScreen
         TallyhornManager.OnMatchEnd();
         if (PostRace.HasStakes) CountRace(game);
         if (mIsPlayerOnThePodium) Run(mReviewManager.RequestReview());
+    }
+
+    /// <summary>One press leads on, however long the answer takes.</summary>
+    public override void Refresh()
+    {
+        base.Refresh();
+        continueButtonInteractable = !mGoesOn;
     }
 
     public override void OnExit()
@@ -214,7 +221,7 @@ public class RacePodiumScreen : UIScreen
         {
             TalkingToPlayfabDialogBox.ShowModal();
             PostRaceRewards.WaitForRaceResults(Continue, () => App.instance.RestartGame(false, true));
-            continueButtonInteractable = false;
+            (mGoesOn, continueButtonInteractable) = (true, false);
         }
         return NavigationButtonEvent.HandledByScreen;
     }
@@ -222,7 +229,7 @@ public class RacePodiumScreen : UIScreen
     private void Continue()
     {
         TalkingToPlayfabDialogBox.HideModal();
-        continueButtonInteractable = false;
+        (mGoesOn, continueButtonInteractable) = (true, false);
         TeamNews.AboutLostRace(Game.instance.sessionManager.review.Tell(), () => PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
             : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen));
     }
