@@ -46,7 +46,6 @@ public sealed class UITopBarPreRace : UITopBar
             GameUtility.SetActive(timerObjects, false);
             return;
         }
-        mTimerValue = 0;
         mLastShowSecond = int.MaxValue;
         if (UIGame.Current is { IsActive: true, Race: { } race })
         {
@@ -58,6 +57,7 @@ public sealed class UITopBarPreRace : UITopBar
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
         if (settings.showWeatherButton && Game.IsActive()) mForecast.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
+        ShowTimer();
     }
 
     private void SetupTrack(RaceHead race)
@@ -86,6 +86,12 @@ public sealed class UITopBarPreRace : UITopBar
     protected override void OnFrame()
     {
         base.OnFrame();
+        ShowTimer();
+    }
+
+    /// <summary>Nobody waits for the cars' way to the grid by the clock.</summary>
+    private void ShowTimer()
+    {
         if (!mShowTimers) return;
         var screen = UIManager.instance.currentScreen?.screenType;
         var grid = screen == UIScreenType.GridScreen;

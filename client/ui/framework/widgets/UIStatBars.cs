@@ -169,11 +169,20 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     }
 
     /// <summary>What changes the skill stands behind its name while somebody points at it.</summary>
-    public void Explain(string changes) => mChanges = changes;
+    public void Explain(string changes)
+    {
+        mChanges = changes;
+        ShowChanges();
+    }
 
     protected override void OnFrame()
     {
         base.OnFrame();
+        ShowChanges();
+    }
+
+    private void ShowChanges()
+    {
         var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.Pointer);
         if (isPointedAt == mIsPointedAt) return;
         mIsPointedAt = isPointedAt;
