@@ -75,8 +75,6 @@ public sealed class DilemmaManager
         if (result.DC != null) Run.userDataManager.SetDevCurrency(result.DC);
         if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
         if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
-        // An answer may bring money too, and it has said how much.
-        UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
         if (result is { Traits: null, DriverXP: null }) return;
 
         DriverInventoryItem?[] drivers = [Run.player.team.driver1, Run.player.team.driver2];

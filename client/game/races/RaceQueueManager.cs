@@ -354,7 +354,6 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         Run.raceQueueManager.paidFee = result.Fee;
         Run.financeManager.ParsePlayerRewardResult(result);
-        Bars?.RefrashNavBarCurrencyValues(true);
         if (result.ExhibitionIndex != null) Run.userDataManager.exhibitionData = result.ExhibitionIndex;
     }
 

@@ -49,7 +49,7 @@ public sealed class FinanceManager
     public void ParseVirturalCurrencyInventorySetup(Dictionary<string, int>? map)
     {
         for (var i = 0; i < mCurrency.Length; i++)
-            if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) mCurrency[i] = balance;
+            if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) Services.Current.ShownBalances[i] = mCurrency[i] = balance;
     }
 
     public void ParseVirturalCurrencyDeltas(Dictionary<string, int> map)

@@ -201,7 +201,6 @@ public static class PostRaceRewards
         if (reward.DQ)
         {
             // Whoever is disqualified has nothing to look at.
-            if (UIManager.InstanceExists) UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
             (flow.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
         }
         if (!IsRacing) Notify(notification);

@@ -14,6 +14,11 @@ public static partial class Truths
         return Kept(call => Records(call).Select(record => Difference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
     }
 
+    /// <summary>Behind a dialog it may wait for what is about to be paid out there.</summary>
+    private static string? Miscounted(Watch watch) => !IsBetweenRaces || Dialogs.Count > 0 ? null
+        : UIManager.instance.navigationBars.Node.Below<UINavBarFinanceWidget>(alsoInactive: false).Where(one => one.shown != Game.instance.financeManager.Get(one.currencyType))
+            .Select(one => $"{one.currencyType} is {one.shown} on {UIManager.instance.currentScreenName}, {Game.instance.financeManager.Get(one.currencyType)} in the wallet").FirstOrDefault();
+
     private static IEnumerable<(string Name, object? Own, object? Kept)> Records(ServerCall call)
     {
         var (game, deck) = (Game.instance, call.Deck);

@@ -24,6 +24,7 @@ public static partial class Truths
         new("A press pays once", Twice),
         new("What is sent again is paid once", Resent),
         new("The game has what the backend has", Differing),
+        new("The bars show what the wallet holds", Miscounted),
         new("Everybody sees his room as it is", AtHome(Misseen)),
         new("Whoever stands in a room is in it", AtHome(Uninvited)),
         new("No room counts on him who has left it", Expected),

@@ -281,7 +281,7 @@ public sealed partial class UIManager
     /// <summary>Whatever the page tells may have become another thing: it is drawn anew once the backend has answered what is new.</summary>
     public void RefreshSoon() => mIsOutOfDate = true;
 
-    private static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
+    internal static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
 
     /// <summary>A dialog has closed. The page tells in the same frame what it has changed, but not before the answer that it has waited for is read.</summary>
     public void OnScreenRegainingFocus() => mRegainsFocus = true;

@@ -74,7 +74,6 @@ public abstract class UIScreen : UIElement
         if (scrollsToReset.Length > 0) Run(ResetScrolls());
         canUseEscapeButton = true;
         dontAddToBackStack = false;
-        if (navBarSettings.updateCurrencyOnEnter) Bars?.RefrashNavBarCurrencyValues(true);
         UIGame.Current.WarnOfDisabledPurchases(navBarSettings.showPurchaseDisabledWarning && UIGame.Current.InRaceQueue);
         if (!mHasPreparedScrollBars) UIManager.instance.Run(PrepareScrollBars());
         foreach (var widget in mWidgets) widget.OnScreenEnter();

@@ -15,15 +15,33 @@ public class WidgetTests : InterfaceTest
         var tokens = Bar.GetFinanceWidget(CurrencyType.Tokens)!;
         Dialogs.topBar.Show(reloadFromWallet: false, hideBackground: false);
         var paid = false;
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
         pop.Setup(CurrencyType.Tokens, 500);
         pop.PopParticles(() => paid = true);
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
         Assert.False(paid);
         Assert.True(Until(() => tokens.IsAnimating()));
         Seconds(.6f);
         Assert.False(paid);
         Assert.True(Until(() => paid && !tokens.IsAnimating()));
         foreach (var bar in new[] { tokens, Dialogs.topBar.widgets[(int)CurrencyType.Tokens]! }) Assert.Contains("840", bar.Node.Below<Label>().Select(label => label.VisibleText));
+    }
+
+    [Fact]
+    public void The_bar_shows_what_the_wallet_holds_however_it_came_there()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var tokens = Bar.GetFinanceWidget(CurrencyType.Tokens)!;
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
+        Assert.True(Until(IsRight));
+
+        // What has been seen is not counted once more.
+        Bar.AnimateFinanceWidgets(0, 70, 0, 0, 0, 0, null, bulge: true);
+        Seconds(1);
+        Assert.True(tokens.shown < UIGame.Current.Balance(CurrencyType.Tokens));
+        Assert.True(Until(() => !tokens.IsAnimating()));
+        Assert.True(IsRight());
+
+        bool IsRight() => tokens.amount.VisibleText == $"{UIGame.Current.Balance(CurrencyType.Tokens)}";
     }
 
     [Fact]

@@ -12,9 +12,6 @@ public sealed class NavigationBarSettings
     public string defaultContinueButtonLabel = Texts.Confirm;
     public bool showMoney = true, showTokens = true;
     public bool showTournamentToken, showTournamentStandings, showInstantResearchToken, showStaff, showMaterials, showBuildPoints, financeStoreButtonsEnabled;
-
-    /// <summary>The wallet shows the player's balance at once; otherwise it keeps what it showed, to count from there.</summary>
-    public bool updateCurrencyOnEnter = true;
     public bool showVIP, showSessionData, showDataCenterButton, showTeamOrdersButton;
     public bool optionsMenuEnabled = true, financeWidgetsInteractable = true;
     public bool showBottomBar;

@@ -29,6 +29,8 @@ public sealed class UINavBarFinanceWidget : UIElement
     /// <summary>What the bars showed last, shared by all of them: a bar that appears goes on from there.</summary>
     private static int[] mLastValue => Services.Current.ShownBalances;
 
+    public int shown => mLastValue[(int)currencyType];
+
     protected override void Layout(Ui ui)
     {
         dialogButton = WalletBox(ui, row =>
@@ -83,8 +85,20 @@ public sealed class UINavBarFinanceWidget : UIElement
         else Amounts.Write(amount, value);
     }
 
-    public void AnimateWithDelta(int delta, float delay) => AnimatedToNewValue(mLastValue[(int)currencyType] + delta, delay);
+    public void AnimateWithDelta(int delta, float delay)
+    {
+        // What was won lies in the wallet already, and may have been seen there.
+        if (delta > 0) mLastValue[(int)currencyType] = Math.Min(mLastValue[(int)currencyType], UIGame.Current.Balance(currencyType) - delta);
+        AnimatedToNewValue(mLastValue[(int)currencyType] + delta, delay);
+    }
+
     public void AnimateToTotalBalance(float delay) => AnimatedToNewValue(UIGame.Current.Balance(currencyType), delay);
+
+    /// <summary>Shows what the wallet holds, unless it is being counted.</summary>
+    public void CatchUp()
+    {
+        if (mState == State.None && shown != UIGame.Current.Balance(currencyType)) RefreshCurrencyValue(true);
+    }
 
     public void AnimatedToNewValue(int target, float delay)
     {

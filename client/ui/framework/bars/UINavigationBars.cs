@@ -65,6 +65,8 @@ public sealed class UINavigationBars : UIElement
     public void OnLateUpdate()
     {
         foreach (var widget in mWidgets) widget.OnLateUpdate();
+        // The bar falls behind the wallet only for what a dialog is about to pay out, and runs ahead of it by a price that is still on its way.
+        if (UIManager.instance.dialogBoxManager is { openDialogs.Count: 0 } && UIManager.IsBackendIdle) Active?.CatchUp();
     }
 
     public void OnUnload()

@@ -349,6 +349,11 @@ public class UITopBar : UIBarBase
         researchPointsWiget.RefreshCurrencyValue(reloadFromWallet);
     }
 
+    public void CatchUp()
+    {
+        foreach (var widget in financeWidgets) widget?.CatchUp();
+    }
+
     public void RefreshCurrencyValue(CurrencyType currency, bool reloadFromWallet)
     {
         if (currency == CurrencyType.ResearchPoints) researchPointsWiget.RefreshCurrencyValue(reloadFromWallet);
@@ -377,7 +382,7 @@ public class UITopBar : UIBarBase
 
         void Count(CurrencyType currency, int delta)
         {
-            if (delta == 0 || GetFinanceWidget(currency) is not { } widget) return;
+            if (delta == 0 || GetFinanceWidget(currency) is not { Node.Active: true } widget) return;
             widget.AnimateWithDelta(delta, CountDelay);
             Bulge(widget.PlayBulgeAnimation);
         }

@@ -67,7 +67,6 @@ public class TeamNameDialogBox : UIElement
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.TeamChangeName, Career.CurrencyType.Tokens, price);
         Payout.Take(balances);
         MultiplayerClient.instance.data.SetPlayerName(name);
-        UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
         TalkingToPlayfabDialogBox.HideModal();
         Show();
         Renamed();
