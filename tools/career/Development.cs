@@ -300,7 +300,7 @@ public static class Development
                 Bonus(3, Type.Driver_Overtaking_Positive, 2, "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгоны +{0}"),
                 Bonus(4, Type.Driver_Race_Positive, 2, "Race pace +{0}|Rythme +{0}|Passo gara +{0}|Renntempo +{0}|Ritmo +{0}|Ritmo +{0}|Темп +{0}"),
                 Bonus(5, Type.Driver_RaceStarts_Positive, 3, "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}"),
-                Bonus(6, Type.Parts_Cost_Increase, 10, "Parts cost {0}% more|Pièces : coût +{0} %|Pezzi +{0}%|Teile {0} % teurer|Piezas {0} % más caras|Peças {0}% mais caras|Детали дороже на {0} %", -30),
+                Bonus(6, Type.Parts_Cost_Increase, 10, "Parts cost {0}% more|Pièces : coût +{0} %|Pezzi: costo +{0}%|Teile {0} % teurer|Piezas {0} % más caras|Peças {0}% mais caras|Детали дороже на {0} %", -30),
                 Bonus(7, Type.Parts_Extra_Staff, 1, "Parts need {0} more person|Pièces : +{0} personne|Pezzi: +{0} persona|Teile brauchen {0} Person mehr|Piezas: +{0} persona|Peças: +{0} pessoa|Деталям нужен ещё {0} чел.", -30),
                 Bonus(8, Type.Driver_Overtaking_Negative, 2, "Overtaking −{0}|Dépassement −{0}|Sorpasso −{0}|Überholen −{0}|Adelantar −{0}|Ultrapassagem −{0}|Обгоны −{0}", -30),
             ],
