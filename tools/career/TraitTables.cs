@@ -18,7 +18,7 @@ public sealed class TraitTables
     private const string
         PrizeMoney = "Prize money +{0}K a race|Primes +{0}K par course|Premio +{0}K a gara|Preisgeld +{0}K je Rennen|Premio +{0}K por carrera|Prêmio +{0}K por corrida|Призовые +{0}K за гонку",
         Experience = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
-        Renewal = "Renewal costs {0}% less|Renouvellement : coût −{0} %|Rinnovo: costo −{0}%|Verlängerung −{0} %|Renovación {0} % más barata|Renovação {0}% mais barata|Продление дешевле на {0} %",
+        Renewal = "Renewal costs {0}% less|Renouvellement : coût −{0} %|Rinnovo: costo −{0}%|Verlängerung {0} % billiger|Renovación {0} % más barata|Renovação {0}% mais barata|Продление дешевле на {0} %",
         ExtraMaterial = "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Доп. материал за гонку: {0} ×";
 
     public static int[] PermanentTraits(int driver, int series)
@@ -65,7 +65,7 @@ public sealed class TraitTables
         Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Fidèle|Leale|Treu|Leal|Leal|Верность",
             Renewal, "contract");
         Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромность",
-            "Signing costs {0}% less|Signature : coût −{0} %|Ingaggio: costo −{0}%|Verpflichtung −{0} %|Fichaje {0} % más barato|Contratação {0}% mais barata|Подписание дешевле на {0} %", "contract");
+            "Signing costs {0}% less|Signature : coût −{0} %|Ingaggio: costo −{0}%|Verpflichtung {0} % billiger|Fichaje {0} % más barato|Contratação {0}% mais barata|Подписание дешевле на {0} %", "contract");
         Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Fiuto per gli affari|Schnäppchenjagd|Cazagangas|Caça-pechinchas|Чутьё на выгоду",
             ExtraMaterial, "pack");
         Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Sosta al millimetro|Punktgenauer Halt|Clava la parada|Para na marca|Точная остановка",
