@@ -33,6 +33,7 @@ internal sealed class Mixer
         private bool _begun;
         private volatile float _fadeStep;
 
+        public readonly SoundClip Clip = clip;
         public readonly SoundGroup Group = group;
         public readonly bool Loop = loop, Ducks = ducks;
         public volatile float Left, Right, Step = 1;
@@ -48,8 +49,8 @@ internal sealed class Mixer
         public unsafe void Mix(Span<float> bus, int frames)
         {
             if (float.IsNaN(_left)) (_left, _right, _step) = (Left, Right, Step);
-            var samples = clip.Samples;
-            var length = clip.Frames;
+            var samples = Clip.Samples;
+            var length = Clip.Frames;
             var position = Position;
             float left = _left, right = _right, step = _step, fade = _fade;
             var leftGlide = (Left - left) / frames;
@@ -92,7 +93,7 @@ internal sealed class Mixer
             }
             Position = position;
             (_left, _right, _step, _fade) = (left, right, step, Math.Max(0, fade));
-            GC.KeepAlive(clip);
+            GC.KeepAlive(Clip);
         }
     }
 

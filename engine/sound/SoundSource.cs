@@ -36,7 +36,7 @@ public sealed class SoundSource
     /// <summary>Music and bed sink while it sounds.</summary>
     public bool Ducks { get; init; }
 
-    /// <summary>Played again within this many seconds of its stop, it goes on where it was.</summary>
+    /// <summary>The same take, played again within this many seconds of its stop, goes on where it was.</summary>
     public float ContinuesWithin { get; init; }
 
     public float Volume { get => _volume; set { _volume = value; Update(); } }
@@ -67,7 +67,7 @@ public sealed class SoundSource
 
         var before = _voices[_next];
         var from = 0.0;
-        if (ContinuesWithin > 0 && before != null && now - _stopped < ContinuesWithin) from = before.Position;
+        if (before?.Clip == take && now - _stopped < ContinuesWithin) from = before.Position;
         before?.FadeOut(0.03f);
 
         var voice = new Mixer.Voice(take, Group, Loop, Ducks) { Position = from };

@@ -64,6 +64,24 @@ public class SoundTests : IDisposable
     }
 
     [Fact]
+    public void What_starts_right_after_a_stop_goes_on_only_when_it_is_the_same_take()
+    {
+        // Silent but for its first tenth of a second.
+        var samples = new float[SoundClip.Rate * 2];
+        Tone(0.1f).Copy().CopyTo(samples, 0);
+        var piece = new SoundClip("piece", samples);
+        var music = new SoundSource(SoundGroup.Music) { Loop = true, ContinuesWithin = 0.1f };
+        music.Play(piece);
+        _world.Frames(10);
+        music.Stop();
+        music.Play(piece);
+        Assert.InRange(Loudest(10), 0, 0.001f);
+        music.Stop();
+        music.Play(new SoundClip("next", samples));
+        Assert.InRange(Loudest(10), 0.4f, 0.55f);
+    }
+
+    [Fact]
     public void Many_loud_voices_stay_under_the_limit()
     {
         for (var i = 0; i < 60; i++) new SoundSource(SoundGroup.Front).Play(Tone(1, 0.9f));
