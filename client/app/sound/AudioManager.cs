@@ -13,14 +13,10 @@ public sealed class AudioManager : Component
 
     private const float MusicFade = 0.5f;
 
-    /// <summary>Seconds in which a piece has only just begun.</summary>
-    private const double Beginning = 1;
-
     private readonly Dictionary<string, AudioBehaviour> mAudioBehaviours = [];
     private readonly Soundscape mScape;
     private bool mChangingMusic;
     private float mMusicTime;
-    private double mMusicBegan;
     private int? mAwaitedMusic;
 
     public AudioManager()
@@ -107,7 +103,7 @@ public sealed class AudioManager : Component
     /// <summary>On the very first start the music may still be in the making: it comes when it is there.</summary>
     private void PlayMusic(int piece)
     {
-        (mMusicTime, mMusicBegan) = (0, Clock.RealTime);
+        mMusicTime = 0;
         music.Play(piece, 0);
         mAwaitedMusic = music.isPlaying ? null : piece;
     }
@@ -149,13 +145,9 @@ public sealed class AudioManager : Component
         music.CountAsPlayed(1);
     }
 
-    /// <summary>
-    /// The piece that plays fades out first. One that has only just begun goes on: whoever leaves a race asks for the next one
-    /// when it is unloaded and when it ends.
-    /// </summary>
+    /// <summary>The piece that plays fades out first.</summary>
     public void PlayNextMusicTrack()
     {
-        if (music is { isPlaying: true, isFadingOut: false } && Clock.RealTime - mMusicBegan < Beginning) return;
         if (!music.isPlaying)
         {
             PlayNextPiece();

@@ -80,7 +80,8 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
         base.OnExit(inNextState);
         if (this is not IRaceState) return;
         AudioManager.instance.StopCarsAmbience();
-        AudioManager.instance.PlayNextMusicTrack();
+        // Whoever leaves early hears the next piece since the way home has begun.
+        if (AudioManager.instance.music is not { isPlaying: true, isFadingOut: false }) AudioManager.instance.PlayNextMusicTrack();
     }
 
     /// <summary>Where standings matter, they are sorted once a second.</summary>
