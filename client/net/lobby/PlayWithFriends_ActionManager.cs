@@ -39,6 +39,7 @@ public sealed class PlayWithFriends_ActionManager
 public abstract class PlayWithFriends_Action : MatchStage
 {
     private readonly MultiplayerMessageLoop mLoop;
+    private bool mIsWanted;
 
     protected PlayWithFriends_LobbyManager Manager { get; }
     protected long Room => Manager.manager.dataManager.GetGroupID();
@@ -71,12 +72,18 @@ public abstract class PlayWithFriends_Action : MatchStage
     /// <summary>Also while the team goes out that the order has to wait for.</summary>
     public bool IsRunning => mLoop.isRunning || Client.submission.isRunning;
     protected void Begin() => mLoop.Start();
-    public virtual void Stop() => mLoop.Stop();
+
+    public virtual void Stop()
+    {
+        mIsWanted = false;
+        mLoop.Stop();
+    }
 
     /// <summary>The server races with the team that it knows, so it gets it first.</summary>
-    protected void SubmitTeam(Action then)
+    protected void BeginWithTeam()
     {
-        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, then)) then();
+        mIsWanted = true;
+        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mIsWanted) Begin(); })) Begin();
     }
 }
 
@@ -175,7 +182,7 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, patience: 5)
 {
-    public void Start() => SubmitTeam(Begin);
+    public void Start() => BeginWithTeam();
     protected override IEnumerable<object> Orders() => [new ORDStartRaceGroup { groupID = Room }];
 
     protected override void OnTimeout()
@@ -193,7 +200,7 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
     public void Start(bool ready)
     {
         mIsReady = ready;
-        SubmitTeam(Begin);
+        BeginWithTeam();
     }
 
     protected override IEnumerable<object> Orders() => [new ORDReadyPlayerGroup { groupID = Room, isPlayerReady = mIsReady }];

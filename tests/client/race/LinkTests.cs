@@ -95,6 +95,14 @@ public class LinkTests
         run.At<LobbyScreen>();
         run.Until(() => run.At<LobbyScreen>().lobbyCode.Text == room, 60);
 
+        // What he was about to say in one room isn't said in the next.
+        var lobby = PlayWithFriends.instance.lobbyManager;
+        lobby.actionManager.readyAction.Start(true);
+        lobby.StopAll();
+        run.Until(() => !MultiplayerClient.instance.submission.isRunning);
+        Assert.False(lobby.actionManager.readyAction.IsRunning);
+        lobby.Start();
+
         // From home nobody enters a race of his own meanwhile.
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         var home = run.At<HomeScreen>();
@@ -104,7 +112,6 @@ public class LinkTests
         run.At<LobbyScreen>();
 
         // Whoever has lost his room and gives it up isn't led back there by the next start.
-        var lobby = PlayWithFriends.instance.lobbyManager;
         Assert.Equal(room, RoomKept());
         lobby.reconnectManager.Reconnect(lobby);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
