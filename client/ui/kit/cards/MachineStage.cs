@@ -125,11 +125,6 @@ public sealed class MachineStage : UIElement
     protected override void OnDeactivate()
     {
         _place.SetActive(false);
-        LetGo();
-    }
-
-    private void LetGo()
-    {
         image.Sprite = null;
         _camera.Target?.Dispose();
         (_camera.Target, _size) = (null, default);
@@ -138,7 +133,6 @@ public sealed class MachineStage : UIElement
 
     protected override void OnRemove()
     {
-        LetGo();
         _model.Mesh?.Dispose();
         _shadow.Mesh?.Dispose();
         _place.Destroy();
