@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Reflection;
 using Career;
 using VLTShared;
@@ -5,14 +6,14 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// An answer that got lost on the way is given again as it was, but for the records in it: the player may have gone on since, and
-/// his game takes what it is told for how things stand.
+/// An answer that got lost on the way is given again as it was, but for the records and balances in it: the player may have gone on
+/// since, and his game takes what it is told for how things stand.
 /// </summary>
 internal static class GivenAgain
 {
     public static string Renew(string answer, Type type, ServerCall call) => IsOurs(type) ? Json.Write(Now(Json.Read(answer, type), call)) : answer;
 
-    private static bool IsOurs(Type type) => type is { IsClass: true, Namespace: nameof(Career) } || type == typeof(List<DriverCooldownData>);
+    private static bool IsOurs(Type type) => type is { IsClass: true, Namespace: nameof(Career) } || type.IsGenericType && type.GetGenericArguments() is [var one] && IsOurs(one);
 
     private static object Now(object told, ServerCall call)
     {
@@ -26,9 +27,18 @@ internal static class GivenAgain
             case List<DriverCooldownData>: return call.Cooldowns;
             case PlayerSeasonPassData: return SeasonPassFunctions.Current(call);
             case CustomEngine: return CustomEngineFunctions.Current(call);
+            case GlobalPlayerResult { rewardTotalValue: > 0 } reward: reward.rewardTotalValue = call.Total(reward.rewardType); return reward;
+            case IList many:
+                foreach (var one in many) Now(one, call);
+                return many;
         }
         foreach (var field in told.GetType().GetFields(BindingFlags.Public | BindingFlags.Instance))
-            if (IsOurs(field.FieldType) && field.GetValue(told) is { } value) field.SetValue(told, Now(value, call));
+            if (field.Name != nameof(EndSeasonCosmeticRewards.CurrenciesDelta) && IsOurs(field.FieldType) && field.GetValue(told) is { } value) field.SetValue(told, Now(value, call));
+        if (told is PlayerRewardResult purse)
+            (purse.MN, purse.PT, purse.EC, purse.TT, purse.IR) = (Left(purse.MN, CurrencyType.Money), Left(purse.PT, CurrencyType.Tokens),
+                Left(purse.EC, CurrencyType.EventCurrency), Left(purse.TT, CurrencyType.TournamentTokens), Left(purse.IR, CurrencyType.InstantResearchTokens));
         return told;
+
+        int? Left(int? before, CurrencyType currency) => before == null ? null : call.Player[currency];
     }
 }

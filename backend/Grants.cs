@@ -65,7 +65,7 @@ public static class Grants
     /// <summary>What was added, or none when the player had it already: the game adds what it is told.</summary>
     public static GlobalPlayerResult? Give(this ServerCall call, GlobalPlayerReward reward)
     {
-        var (type, value, total) = (reward.rewardType, reward.rewardValue, 0);
+        var (type, value) = (reward.rewardType, reward.rewardValue);
         switch (type)
         {
             case <= RewardType.InstantResearchTokens:
@@ -73,12 +73,8 @@ public static class Grants
                 if (currency == CurrencyType.InstantResearchTokens)
                     value = Math.Clamp(call.Number("MaxInstantResearchTokens") - call.Player[currency], 0, value);
                 call.Player.Earn(currency, value);
-                total = call.Player[currency];
                 break;
-            case >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3:
-                var material = type - RewardType.Material_Common1;
-                total = call.Materials.DevItems[material] += value;
-                break;
+            case >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3: call.Materials.DevItems[type - RewardType.Material_Common1] += value; break;
             case RewardType.Livery:
                 if (!call.GiveLivery(value)) return null;
                 break;
@@ -93,8 +89,16 @@ public static class Grants
                 if (!call.GiveCosmetic(kind, reward.rewardItemID)) return null;
                 break;
         }
-        return new() { rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID, rewardTotalValue = total };
+        return new() { rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID, rewardTotalValue = call.Total(type) };
     }
+
+    /// <summary>How much there is of a currency or a material; 0 for what isn't counted.</summary>
+    public static int Total(this ServerCall call, RewardType type) => type switch
+    {
+        <= RewardType.InstantResearchTokens => call.Player[(CurrencyType)type],
+        >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3 => call.Materials.DevItems[type - RewardType.Material_Common1],
+        _ => 0,
+    };
 
     public static List<GlobalPlayerResult> Give(this ServerCall call, IEnumerable<GlobalPlayerReward> rewards) =>
         [.. rewards.Select(call.Give).OfType<GlobalPlayerResult>()];

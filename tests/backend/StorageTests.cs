@@ -174,9 +174,14 @@ public class StorageTests
         using var career = new TestCareer();
         career.Arrange(call => call.Parts.CarParts.Car1[0].reliability--);
         var swap = FunctionCall.Of(server => server.Parts_SwapParts(new())).AsRequest("a");
+        var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
         career.Ask(swap);
+        career.Ask(purchase);
         career.Call(server => server.Parts_BuildPart(new()));
+        career.Call(server => server.Driver_PurchaseXP(new()));
         Assert.Equal(career.Data<PartsData>("Parts").Building[0]!.EndTime, Json.Read<PlayfabPartsResult>(career.Ask(swap).FunctionResult!).carParts!.Building[0]?.EndTime);
+        var bought = career.Ask(purchase);
+        Assert.Equal((career.Money, career.Tokens, career.Money), (bought.MN, bought.PT, bought.Contents.Single().rewardTotalValue));
     }
 
     [Fact]
