@@ -86,6 +86,8 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     private void Finish()
     {
+        // A link may have led away meanwhile.
+        if (!IsActive()) return;
         Hide();
         (var then, mThen) = (mThen, null);
         then?.Invoke();

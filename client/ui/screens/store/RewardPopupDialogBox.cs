@@ -43,6 +43,8 @@ public class RewardPopupDialogBox : UIDialogBox
 
     private void Close()
     {
+        // A link may have led away meanwhile.
+        if (!IsActive()) return;
         Hide();
         UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
         (var close, mCloseAction) = (mCloseAction, null);
