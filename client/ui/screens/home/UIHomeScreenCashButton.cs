@@ -20,6 +20,9 @@ public class UIHomeScreenCashButton : ShopDoorSign
 
     private static void OpenRewards() => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
 
-    /// <summary>Who looked to the end sees what it brought.</summary>
-    private void Watch() => Rewards.adRewards.WatchAndClaim(payout => payout?.Fly(sign.Node, OpenRewards));
+    /// <summary>Who looked to the end sees what it brought, unless he has gone elsewhere meanwhile.</summary>
+    private void Watch() => Rewards.adRewards.WatchAndClaim(payout => payout?.Fly(sign.Node, () =>
+    {
+        if (UIManager.instance.currentScreen is HomeScreen) OpenRewards();
+    }));
 }
