@@ -12,7 +12,8 @@ public sealed class BoardRequests
     /// <param name="answered">Called once, after the last answer, with whether all of them came.</param>
     public void Begin(Action<bool>? answered) => (_answered, _hasFailed) = (answered, false);
 
-    public void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take)
+    /// <summary>One lost answer leaves no board empty: it is asked for once more. After an outage whoever shows the board asks anew.</summary>
+    public void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take, bool again = true)
     {
         _open++;
         PlayFabUtils.Ask(request, reply =>
@@ -21,7 +22,8 @@ public sealed class BoardRequests
             Close();
         }, _ =>
         {
-            _hasFailed = true;
+            if (again) Ask(request, take, again: false);
+            else _hasFailed = true;
             Close();
         });
     }

@@ -13,7 +13,6 @@ public sealed class Leaderboards
     private double mLastUpdateTime = -1;
     private LeaderboardTier mAskedLeague;
     private int mAskedWeek;
-    private bool mIsWanted;
     private readonly BoardRequests mRequests = new();
 
     private static Game Run => Game.instance;
@@ -30,7 +29,6 @@ public sealed class Leaderboards
     {
         if (isRunning)
         {
-            mIsWanted = true;
             done(false);
             return;
         }
@@ -39,12 +37,11 @@ public sealed class Leaderboards
             done(true);
             return;
         }
-        (mAskedLeague, mAskedWeek, mIsWanted) = (League, EndSeasonRewards.ThisWeek, false);
+        (mAskedLeague, mAskedWeek) = (League, EndSeasonRewards.ThisWeek);
         mRequests.Begin(isComplete =>
         {
             if (isComplete) mLastUpdateTime = Clock.RealTime;
-            // Somebody else may wait for what has just got lost.
-            if (isComplete ? mAskedLeague != League : mIsWanted)
+            if (isComplete && mAskedLeague != League)
             {
                 GetLeaderboardsAsync(done, force: true);
                 return;

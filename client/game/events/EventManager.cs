@@ -18,11 +18,11 @@ public sealed class EventManager
     private DateTime mNextRefreshTime = DateTime.MinValue, mStartTime, mEndTime;
     private List<BoardEntry> mLeaderboardEntries = [];
     private BoardEntry? mPlayerLeaderboard;
-    private Action<bool>? mSyncLeaderboardsAction;
+    private readonly BoardRequests mRequests = new();
     private int mLeaderboardPlayerCount;
     private double mLastLeaderboardUpdateTime = -1;
     private int mSelectedRaceIndex;
-    private bool mUpdating, mSyncingLeaderboards;
+    private bool mUpdating;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
 
@@ -35,7 +35,7 @@ public sealed class EventManager
     public BoardEntry? leaderboardPlayer => mPlayerLeaderboard;
     public int leaderboardTeams => mLeaderboardPlayerCount;
     public bool IsUpdating => mUpdating;
-    public bool IsSyncingLeaderboards => mSyncingLeaderboards;
+    public bool IsSyncingLeaderboards => mRequests.isRunning;
 
     // ---- The schedule ----
 
@@ -224,39 +224,32 @@ public sealed class EventManager
     /// <param name="action">Hears whether the board is a new one.</param>
     public void TryRefreshLeaderboardsAsync(Action<bool>? action, bool force)
     {
-        if (mSyncingLeaderboards)
+        if (IsSyncingLeaderboards) Debug.Log("TryRefreshLeaderboardsAsync -> Another Request is Running - Check IsSyncingLeaderboards Beforehand");
+        if (IsSyncingLeaderboards || !CanUpdateLeaderboards(force))
         {
-            Debug.Log("TryRefreshLeaderboardsAsync -> Another Request is Running - Check IsSyncingLeaderboards Beforehand");
             action?.Invoke(false);
             return;
         }
-        (mSyncLeaderboardsAction, mSyncingLeaderboards) = (action, true);
-        if (!CanUpdateLeaderboards(force))
+        mRequests.Begin(isComplete =>
         {
-            Finish(false);
-            return;
-        }
-        PlayFabUtils.Ask(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: BoardLength), reply =>
+            if (isComplete) mLastLeaderboardUpdateTime = Clock.RealTime;
+            action?.Invoke(isComplete);
+        });
+        mRequests.Ask(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: BoardLength), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
+        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId), reply =>
         {
-            mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply);
-            CountPlayers();
-        }, _ => Finish(false));
+            mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
+            mRequests.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), FindPlayer);
+        });
     }
 
-    private void CountPlayers() => PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId), reply =>
-    {
-        mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
-        FindPlayer();
-    }, _ => Finish(false));
-
-    private void FindPlayer() => PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), reply =>
+    /// <summary>Whoever isn't on the board comes after all others.</summary>
+    private void FindPlayer(LeaderboardReply reply)
     {
         var player = MultiplayerClient.instance.data;
         mPlayerLeaderboard = reply.Leaderboard is [var own] ? own
             : new() { PlayerId = player.mPlayfabPlayerID, DisplayName = player.mPlayerName, Position = mLeaderboardPlayerCount };
-        mLastLeaderboardUpdateTime = Clock.RealTime;
-        Finish(true);
-    }, _ => Finish(false));
+    }
 
     /// <summary>The top of the board and the player, who may stand far below it.</summary>
     public IReadOnlyList<LeaderboardTableEntry> GetRows()
@@ -281,13 +274,6 @@ public sealed class EventManager
         {
             Looks = string.Join(", ", bracket.rewards.Select(item => EventPrizesDialogBox.KindOf(item.type))),
         })];
-    }
-
-    private void Finish(bool updated)
-    {
-        var action = mSyncLeaderboardsAction;
-        (mSyncLeaderboardsAction, mSyncingLeaderboards) = (null, false);
-        action?.Invoke(updated);
     }
 }
 

@@ -156,6 +156,22 @@ public class WhatPagesSayTests : InterfaceTest
         Assert.True(Until(() => fetched > before));
     }
 
+    /// <summary>The line itself stays, so that nobody hears of an outage.</summary>
+    [Fact]
+    public void An_answer_that_gets_lost_leaves_no_board_empty()
+    {
+        Seconds(60);
+        var lost = new HashSet<object>();
+        Line.Current.Asked += request => Line.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest && lost.Add(request) ? Line.Trouble.Silent : Line.Trouble.None, seconds: .1f);
+        var there = new List<bool>();
+        Game.instance.eventManager.TryRefreshLeaderboardsAsync(there.Add, true);
+        Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(there.Add);
+        Game.instance.leaderboards.GetLeaderboardsAsync(there.Add, force: true);
+        Assert.True(Until(() => there.Count == 3));
+        Assert.DoesNotContain(false, there);
+        Line.Mend();
+    }
+
     [Theory]
     [InlineData(UIScreenType.LeaderboardScreen)]
     [InlineData(UIScreenType.MastersLeaderboardScreen)]
