@@ -23,7 +23,7 @@ public sealed class ShotCommand : ICommand
         SampleFactory.IsBusy = true;
         using var run = options.StartInterface();
         run.Open(name);
-        run.World.SavePng(file);
+        InterfaceRun.Save(run.World.Picture(), file);
         foreach (var complaint in ContactSheet.Complaints(name).Concat(ContactSheet.LostTexts(name))) Console.WriteLine(complaint);
         return 0;
     }
@@ -40,8 +40,8 @@ public sealed class ContactSheetCommand : ICommand
         SampleFactory.IsBusy = true;
         using var run = options.StartInterface();
         var pages = ContactSheet.Open(run);
-        if (Directory.Exists(file)) foreach (var page in pages) InterfaceRun.Save(page.Picture, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
-        else ContactSheet.Save(file, pages);
+        if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase)) ContactSheet.Save(file, pages);
+        else foreach (var page in pages) InterfaceRun.Save(page.Picture, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
         foreach (var complaint in pages.SelectMany(page => page.Complaints)) Console.WriteLine(complaint);
         return pages.Exists(page => page.Complaints.Count > 0) ? 1 : 0;
     }

@@ -64,6 +64,7 @@ public sealed class InterfaceRun : IDisposable
 
     public static void Save(SkiaSharp.SKImage picture, string file)
     {
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
         using var data = picture.Encode(SkiaSharp.SKEncodedImageFormat.Png, 100);
         using var stream = File.Create(file);
         data.SaveTo(stream);
