@@ -15,7 +15,7 @@ public abstract class UIDialogBox : UIElement
     public bool hideCarRendererCameras;
     public bool showFinanceTopBar, updateFinanceTopBar = true, hideTopBarBackground;
 
-    /// <summary>Sells something or asks a price on the page below: where the game goes on to another one meanwhile, it stays behind.</summary>
+    /// <summary>Sells something, asks a price or tells more of the page below: where the game goes on to another one meanwhile, it stays behind.</summary>
     public bool goesWithPage;
     public Node[] iPhoneXSpacerObjects = [];
     private Animator? mAnimator;

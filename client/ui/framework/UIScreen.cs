@@ -139,6 +139,12 @@ public abstract class UIScreen : UIElement
         mHasPreparedScrollBars = true;
     }
 
+    /// <summary>What the page is about is over, and the one behind it knows what comes next.</summary>
+    protected void StepBack()
+    {
+        if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();
+    }
+
     // ---- Buttons of the bars ----
 
     public virtual NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.LetGameStateHandle;

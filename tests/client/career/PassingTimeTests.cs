@@ -99,14 +99,24 @@ public class PassingTimeTests : InterfaceTest
     }
 
     [Fact]
-    public void An_event_that_ends_leaves_none_of_its_dialogs_behind()
+    public void An_event_that_ends_takes_its_prizes_along_but_no_notice_that_gives_back_a_fee()
     {
         Run.Open(nameof(EventsScreen));
         ((EventsScreen)Manager.currentScreen!).prizesButton.Click();
-        Assert.True(Dialogs.IsDialogOpen());
+        Game.instance.raceQueueManager.RemoveFromQueue(false);
+        var (prizes, notice) = (Dialogs.GetDialog<EventPrizesDialogBox>()!, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        Assert.True(prizes.IsActive() && notice.IsActive());
         Game.instance.eventManager.Take(new());
         Assert.True(Until(() => Manager.currentScreen is HomeScreen && !Manager.isChangingScreen));
-        Assert.False(Dialogs.GetDialog<EventPrizesDialogBox>()!.IsActive());
+        Assert.Equal((false, true), (prizes.IsActive(), notice.IsActive()));
+    }
+
+    [Fact]
+    public void Nobody_chooses_a_team_of_an_event_that_is_over()
+    {
+        Run.Open(nameof(EventsSelectTeamScreen));
+        Game.instance.eventManager.Take(new());
+        Assert.True(Until(() => Manager.currentScreen is HomeScreen));
     }
 
     [Fact]

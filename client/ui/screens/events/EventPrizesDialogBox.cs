@@ -11,6 +11,7 @@ public class EventPrizesDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(480, 588, dialog =>
     {
+        goesWithPage = true;
         dialog.Title(Texts.TournamentPrizes);
         dialog.Close(out var close);
         backButtons = [close];

@@ -8,6 +8,7 @@ public class EventStoreDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(1208, 444, dialog =>
     {
+        goesWithPage = true;
         dialog.Title(Texts.EventShop);
         dialog.Close(out var close);
         backButtons = [close];

@@ -17,6 +17,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(912, 596, dialog =>
     {
+        goesWithPage = true;
         dialog.Panel.Add(out profileWidget).At(24, 24, 584, 208).Loose();
         dialog.Panel.Add(out carRender).At(24, 244, 452, 216).Loose();
         carRender.presetAngle = SideCamera.Angles.RivalB;

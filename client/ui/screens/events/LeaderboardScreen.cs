@@ -111,10 +111,8 @@ public class LeaderboardScreen : UIScreen
         base.OnUpdate();
         // The week may end while somebody looks at its boards.
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
-        // An event takes its board along, and its page knows what comes next.
-        if (mEvent == null || mEvent == EventHeld || UIManager.instance is not { isChangingScreen: false } ui || ui.currentScreen != this) return;
-        ui.dialogBoxManager.CloseAll();
-        ui.OnBackButton();
+        // An event takes its board along.
+        if (mEvent != null && mEvent != EventHeld) StepBack();
     }
 
     private void OnSeasonRewardRefreshed()

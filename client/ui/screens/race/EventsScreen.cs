@@ -227,9 +227,7 @@ public class EventsScreen : UIScreen
         if (!Event.IsEventRunning())
         {
             // Its last day is over.
-            if (Queue.waitsFor == GameModes.Event || UIManager.instance is not { isChangingScreen: false } ui || ui.currentScreen != this) return;
-            ui.dialogBoxManager.CloseAll();
-            ui.OnBackButton();
+            if (Queue.waitsFor != GameModes.Event) StepBack();
             return;
         }
         // Each day has its own circuit.

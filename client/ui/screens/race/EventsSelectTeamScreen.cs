@@ -104,6 +104,13 @@ public class EventsSelectTeamScreen : UIScreen
         Ui.Fill(entries, Event.GetEventTeams(), (entry, team) => entry.Setup(team, team.teamID == mSelectedTeam?.teamID));
     }
 
+    /// <summary>An event takes its teams along.</summary>
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!Event.IsEventRunning()) StepBack();
+    }
+
     public override void OnExit()
     {
         teamCar.Close();
