@@ -9,6 +9,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
+        goesWithPage = true;
         Node career = null!, cupOfWeek = null!;
         championship = dialog.Panel.Node.Add<UIChampionship>();
         series = dialog.Panel.Node.Add<UISeries>();

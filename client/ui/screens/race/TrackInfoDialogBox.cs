@@ -108,6 +108,7 @@ public class TrackInfoDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
+        goesWithPage = true;
         var track = trackInfo = dialog.Panel.Node.Add<UIHomeScreenCircuitDetails>();
         dialog.Picture(picture =>
         {
