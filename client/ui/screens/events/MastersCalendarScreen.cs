@@ -38,10 +38,15 @@ public class MastersCalendarScreen : UIScreen
         OwnMatchServer.Open();
     }
 
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!Tournament.TournamentActive) StepBack();
+    }
+
     public override void Refresh()
     {
         base.Refresh();
-        if (!Tournament.TournamentActive && UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
         for (var day = 0; day < dayEntries.Length; day++)
         {
             dayEntries[day].SetActive(day < Tournament.TournamentLength);

@@ -103,7 +103,7 @@ public class MastersEventScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        if (HasEnded()) return;
+        if (!Tournament.TournamentActive) return;
         var (today, results) = (Tournament.GetCircuit(Tournament.DayIndex)!, Tournament.GetResults(Tournament.DayIndex));
         dayText.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         trackName.Say(today.Name);
@@ -130,7 +130,7 @@ public class MastersEventScreen : UIScreen
         var label = calendarButton.Node.FirstBelow<Label>()!;
         if (Tournament.RaceAvailable) label.Say(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
         else label.Say(Texts.BothRacesRun);
-        OnUpdate();
+        ShowClock();
     }
 
     private void ShowStanding()
@@ -159,7 +159,13 @@ public class MastersEventScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
+        if (HasEnded()) return;
         intro.OnUpdate();
+        ShowClock();
+    }
+
+    private void ShowClock()
+    {
         var starts = IsQueued || Tournament.HasStartLeft;
         var left = starts ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if ((int)left.TotalSeconds == mLastSecondDayTimer) return;
