@@ -26,6 +26,9 @@ public class LeaderboardScreen : UIScreen
     private State mState;
     private LeaderboardType mPreviousLeaderboard;
 
+    /// <summary>A race has just ended. The board is shown once it counts that one, too.</summary>
+    private bool mIsFetching;
+
     /// <summary>The event whose page led here.</summary>
     private int? mEvent;
 
@@ -86,7 +89,7 @@ public class LeaderboardScreen : UIScreen
         ToggleOf(mPreviousLeaderboard).SetQuietly(true);
         togglesObject.SetActive(!isOfEvent);
         infoButton.SetActive(!isOfEvent);
-        if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
+        mIsFetching = !frontend;
         animator.SetBool(animatorPostRaceParameter, !frontend);
         Ask();
     }
@@ -95,8 +98,14 @@ public class LeaderboardScreen : UIScreen
     {
         TalkingToPlayfabDialogBox.ShowModal();
         var (events, boards) = (Game.instance.eventManager, Game.instance.leaderboards);
-        if (mPreviousLeaderboard == LeaderboardType.Event) events.TryRefreshLeaderboardsAsync(_ => BoardRequests.WhenThere(() => events.IsSyncingLeaderboards, TalkingToPlayfabDialogBox.HideModal), UIGame.Current.State is not (EGameState.Frontend or EGameState.None));
-        else Fetch(() => BoardRequests.WhenThere(() => boards.isRunning, TalkingToPlayfabDialogBox.HideModal));
+        if (mPreviousLeaderboard == LeaderboardType.Event) events.TryRefreshLeaderboardsAsync(_ => BoardRequests.WhenThere(() => events.IsSyncingLeaderboards, ShowFetched), UIGame.Current.State is not (EGameState.Frontend or EGameState.None));
+        else Fetch(() => BoardRequests.WhenThere(() => boards.isRunning, ShowFetched));
+    }
+
+    private void ShowFetched()
+    {
+        mIsFetching = false;
+        TalkingToPlayfabDialogBox.HideModal();
     }
 
     public override void Refresh()
@@ -104,6 +113,7 @@ public class LeaderboardScreen : UIScreen
         base.Refresh();
         SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsCalculating() ? State.Calculating : State.Normal);
         SetupLeague(mPreviousLeaderboard);
+        if (mIsFetching) GameUtility.SetActive(hideOnLeaderboardFetching, false);
     }
 
     public override void OnUpdate()
