@@ -54,7 +54,11 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        leaderboards.IsBackOnline = Ask;
+        leaderboards.IsBackOnline = () =>
+        {
+            Ask();
+            if (hallOfFameToggle.On) AskForFame();
+        };
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MastersPrizesDialogBox>()?.Show());
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
@@ -100,12 +104,17 @@ public class MastersLeaderboardScreen : UIScreen
     {
         if (!on) return;
         leaderboards.entries.ScrollToTop();
-        var boards = Game.instance.leaderboards;
-        if (type == LeaderboardType.HallOfFame) boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
-        {
-            if (hallOfFameToggle.On && UIManager.instance.currentScreen == this) ShowBoard(type);
-        }));
+        if (type == LeaderboardType.HallOfFame) AskForFame();
         ShowBoard(type);
+    }
+
+    private void AskForFame()
+    {
+        var boards = Game.instance.leaderboards;
+        boards.GetLeaderboardsAsync(_ => BoardRequests.WhenThere(() => boards.isRunning, () =>
+        {
+            if (hallOfFameToggle.On && UIManager.instance.currentScreen == this) Refresh();
+        }));
     }
 
     private void ShowBoard(LeaderboardType type)
