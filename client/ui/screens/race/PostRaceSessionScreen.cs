@@ -52,7 +52,6 @@ public class PostRaceSessionScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         tyreHistoryWidget.SetupEntries();
-        navBarSettings.defaultContinueButtonLabel = PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
         ShowTyresOfTheDay(tyresAvailable);
         UIManager.instance.Run(WaitForTyreHistorySetup());
 
@@ -70,6 +69,13 @@ public class PostRaceSessionScreen : UIScreen
         driverName.Text = fastest.driver.name;
         (teamName.Text, teamLogo.Look) = (team.teamName, TeamSigns.LogoOf(team));
         lapTime.Text = GameUtility.GetLapTimeText(session.fastestLapTime);
+    }
+
+    public override void Refresh()
+    {
+        // The room may have been closed meanwhile.
+        navBarSettings.defaultContinueButtonLabel = PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
+        base.Refresh();
     }
 
     /// <summary>The bars of the stints find their lengths behind a cover.</summary>
