@@ -133,8 +133,9 @@ public sealed class TournamentManager
             var isNew = data.ID != mTournamentIDServer;
             SetupTournamentData(data);
             if (isNew) Run.endTournamentRewards.CheckForTournamentResults();
-            // Asked a moment before the backend turned, both would tell of yesterday's races all day.
+            // Asked a moment before the backend turned, they would tell of yesterday all day.
             Run.eventManager.TryUpdateData(true);
+            Run.seasonPassManager.TryUpdateSeasonPassData(true);
             Run.titleDataManager.TryUpdateT7Data(true);
             TellOfDay();
         }

@@ -26,6 +26,21 @@ public class PassingTimeTests : InterfaceTest
         Assert.Empty(pass.playerData.freeClaims);
     }
 
+    /// <summary>What was asked a moment before the backend's day turned tells of the old one.</summary>
+    [Fact]
+    public void The_next_season_pass_comes_with_its_first_day()
+    {
+        var pass = Game.instance.seasonPassManager;
+        var old = pass.mSeasonPassData!.data.id;
+        Time.Move(pass.GetSeasonPassEndTimeSpan() + TimeSpan.FromMinutes(5));
+        pass.TryParseSeasonPassData();
+        Assert.True(Until(() =>
+        {
+            Game.instance.tournamentManager.Update();
+            return pass.mSeasonPassData.data.id == old + 1;
+        }));
+    }
+
     [Fact]
     public void A_membership_that_ends_closes_its_side_of_the_season_pass()
     {

@@ -97,7 +97,6 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         if (live) button.Clicked.Add(OnButton);
         if (claims) timerLabel.Say(Texts.Collect);
         else if (live && player != null) ShowProgress();
-        if (Pass.HasEnded) Pass.TryUpdateSeasonPassData(true, Setup);
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
     }
 
