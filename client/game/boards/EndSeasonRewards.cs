@@ -8,7 +8,7 @@ public sealed class EndSeasonRewards
     private int? _askedWeek;
 
     /// <summary>A week of the boards has ended since the results were asked for, or has been counted.</summary>
-    public bool isOutOfDate => _askedWeek != null && (_askedWeek != ThisWeek
+    public bool isOutOfDate => !mIsRunning && _askedWeek != null && (_askedWeek != ThisWeek
         || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.BoardCounted(ThisWeek - 1).AddSeconds(5));
 
     public static int ThisWeek => Calendar.BoardWeek(ServerTime.GetCurrentServerTime());

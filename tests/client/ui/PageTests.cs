@@ -16,6 +16,26 @@ public class PageTests : InterfaceTest
         Assert.Empty(ContactSheet.Open(run).SelectMany(page => page.Complaints));
     }
 
+    /// <summary>It happens at any time, also in the moment in which all that a page tells of is over.</summary>
+    [Fact]
+    public void A_page_that_is_drawn_anew_asks_nothing_opens_nothing_and_leads_nowhere()
+    {
+        var faults = new List<string>();
+        foreach (var page in UIScenes.Pages)
+        {
+            Run.Open($"{page}");
+            Services.Current.Clock.Move(TimeSpan.FromDays(8));
+            Game.instance.tournamentManager.Update();
+            var (asked, open) = (new List<object>(), Dialogs.openDialogs.Count);
+            Line.Current.Asked += asked.Add;
+            Manager.currentScreen!.Refresh();
+            Line.Current.Asked -= asked.Add;
+            if (asked.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page || Manager.isChangingScreen) faults.Add($"{page} {string.Join(", ", asked)}");
+            Services.Current.Clock.Move(TimeSpan.FromDays(-8));
+        }
+        Assert.Equal("", string.Join('\n', faults));
+    }
+
     public static TheoryData<string> GalleryPages => [.. Gallery.Names];
 
     [Theory]

@@ -86,10 +86,9 @@ public partial class HomeScreen : UIScreen
     private bool Arrive()
     {
         ShowCar();
-        CareerCounts.Refresh(ShowCounts);
+        AskAboutWeek();
         offers.Setup();
         Live.newsManager.RefreshHeadline();
-        boardPlaces.OnEnter();
         TellOfNewCar();
         Live.raceQueueManager.OnMastersTournamentAutoJoined += Refresh;
         Live.raceQueueManager.OnNextRaceUpdated += Refresh;
@@ -104,13 +103,6 @@ public partial class HomeScreen : UIScreen
     {
         base.Refresh();
         if (!Game.IsActiveAndComplete() || Place.data == null) return;
-        // The boards' week may turn while somebody is here, and with it the races are counted anew.
-        if (Live.endSeasonRewards.isOutOfDate)
-        {
-            Live.endSeasonRewards.CheckForSeasonResults();
-            CareerCounts.Refresh(ShowCounts);
-            boardPlaces.OnEnter();
-        }
         TournamentButton.Refresh();
         ExhibitionButton.Refresh();
         SetupButtons();
@@ -119,6 +111,13 @@ public partial class HomeScreen : UIScreen
         ShowTiles();
         ShowHeadline();
         if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
+    }
+
+    private void AskAboutWeek()
+    {
+        if (Live.endSeasonRewards.isOutOfDate) Live.endSeasonRewards.CheckForSeasonResults();
+        CareerCounts.Refresh(ShowCounts);
+        boardPlaces.OnEnter();
     }
 
     private void ShowCounts()
@@ -131,6 +130,8 @@ public partial class HomeScreen : UIScreen
     {
         base.OnUpdate();
         if (!Game.IsActive()) return;
+        // The boards' week may turn while somebody is here, and with it the races are counted anew.
+        if (Live.endSeasonRewards.isOutOfDate) AskAboutWeek();
         Live.popupNotificationQueue.Update();
         presentWaits.Waiting = Live.dailyLoginManager.isReadyToClaim;
         boardPlaces.OnUpdate();

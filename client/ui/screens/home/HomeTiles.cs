@@ -307,10 +307,13 @@ public class UIHomeScreenHQWidget : Component
         ShowTimes();
     }
 
+    private static TimeSpan? HqLeft => Factory.isUpgrading ? Factory.GetUpgradeTimeLeft() : null;
+    private static TimeSpan? ProjectLeft => Factory.projects.IsBuilding() ? Factory.GetProjectTimeLeft() : null;
+
     private void ShowTimes()
     {
-        Show(Factory.isUpgrading ? Factory.GetUpgradeTimeLeft() : null, hqSign, hqTime, ref _hqSeconds);
-        Show(Factory.projects.IsBuilding() ? Factory.GetProjectTimeLeft() : null, projectSign, projectTime, ref _projectSeconds);
+        Show(HqLeft, hqSign, hqTime, ref _hqSeconds);
+        Show(ProjectLeft, projectSign, projectTime, ref _projectSeconds);
     }
 
     /// <summary>Nothing under way leaves a pale sign.</summary>
@@ -319,7 +322,6 @@ public class UIHomeScreenHQWidget : Component
         sign.Color = left == null ? Theme.Bone3 : Theme.Bone;
         time.SetActive(left != null);
         if (left is not { } rest) return;
-        if (rest <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
         if ((int)rest.TotalSeconds == shown) return;
         shown = (int)rest.TotalSeconds;
         time.Text = RaceClock.Text(rest);
@@ -327,7 +329,9 @@ public class UIHomeScreenHQWidget : Component
 
     protected override void OnFrame()
     {
-        if (Game.IsActiveAndComplete() && IsOpen && (Factory.isUpgrading || Factory.projects.IsBuilding())) ShowTimes();
+        if (!Game.IsActiveAndComplete() || !IsOpen || HqLeft == null && ProjectLeft == null) return;
+        ShowTimes();
+        if (HqLeft <= TimeSpan.Zero || ProjectLeft <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
     }
 }
 
