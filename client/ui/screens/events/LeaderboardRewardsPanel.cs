@@ -9,8 +9,8 @@ public class LeaderboardLastSeasonWinner : UIElement
     public Button button;
     private LeaderboardTableEntry? _row;
 
-    /// <summary>What somebody drives who has won, once the backend has told it.</summary>
-    private (string Player, LiveryPropertiesEntry? Car) _asked;
+    /// <summary>What others drive who have won, by player: nothing until the backend has told it.</summary>
+    private readonly Dictionary<string, LiveryPropertiesEntry?> _cars = [];
 
     /// <summary>By board: the winner's row, and his car where it is known; none before the first season has ended.</summary>
     public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> Winner { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
@@ -42,19 +42,21 @@ public class LeaderboardLastSeasonWinner : UIElement
         var winner = Winner(board);
         Node.SetActive(winner != null);
         boardName.Say(Leaderboards.NameOf(board));
+        _row = winner?.Row;
         if (winner is not { } last) return;
-        _row = last.Row;
         profileWidget.Setup(last.Row.Card);
         cashAmount.Text = GameUtility.Cash(last.Row.Value);
-        var car = last.Car ?? (_asked.Player == last.Row.PlayerId ? _asked.Car : null);
-        carRender.Setup(car);
-        if (car != null || last.Row.PlayerId.Length == 0) return;
-        // A picture holds nobody up: in an outage it stays away.
-        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = last.Row.PlayerId }), info =>
+        carRender.Setup(last.Car ?? _cars.GetValueOrDefault(last.Row.PlayerId));
+    }
+
+    /// <summary>Asks once for each winner. A picture holds nobody up: where it can't be had it stays away.</summary>
+    protected override void OnFrame()
+    {
+        if (_row is not { IsPlayer: false, PlayerId: { Length: > 0 } id } || !_cars.TryAdd(id, null)) return;
+        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id }), info =>
         {
-            if (_row?.PlayerId != last.Row.PlayerId) return;
-            _asked = (last.Row.PlayerId, CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
-            carRender.Setup(_asked.Car);
+            _cars[id] = CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery);
+            if (_row?.PlayerId == id) carRender.Setup(_cars[id]);
         }, error: static _ => { });
     }
 }
