@@ -78,6 +78,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         }
         // Whoever is told that he was sent out hears the rest at home.
         if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !Rooms.mIsPlayerInLobby) return;
+        LobbyHostTier.Update();
+        TakeOver();
         var news = Game.instance.popupNotificationQueue;
         news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
@@ -151,8 +153,6 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         readyToggle.SetQuietly(people.Any(place => place is { Mine: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
         ShowWhoIsMissing(people);
-        if (host && !playerWasHost && mLobbyManager?.GetLobbyOptions() is { performanceEnabled: false } options) SetFieldOfTier(options);
-        playerWasHost = host;
     }
 
     /// <summary>The button says what it still waits for. While that is friends it looks like a notice; a press tells how they get here.</summary>
@@ -172,11 +172,16 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         else label.Say(late.Length > 0 ? Texts.WaitingForTeams : alone ? Texts.WaitingForFriends : Texts.StartTheRace, late.Length);
     }
 
-    /// <summary>How far the cars of the host's tier lie apart.</summary>
-    private void SetFieldOfTier(PWFLobbyOptions options)
+    /// <summary>Whoever becomes the host brings his tier, and how far its cars lie apart.</summary>
+    private void TakeOver()
     {
-        options.performanceNormalized = LobbyWords.FieldSpreadOfTier;
-        mLobbyManager!.SetLobbyOptions(options);
+        var isHost = Rooms.lobbyManager.groupManager.IsPlayerHost();
+        if (isHost && !playerWasHost && mLobbyManager?.GetLobbyOptions() is { performanceEnabled: false } options)
+        {
+            options.performanceNormalized = LobbyWords.FieldSpreadOfTier;
+            mLobbyManager.SetLobbyOptions(options);
+        }
+        playerWasHost = isHost;
     }
 
     // ---- What the player does ----

@@ -24,7 +24,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyWords.Weather(race.GetWeatherSetupType()),
-            LobbyWords.Length(race.GetRaceSetup()), LobbyWords.Field(options, LobbyHostTier.Of(room.groupManager.GetSlots_Real()[0].playfabID)), options.virtualSafetyCarEnabled, options.friendsOnly,
+            LobbyWords.Length(race.GetRaceSetup()), LobbyWords.Field(options, LobbyHostTier.Now), options.virtualSafetyCarEnabled, options.friendsOnly,
             PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent()));
     }
 
@@ -100,13 +100,18 @@ public static class LobbyWords
     public static float Spread(float normalized) => Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1));
 }
 
-/// <summary>The tier of the room's host, by which the field is balanced. Asked for once per host.</summary>
+/// <summary>The tier of the room's host, by which the field is balanced.</summary>
 internal static class LobbyHostTier
 {
-    public static int Of(string host)
+    private static string Host => PlayWithFriends.instance.lobbyManager.groupManager.GetSlots_Real()[0].playfabID;
+
+    /// <summary>0 until it is known.</summary>
+    public static int Now => Services.Current.LobbyHost is var (id, tier) && id == Host ? tier : 0;
+
+    /// <summary>In each frame in the room: asks once for each host.</summary>
+    public static void Update()
     {
-        var known = Services.Current.LobbyHost;
-        if (host.Length == 0 || known.Id == host) return known.Tier;
+        if (Host is not { Length: > 0 } host || host == Services.Current.LobbyHost.Id) return;
         Services.Current.LobbyHost = (host, 0);
         BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = host }), info =>
         {
@@ -114,7 +119,6 @@ internal static class LobbyHostTier
             Services.Current.LobbyHost = (host, info.Tier + 1);
             (UIManager.instance.currentScreen as LobbyScreen)?.Refresh();
         });
-        return 0;
     }
 }
 
