@@ -127,6 +127,15 @@ public class PassingTimeTests : InterfaceTest
     }
 
     [Fact]
+    public void A_fee_of_which_somebody_reads_when_the_race_with_friends_starts_comes_back_after_it()
+    {
+        Run.Open(nameof(LobbyScreen));
+        Game.instance.raceQueueManager.RemoveFromQueue(false);
+        ((LobbyScreen)Manager.currentScreen!).OnRaceStart();
+        Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+    }
+
+    [Fact]
     public void Nobody_chooses_a_team_of_an_event_that_is_over()
     {
         Run.Open(nameof(EventsSelectTeamScreen));

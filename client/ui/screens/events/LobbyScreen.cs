@@ -80,6 +80,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !Rooms.mIsPlayerInLobby) return;
         LobbyHostTier.Update();
         TakeOver();
+        if (Dialogs.IsDialogOpen()) return;
         var news = Game.instance.popupNotificationQueue;
         news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) news.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
@@ -279,6 +280,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public void OnRaceStart()
     {
+        // What he was just reading closes, and with it perhaps the answer that brings a fee back.
+        Game.instance.popupNotificationQueue.TakeBackRefund();
         Dialogs.HideAll(true);
         Dialogs.GetDialog<RaceStartDialogBox>()?.Show();
     }
