@@ -201,9 +201,7 @@ public class MastersEventScreen : UIScreen
 
     private void OnCancelQueuedRaceButton()
     {
-        if (!IsQueued) return;
-        Queue.RemoveFromQueue(false);
-        Refresh();
+        if (IsQueued) Queue.RemoveFromQueue(false);
     }
 }
 

@@ -72,18 +72,6 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
 
-    protected override void OnFrame()
-    {
-        if (!mIsInQueue || raceCountdown == null) return;
-        var left = Queue.GetTimeToRace();
-        if ((int)left.TotalSeconds != mLastSecond)
-        {
-            mLastSecond = (int)left.TotalSeconds;
-            raceCountdown.Text = RaceClock.Text(left);
-        }
-        if (!Queue.isInQueue) Refresh();
-    }
-
     // ---- Into the race ----
 
     public void OnRaceButton()
@@ -144,9 +132,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
 
     public void OnCancelButton()
     {
-        if (!mIsInQueue) return;
-        Queue.RemoveFromQueue(false);
-        UIManager.instance.RefreshCurrentPage();
+        if (mIsInQueue) Queue.RemoveFromQueue(false);
     }
 
     public void OnViewLobbyButton()
@@ -157,11 +143,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
     public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToLeave(OnLeaveLobbyConfirmButton);
     public void OnLeaveLobbyConfirmButton() => PlayWithFriends.instance.lobbyManager.LeaveGroup(this);
 
-    public void OnGroupLeaveComplete()
-    {
-        TalkingToPlayfabDialogBox.HideModal();
-        UIManager.instance.RefreshCurrentPage();
-    }
+    public void OnGroupLeaveComplete() => TalkingToPlayfabDialogBox.HideModal();
 }
 
 /// <summary>What a row of races is called.</summary>

@@ -96,9 +96,7 @@ public class CalendarScreen : UIScreen
 
     public void OnCancelRaceButton()
     {
-        if (!Queue.isInQueue) return;
-        Queue.RemoveFromQueue(false);
-        Refresh();
+        if (Queue.isInQueue) Queue.RemoveFromQueue(false);
     }
 
     private static void OnPrizes()

@@ -149,11 +149,7 @@ public class CalendarScreenRace : UIElement
         Queue.PayForRace((GameModes)mMode, OnPaidForRace);
     }
 
-    public void OnPaidForRace()
-    {
-        Queue.Enter((GameModes)mMode);
-        UIManager.instance.RefreshCurrentPage();
-    }
+    public void OnPaidForRace() => Queue.Enter((GameModes)mMode);
 
     public void OnDetailsButton()
     {

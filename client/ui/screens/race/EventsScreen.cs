@@ -215,11 +215,7 @@ public class EventsScreen : UIScreen
         if (RaceEventsScreen.HasTeam()) Queue.PayForRace(GameModes.Event, OnPaidForRace);
     }
 
-    private void OnPaidForRace()
-    {
-        Queue.Enter(GameModes.Event);
-        SetupRace();
-    }
+    private static void OnPaidForRace() => Queue.Enter(GameModes.Event);
 
     public override void OnUpdate()
     {
@@ -244,9 +240,7 @@ public class EventsScreen : UIScreen
 
     private void OnCancelRaceButton()
     {
-        if (Queue.waitsFor != GameModes.Event) return;
-        Queue.RemoveFromQueue(false);
-        SetupRace();
+        if (Queue.waitsFor == GameModes.Event) Queue.RemoveFromQueue(false);
     }
 }
 

@@ -151,11 +151,7 @@ public class ExhibitionRaceScreen : UIScreen
         if (RaceEventsScreen.HasTeam()) Queue.PayForRace(GameModes.Exhibition, OnPaidForRace);
     }
 
-    public void OnPaidForRace()
-    {
-        Queue.Enter(GameModes.Exhibition);
-        ShowTravelArrangements();
-    }
+    public static void OnPaidForRace() => Queue.Enter(GameModes.Exhibition);
 
     public override void OnUpdate()
     {
@@ -169,9 +165,7 @@ public class ExhibitionRaceScreen : UIScreen
 
     public void OnCancelRaceButton()
     {
-        if (Queue.waitsFor != GameModes.Exhibition) return;
-        Queue.RemoveFromQueue(false);
-        SetupRace();
+        if (Queue.waitsFor == GameModes.Exhibition) Queue.RemoveFromQueue(false);
     }
 }
 
