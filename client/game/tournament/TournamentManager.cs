@@ -249,7 +249,9 @@ public sealed class TournamentManager
     public TournamentStoreEntry? shortStore => mTournamentStoreData is { } now ? mShortStores.ElementAtOrDefault(now.shortStoreID) : null;
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
-    /// <summary>On the device's clock.</summary>
-    public DateTime GetServerTimeNextLongStoreUpdate() => TitleDataManager.GetDailyTickTime(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
-    public DateTime GetServerTimeNextShortStoreUpdate() => TitleDataManager.GetDailyTickTime(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
+    /// <summary>On the device's clock. Until the backend's day has turned, too, what it told counts from the turn before.</summary>
+    private DateTime GetStoreChange(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
+
+    public DateTime GetServerTimeNextLongStoreUpdate() => GetStoreChange(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
+    public DateTime GetServerTimeNextShortStoreUpdate() => GetStoreChange(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
 }

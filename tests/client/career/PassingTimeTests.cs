@@ -42,6 +42,28 @@ public class PassingTimeTests : InterfaceTest
     }
 
     [Fact]
+    public void The_tournaments_shop_sells_nothing_of_yesterday_while_its_shelves_are_filled()
+    {
+        var tournament = Game.instance.tournamentManager;
+        while (tournament.GetServerTimeNextShortStoreUpdate() - Time.UtcNow > TimeSpan.FromDays(1))
+        {
+            Time.Move(TimeSpan.FromDays(1));
+            var before = tournament.GetServerTimeNextShortStoreUpdate();
+            tournament.FetchTournamentData();
+            Assert.True(Until(() => tournament.GetServerTimeNextShortStoreUpdate() != before));
+        }
+        Go(UIScreenType.MastersStoreScreen);
+        var card = ((MastersStoreScreen)Manager.currentScreen!).shortStore.cosmetics[0];
+        Assert.False(card.refreshingObject.Active);
+        Line.Break(Line.Trouble.Late, seconds: 5);
+        Time.Move(tournament.GetServerTimeNextShortStoreUpdate() - Time.UtcNow + TimeSpan.FromSeconds(1));
+        tournament.Update();
+        Manager.RefreshCurrentPage();
+        Assert.True(card.refreshingObject.Active);
+        Line.Mend();
+    }
+
+    [Fact]
     public void A_membership_that_ends_closes_its_side_of_the_season_pass()
     {
         Go(UIScreenType.StoreScreen);

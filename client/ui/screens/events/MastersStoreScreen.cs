@@ -118,7 +118,7 @@ public class MastersStoreScreenStore : UIElement
     {
         var isLong = type == MastersStoreScreen.StoreType.Long;
         var store = isLong ? Tournament.longStore : Tournament.shortStore;
-        (mChanges, mLastSecond, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), -1, false);
+        (mChanges, mLastSecond, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), int.MinValue, false);
         title.Say(isLong ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
@@ -130,6 +130,7 @@ public class MastersStoreScreenStore : UIElement
             if (offer?.type == COLOR) cosmetics[i].SetupAsCustomEngineColor(offer.id, offer.cosmeticID, offer.cosmeticCost, bought);
             else if (offer != null) cosmetics[i].Setup(offer.type == ICON ? CosmeticType.logo : CosmeticType.motto, offer.cosmeticID, offer.cosmeticCost, bought);
         }
+        OnFrame();
     }
 
     protected override void OnFrame()
