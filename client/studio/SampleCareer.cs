@@ -116,7 +116,7 @@ public static class SampleCareer
             case ContractNegotiationDialogBox answer:
                 var candidate = BestCandidate();
                 candidate.UpdateContractData(new() { Patience = 4, DealPoint = 45, DealOffer = [52, 1, 2, 2, 2] });
-                answer.Show(candidate, $"{ContractLooks.Money(450)}   {ContractLooks.Staff(4)}   {ContractLooks.Races(14)}", () => { });
+                answer.Show(candidate, $"{ContractLooks.Money(450)}   {ContractLooks.Staff(4)}   {ContractLooks.Races(14)}");
                 answer.AcceptedOffer();
                 return true;
             case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3, transactionType = Transaction.Type.Debit }, null); return true;

@@ -289,6 +289,37 @@ public class PassingTimeTests : InterfaceTest
         Assert.Equal(agreed, At<ContractNegotiationScreen>().costSelection.index);
     }
 
+    [Fact]
+    public void Terms_that_were_composed_outlast_a_late_answer_and_an_offer_that_got_lost()
+    {
+        var driver = Game.instance.player.team.driver1!;
+        Line.Break(Line.Trouble.Late, 3);
+        ContractNegotiationScreen.OpenWithDriver(driver);
+        var talks = At<ContractNegotiationScreen>();
+        Assert.Equal(0, driver.dealPoint);
+        var composed = Compose();
+        Assert.True(Until(() => driver.dealPoint > 0));
+        Assert.Equal(composed, talks.costSelection.index);
+
+        Line.Break();
+        talks.OnContinueButton();
+        Assert.True(Until(() => !Dialogs.GetDialog<ContractNegotiationDialogBox>()!.IsActive()));
+        Assert.Equal(composed, talks.costSelection.index);
+        Line.Mend();
+
+        // What the factory adds to his patience counts at once.
+        driver.state.Patience++;
+        Manager.RefreshCurrentPage();
+        Assert.Equal(driver.patience, talks.patience.Filled);
+
+        int Compose()
+        {
+            var step = talks.costSelection.selection;
+            (step.incrementButton.Interactable ? step.incrementButton : step.decrementButton).Clicked.Raise();
+            return talks.costSelection.index;
+        }
+    }
+
     private T At<T>() where T : UIScreen
     {
         Assert.True(Until(() => Manager is { currentScreen: T, isChangingScreen: false, isScreenFadeActive: false }));

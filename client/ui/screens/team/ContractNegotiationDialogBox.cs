@@ -12,7 +12,6 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public Label title, terms, answer;
     private DriverInventoryItem? mDriver;
     private readonly AnimatedFloat mLerp = new();
-    private Action? mOnOfferRejected;
     private State mState;
     private bool mUpdate;
 
@@ -47,11 +46,10 @@ public class ContractNegotiationDialogBox : UIDialogBox
     });
 
     /// <param name="inTerms">What is offered.</param>
-    public void Show(DriverInventoryItem inDriver, string inTerms, Action inOnOfferRejected)
+    public void Show(DriverInventoryItem inDriver, string inTerms)
     {
-        (mDriver, mOnOfferRejected, mState, mUpdate) = (inDriver, inOnOfferRejected, State.Thinking, false);
+        (mDriver, mState, mUpdate) = (inDriver, State.Thinking, false);
         Open();
-        mDriver = inDriver;
         continueButtonInteractable = false;
         driver.Setup(inDriver);
         terms.Text = inTerms;
@@ -75,10 +73,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
     /// <summary>The offer never arrived, which has been told by now: back to the terms.</summary>
     public void FailedOffer()
     {
-        var back = mOnOfferRejected;
-        (mDriver, mOnOfferRejected) = (null, null);
+        mDriver = null;
         Hide();
-        back?.Invoke();
     }
 
     private void Answered(State state)
@@ -121,9 +117,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         if (mDriver is not { } card) return;
-        var (state, rejected) = (mState, mOnOfferRejected);
-        (mDriver, mOnOfferRejected, continueButtonInteractable) = (null, null, false);
-        if (state == State.Accepted && Game.instance.player.team.GetCarIndex(card) is { } car)
+        (mDriver, continueButtonInteractable) = (null, false);
+        if (mState == State.Accepted && Game.instance.player.team.GetCarIndex(card) is { } car)
         {
             TalkingToPlayfabDialogBox.ShowModal();
             DriverContracts.HireDriver(card, car, () =>
@@ -131,15 +126,11 @@ public class ContractNegotiationDialogBox : UIDialogBox
                 TalkingToPlayfabDialogBox.HideModal();
                 DriverDetailsScreen.OpenWithDriver(card);
                 TeamNews.About(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
-            }, () =>
-            {
-                Hide();
-                rejected?.Invoke();
-            });
+            }, Hide);
             return;
         }
-        if (state == State.Accepted) ReplaceStaffScreen.OpenWithDriver(card);
-        else if (state == State.NoDeal)
+        if (mState == State.Accepted) ReplaceStaffScreen.OpenWithDriver(card);
+        else if (mState == State.NoDeal)
         {
             UIManager.instance.OnBackButton();
             // Whoever talks to him again begins afresh.
@@ -147,7 +138,6 @@ public class ContractNegotiationDialogBox : UIDialogBox
             TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
             return;
         }
-        else rejected?.Invoke();
         Hide();
     }
 }

@@ -119,9 +119,15 @@ public class ContractNegotiationScreen : UIScreen
         // Whoever is in the team already keeps his car; a new one may take either.
         mCarIndex = Team.GetCarIndex(mDriver);
         SetupWidgets();
-        SetupDriver(false);
+        SetTerms(LastOffer());
+        MoveScale();
         // Whoever is in the team already has not said yet what he wants.
-        if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () => SetupDriver(false));
+        if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () =>
+        {
+            if (!Node.Active) return;
+            MoveScale();
+            Refresh();
+        });
     }
 
     public override void Refresh()
@@ -136,9 +142,7 @@ public class ContractNegotiationScreen : UIScreen
         var composed = Composed;
         SetupWidgets();
         SetTerms(composed);
-        var preliminary = mDriver.dealOffer.Count == 0;
-        introAnimLine1.Say(!preliminary ? Texts.TalksNextOffer : mCarIndex != null ? Texts.NewTerms : Texts.TalksOpen);
-        introAnimLine2.Say(preliminary ? Texts.TalksOpenInfo : Texts.TalksNextOfferInfo);
+        ShowLastOffer();
     }
 
     private void SetupWidgets()
@@ -190,31 +194,34 @@ public class ContractNegotiationScreen : UIScreen
         return (free + mStaffDriver1 < offered, free + mStaffDriver2 < offered);
     }
 
-    private void SetupDriver(bool instant)
+    /// <summary>How far apart both are, and what he says to it.</summary>
+    private void ShowLastOffer()
     {
         ContractLooks.ShowPatience(patience, mDriver);
         finalOffer.SetActive(mDriver.patience == 1);
-        var hasAnswered = mDriver.dealOffer.Count > 0;
-        var rating = hasAnswered ? mDriver.dealOfferValue : 0;
-        mAboutOffer.Say(hasAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
-        if (instant) offer.Show(rating, mDriver.signsFrom);
-        else
-        {
-            // Whoever signs anything never has a mark that would have to come down first.
-            mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
-            mOfferLerp.SetValueNoAnimation(0);
-            mDealPointLerp.SetValue(mDriver.signsFrom, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
-            mOfferLerp.SetValue(rating, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
-            mUpdating = true;
-            offer.Show(0, mDealPointLerp.value);
-            AudioManager.instance.screenTransition.Play();
-        }
+        if (mUpdating) offer.Show(mOfferLerp.value, mDealPointLerp.value);
+        else offer.Show(Rating, mDriver.signsFrom);
 
-        var last = LastOffer();
+        var (hasAnswered, last) = (mDriver.dealOffer.Count > 0, LastOffer());
+        introAnimLine1.Say(hasAnswered ? Texts.TalksNextOffer : mCarIndex != null ? Texts.NewTerms : Texts.TalksOpen);
+        introAnimLine2.Say(hasAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
+        mAboutOffer.Say(hasAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
         taste.Say(ContractLooks.Wants(hasAnswered ? DriverRules.GetWish(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetTaste(mDriver.itemId)));
-        SetTerms(last);
-        if (hasAnswered || DriverContracts.IsFirstSigning) lastTerms.Text = hasAnswered ? Terms : "";
+        if (hasAnswered || DriverContracts.IsFirstSigning) lastTerms.Text = hasAnswered ? Write(last) : "";
         else lastTerms.Say(Texts.TalksHowTo);
+    }
+
+    private int Rating => mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
+
+    private void MoveScale()
+    {
+        // Whoever signs anything never has a mark that would have to come down first.
+        mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
+        mOfferLerp.SetValueNoAnimation(0);
+        mDealPointLerp.SetValue(mDriver.signsFrom, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
+        mOfferLerp.SetValue(Rating, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
+        mUpdating = true;
+        AudioManager.instance.screenTransition.Play();
     }
 
     private void SetTerms(DriverContracts.Options terms)
@@ -243,8 +250,8 @@ public class ContractNegotiationScreen : UIScreen
 
     private static bool PromisesCar => Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
 
-    private string Terms => string.Join("   ", [ContractLooks.Money(costSelection.currentValue), ContractLooks.Staff(staffSelection.currentValue),
-        ContractLooks.Races(lengthSelection.currentValue), .. PromisesCar ? [ContractLooks.CarQuality((GameEnums.CarQuality)carSelection.index)] : Array.Empty<string>()]);
+    private string Write(DriverContracts.Options terms) => string.Join("   ", [ContractLooks.Money(costSelection.ValueAt(terms.Cost)), ContractLooks.Staff(staffSelection.ValueAt(terms.Staff)),
+        ContractLooks.Races(lengthSelection.ValueAt(terms.Length)), .. PromisesCar ? [ContractLooks.CarQuality((GameEnums.CarQuality)terms.CarQuality)] : Array.Empty<string>()]);
 
     public override void OnUpdate()
     {
@@ -278,12 +285,10 @@ public class ContractNegotiationScreen : UIScreen
     private void OfferContract()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
-        dialog.Show(mDriver, Terms, RejectedOffer);
+        dialog.Show(mDriver, Write(Composed));
         offerButton.Interactable = false;
         DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.FailedOffer);
     }
-
-    private void RejectedOffer() => SetupDriver(true);
 
     public override NavigationButtonEvent OnBackButton()
     {
@@ -348,14 +353,17 @@ public class UIContractScreenSelection : UIElement
     public int index => selection.index;
     public int currentValue => mValues[selection.index];
 
+    /// <summary>An offer from a longer table stands at the end of this one.</summary>
+    public int ValueAt(int index) => mValues[Within(index)];
+
     public void Setup(IReadOnlyList<int> values, Func<int, string> write, Action onChange)
     {
         mValues = values.Count > 0 ? values : [0];
         selection.Setup(mValues, onChange, [.. mValues.Select(write)]);
     }
 
-    /// <summary>An offer from a longer table stands at the end of this one.</summary>
-    public void SetToIndex(int index) => selection.SetToIndex(Math.Clamp(index, 0, mValues.Count - 1), true);
+    public void SetToIndex(int index) => selection.SetToIndex(Within(index), true);
+    private int Within(int index) => Math.Clamp(index, 0, mValues.Count - 1);
 }
 
 /// <summary>How good his car shall be beside the other one.</summary>
