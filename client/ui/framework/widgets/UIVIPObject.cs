@@ -1,10 +1,8 @@
-/// <summary>Shown to members only, as of the moment it appears.</summary>
+/// <summary>Shown to members only, as long as they are.</summary>
 public class UIVIPObject : Component
 {
     public Node[] showWithVIP = [];
 
-    protected override void OnActivate()
-    {
-        if (UIGame.Current.IsComplete) GameUtility.SetActive(showWithVIP, UIGame.Current.HasVIP);
-    }
+    protected override void OnActivate() => OnFrame();
+    protected override void OnFrame() => GameUtility.SetActive(showWithVIP, UIGame.Current.HasVIP);
 }
