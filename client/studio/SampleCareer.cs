@@ -154,7 +154,7 @@ public static class SampleCareer
             case StaffWarningDialogBox staff: staff.Show(game.player.team.driver1!, 6, 1, 2, 5, () => { }); return true;
             case RenewContractDialogBox renew:
                 game.player.team.driver1!.SetContractRaceCount(0);
-                renew.Show(null);
+                renew.Show();
                 return true;
             case DriverCompensationDialogBox paid:
                 game.titleDataManager.removedDrivers = [new() { GroupId = 99, DriverIds = [game.player.team.driver1!.itemId] }];

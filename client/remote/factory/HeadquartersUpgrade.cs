@@ -6,14 +6,14 @@ public static class HeadquartersUpgrade
     private const int SecondsBetweenChecks = 3;
 
     public static void UpgradeHQ(Action? finished) => Ask(server => server.HQ_UpgradeHQLevel(), finished);
-    public static void RushHQ(Action? finished) => Ask(server => server.HQ_RushHQ(new()), finished);
+    public static void RushHQ(Action? finished = null) => Ask(server => server.HQ_RushHQ(new()), finished);
     public static void UpgradeStaff(int staff_multiplier, Action? finished) => Ask(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = staff_multiplier }), finished);
     public static void BuildProject(int project_id, Action? finished) => Ask(server => server.Projects_StartProject(new() { ProjectID = project_id }), finished);
-    public static void RushProject(Action? finished) => Ask(server => server.Projects_RushProject(new()), finished);
+    public static void RushProject(Action? finished = null) => Ask(server => server.Projects_RushProject(new()), finished);
 
     public static void HireEngineer(int slot, string applicant, Action? finished) => Ask(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), finished);
-    public static void RejectEngineer(int slot, string applicant, Action? finished) => Ask(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), finished);
-    public static void FillApplicantSlot(int slot, Action? finished) => Ask(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), finished);
+    public static void RejectEngineer(int slot, string applicant, Action? finished = null) => Ask(server => server.Engineer_RejectEngineer(new() { ApplicantSlot = slot, Applicant = applicant }), finished);
+    public static void FillApplicantSlot(int slot, Action? finished = null) => Ask(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), finished);
 
     /// <summary>
     /// Something should be finished: asks the backend, though not in every frame. The open page hears of it. Whoever is about to pay,
@@ -41,7 +41,7 @@ public static class HeadquartersUpgrade
     private const long SettledAfter = 3000;
 
     /// <summary>Without a race engineer's contract nothing can be built.</summary>
-    public static void RenewEngineer(Action? finished) => Ask(server => server.Engineer_RenewEngineer(), finished);
+    public static void RenewEngineer(Action? finished = null) => Ask(server => server.Engineer_RenewEngineer(), finished);
 
     /// <summary>Applicants are invented here, as soon as the backend takes new ones.</summary>
     private static string NewApplicants()

@@ -145,14 +145,14 @@ public class TeamGrowthTests : InterfaceTest
         Go(UIScreenType.MyTeamScreen);
         Assert.Equal(Localisation.Localise(Texts.ContractTalks), ((MyTeamScreen)Manager.currentScreen!).renewButton.Node.FirstBelow<Label>()!.Text);
 
-        renewal.Show(null);
+        renewal.Show();
         Assert.Equal(reason, renewal.driverEntries[1].driver.wontSignDetailsText.Text);
         Assert.All(renewal.driverEntries, entry => Assert.False(entry.renewButton.Node.Active));
         Assert.False(renewal.driverEntries[1].newTermsButton.Node.Active);
         Assert.Equal(Localisation.With(Texts.NoDriverReady, 0), renewal.numberOfDriversAvailableToRace.Text);
         renewal.driverEntries[0].swapButton.Clicked.Raise();
         Assert.True(Until(() => Manager.currentScreen is ScoutingScreen && !renewal.Node.Active));
-        renewal.Show(null);
+        renewal.Show();
         renewal.driverEntries[0].newTermsButton.Clicked.Raise();
         Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen && !renewal.Node.Active));
 

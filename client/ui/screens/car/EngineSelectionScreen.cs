@@ -39,7 +39,6 @@ public class EngineSelectionScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        Game.instance.customEngineManager.Changed += Refresh;
         Run(ScrollToTarget());
     }
 
@@ -52,7 +51,6 @@ public class EngineSelectionScreen : UIScreen
 
     public override void OnExit()
     {
-        Game.instance.customEngineManager.Changed -= Refresh;
         mEngineTarget = null;
         base.OnExit();
     }

@@ -41,7 +41,6 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     public override void OnEnter()
     {
         base.OnEnter();
-        Game.instance.customEngineManager.Changed += Refresh;
         dontAddToBackStack = true;
     }
 
@@ -72,11 +71,5 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         team.RefreshTraits();
         team.SubmitTeamToPlayfab(false);
         Refresh();
-    }
-
-    public override void OnExit()
-    {
-        Game.instance.customEngineManager.Changed -= Refresh;
-        base.OnExit();
     }
 }

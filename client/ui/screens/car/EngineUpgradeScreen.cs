@@ -136,7 +136,6 @@ public class EngineUpgradeScreen : UIScreen
         AudioManager.instance.rewardingJingle.Play();
         FindEngines();
         UpgradeEngine.Upgraded += OnUpgraded;
-        Game.instance.customEngineManager.Changed += Refresh;
         (mOpenAtModes ? modesTab : coreTab).On = true;
         ShowTab(true, mOpenAtModes ? modesObject : coreObject);
         mOpenAtModes = false;
@@ -147,7 +146,7 @@ public class EngineUpgradeScreen : UIScreen
     {
         mEngines.Clear();
         Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
-        if (mCurrentEngine == null || !mEngines.Contains(mCurrentEngine)) mCurrentEngine = mEngines.FirstOrDefault();
+        mCurrentEngine = mEngines.Find(card => card.itemId == mCurrentEngine?.itemId) ?? mEngines.FirstOrDefault();
         mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
         if (mEngines.FindIndex(card => card == mCurrentEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
         if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
@@ -163,7 +162,6 @@ public class EngineUpgradeScreen : UIScreen
     {
         base.OnExit();
         UpgradeEngine.Upgraded -= OnUpgraded;
-        Game.instance.customEngineManager.Changed -= Refresh;
         upgradeModesWidget.CleanUp();
     }
 

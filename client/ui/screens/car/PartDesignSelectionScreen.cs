@@ -61,17 +61,16 @@ public class PartDesignSelectionScreen : UIScreen
         base.OnEnter();
         stage.Open(Game.instance.player.team.GetLiveryData(), beside: true);
 
-        var wanted = PartToOpenOn;
+        TabOf(PartToOpenOn == PartType.Count ? Chosen : PartToOpenOn).SetQuietly(true);
         PartToOpenOn = PartType.Count;
-        if (wanted == PartType.Count) wanted = suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
-        TabOf(wanted).SetQuietly(true);
-        partToBuild.Setup(wanted);
     }
+
+    private PartType Chosen => suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
 
     public override void Refresh()
     {
         base.Refresh();
-        partToBuild.Again();
+        partToBuild.Show(Chosen);
     }
 
     public override void OnExit()
@@ -349,7 +348,7 @@ public class UIBuildPartWidget : Component
 
     private void ShowEngineer()
     {
-        leadEngineer.SetupLeadEngineer(Again);
+        leadEngineer.SetupLeadEngineer();
         var due = Live.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(due);
         freeStaffObject.SetActive(!due);
@@ -391,16 +390,14 @@ public class UIBuildPartWidget : Component
         UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, levels => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, before)));
     }
 
-    public void Again()
+    public void Again() => Show(mPartType);
+
+    public void Show(PartType type)
     {
         if (!Node.Active) return;
         // The time that falls away is seen to go first.
-        if (rushButton.IsHalving)
-        {
-            mRedraws = true;
-            return;
-        }
-        Setup(mPartType);
+        if (rushButton.IsHalving) mRedraws = true;
+        else Setup(type);
     }
 
     protected override void OnActivate()

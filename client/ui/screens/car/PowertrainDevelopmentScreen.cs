@@ -41,13 +41,6 @@ public class PowertrainDevelopmentScreen : UIScreen
         base.OnEnter();
         mSelected = -1;
         customEngineIntroductionTutorial.Offer();
-        Engines.Changed += Refresh;
-    }
-
-    public override void OnExit()
-    {
-        Engines.Changed -= Refresh;
-        base.OnExit();
     }
 
     private static int Id(int column, int index) => column * NodesPerColumn + index;
@@ -307,7 +300,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
         instantResearchTokens.Text = EngineLooks.ResearchTokens;
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, Rush, true);
-        rushButton.SetInteractable(true);
+        rushButton.SetInteractable(!isRushing);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
         _endsInTime = CustomEngineRules.EndsInTime(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));

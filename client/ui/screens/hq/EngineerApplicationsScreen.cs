@@ -45,10 +45,10 @@ public class EngineerApplicationsScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        leadEngineer.SetupLeadEngineer(UIManager.instance.RefreshCurrentPage);
+        leadEngineer.SetupLeadEngineer();
         for (var slot = 0; slot < applicants.Length; slot++)
         {
-            if (slot < Factory.engineerManager.applicantSlots) applicants[slot].Setup(slot, UIManager.instance.RefreshCurrentPage);
+            if (slot < Factory.engineerManager.applicantSlots) applicants[slot].Setup(slot);
             else applicants[slot].SetLocked();
         }
 
@@ -75,7 +75,6 @@ public class UIEngineerApplicant : UIElement
     public Button rejectEngineerButton;
     private int mSlotIndex;
     private string mApplicant = "";
-    private Action? mChanged;
 
     protected override void Layout(Ui ui)
     {
@@ -98,7 +97,7 @@ public class UIEngineerApplicant : UIElement
             locked.Icon("lock", 18, Ink.Faint);
             locked.Words(Texts.ApplicantSlotLocked).Grow();
         }, 12).At(24, 15, 600, 23).As(out lockedObject);
-        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mApplicant, mChanged));
+        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mApplicant));
     }
 
     public void SetLocked()
@@ -109,9 +108,9 @@ public class UIEngineerApplicant : UIElement
         Node.Rect.Height = LockedHeight;
     }
 
-    public void Setup(int slot, Action changed)
+    public void Setup(int slot)
     {
-        (mSlotIndex, mChanged) = (slot, changed);
+        mSlotIndex = slot;
         Node.Rect.Height = UIEngineer.RowHeight;
         var factory = Game.instance.headquarters.engineerManager;
         var applicant = factory.GetApplicant(slot);
@@ -123,7 +122,7 @@ public class UIEngineerApplicant : UIElement
             fillSlotButton.Setup(new()
             {
                 title = Texts.FindApplicant, money = Game.instance.titleDataManager.career.Engineers.applicantFillCost, transactionType = Transaction.Type.Debit,
-            }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex, mChanged), true);
+            }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex), true);
             return;
         }
         var name = mApplicant = applicant.profileData.Name;
@@ -137,7 +136,6 @@ public class UIEngineerApplicant : UIElement
             {
                 // Whoever has gone meanwhile costs nothing, and the page shows who came in his place.
                 if (factory.engineer?.profileData.Name == name) UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
-                else changed();
             }), true);
     }
 }

@@ -5,7 +5,7 @@ public class HQProjectsScreen : UIScreen
 {
     public ResearchTree tree;
     public UIProject projectSummary;
-    private int mTargetProjectId = -1, mSelected = -1;
+    private int mTargetProjectId = -1;
     private int? mRunning;
     private long mLastSecond;
 
@@ -28,7 +28,6 @@ public class HQProjectsScreen : UIScreen
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
         tree.Selected = OnProjectSelected;
-        projectSummary.Changed = UIManager.instance.RefreshCurrentPage;
     }
 
     public void SetTargetProjectId(int id) => mTargetProjectId = id;
@@ -37,7 +36,6 @@ public class HQProjectsScreen : UIScreen
     {
         base.OnEnter();
         UIManager.instance.EnableHQ(true);
-        mSelected = -1;
         // Nobody has told the player yet what the last one has brought: he reads it here, and doesn't hear of it again.
         if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
@@ -63,11 +61,9 @@ public class HQProjectsScreen : UIScreen
             [.. Enumerable.Range(1, Projects.Max(project => project.hqLvl)).Select(level => ($"{level}", level <= Factory.hqLevel))]);
         mLastSecond = -1;
 
-        // The one that was asked for, the one that is being read, the running one, or the first that can be started at the highest level.
-        var shown = mTargetProjectId >= 0 ? mTargetProjectId : mSelected >= 0 ? mSelected : Factory.projects.GetProjectInProgress()?.ProjectID
-            ?? Projects.Where(project => Factory.projects.GetState(project) == Project.State.Idle).OrderByDescending(project => project.hqLvl).Select(project => project.id).DefaultIfEmpty(Projects[0].id).First();
-        mTargetProjectId = -1;
-        tree.Select(shown);
+        // The one that was asked for or is being read, the running one, or the first that can be started at the highest level.
+        tree.Select(mTargetProjectId >= 0 ? mTargetProjectId : Factory.projects.GetProjectInProgress()?.ProjectID
+            ?? Projects.Where(project => Factory.projects.GetState(project) == Project.State.Idle).OrderByDescending(project => project.hqLvl).Select(project => project.id).DefaultIfEmpty(Projects[0].id).First());
     }
 
     /// <summary>A project stands in the row of the one before it; a second one behind the same takes the next free row.</summary>
@@ -89,7 +85,7 @@ public class HQProjectsScreen : UIScreen
 
     private void OnProjectSelected(int id)
     {
-        mSelected = id;
+        mTargetProjectId = id;
         if (ProjectsManager.GetProject(id) is { } chosen) projectSummary.Setup(chosen, Factory.projects.GetState(chosen));
     }
 
@@ -119,8 +115,6 @@ public class UIProject : UIElement
     private Project mProject = new();
     private Project.State mState = Project.State.Complete;
     private int mLastTimeSeconds;
-
-    public Action Changed { get; set; } = () => { };
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -197,17 +191,14 @@ public class UIProject : UIElement
         {
             ShowTimeLeft();
             GameUtility.SetOptionalTextIntValue(staffAllocated, Factory.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
-            rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject(Changed));
+            rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
         buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff, transactionType = Transaction.Type.Debit }, StartProject, true);
         buildProjectButton.title.Say(Texts.BeginProject);
     }
 
-    private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id, () =>
-    {
-        Changed();
-        Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TeamNews.OfferReminder);
-    });
+    private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id,
+        () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TeamNews.OfferReminder));
 
     private void ShowTimeLeft()
     {

@@ -44,7 +44,6 @@ public class HQScreen : UIScreen
     {
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
-        levelWidget.Changed = staffWidget.Changed = UIManager.instance.RefreshCurrentPage;
         engineersButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         projectsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen));
         activeProject.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen));
@@ -138,8 +137,6 @@ public class UIHeadquartersLevelWidget : UIElement
     private Mode mMode;
     private int mLastTimeSeconds;
 
-    public Action Changed { get; set; } = () => { };
-
     /// <summary>The time is over; the backend has to confirm it.</summary>
     public bool upgradeFinished { get; private set; }
 
@@ -191,7 +188,7 @@ public class UIHeadquartersLevelWidget : UIElement
         if (mMode == Mode.Rush)
         {
             ShowTimeLeft();
-            rushButton.Setup(Texts.RushFactory, Factory.GetUpgradeTimeLeft, Factory.GetRushCost, () => HeadquartersUpgrade.RushHQ(Changed));
+            rushButton.Setup(Texts.RushFactory, Factory.GetUpgradeTimeLeft, Factory.GetRushCost, () => HeadquartersUpgrade.RushHQ());
         }
         else if (mMode == Mode.Upgrade)
         {
@@ -200,11 +197,7 @@ public class UIHeadquartersLevelWidget : UIElement
         }
     }
 
-    private void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() =>
-    {
-        Changed();
-        Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TeamNews.OfferReminder);
-    });
+    private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() => Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TeamNews.OfferReminder));
 
     private void ShowTimeLeft()
     {
@@ -247,8 +240,6 @@ public class UIHeadquartersStaffWidget : UIElement
     public UIPurchaseButton upgradeStaffButton;
     public UICurrencyPopWidget currencyPop;
     private int mStaffMultiplier = 1;
-
-    public Action Changed { get; set; } = () => { };
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -343,7 +334,6 @@ public class UIHeadquartersStaffWidget : UIElement
             Game.instance.tweetManager.SendTweet(SourceEnum.Source.StaffHire);
         });
         mStaffMultiplier = 1;
-        Changed();
     }
 }
 

@@ -76,7 +76,6 @@ public class HireStaffScreen : UIScreen
     {
         base.OnStart();
         carImage.Prepare(this);
-        staffWidget.Changed = UIManager.instance.RefreshCurrentPage;
         engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         applicantsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }

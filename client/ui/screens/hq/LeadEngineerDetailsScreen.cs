@@ -91,7 +91,7 @@ public class LeadEngineerDetailsScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        leadEngineer.SetupLeadEngineer(UIManager.instance.RefreshCurrentPage);
+        leadEngineer.SetupLeadEngineer();
         applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.engineerManager.applicantCount}";
         ShowBestApplicant();
         if (Factory.engineerManager.engineer is not { } engineer) return;

@@ -98,7 +98,6 @@ public class PlayerScreen : UIScreen
         {
             TalkingToPlayfabDialogBox.HideModal();
             if (!done) return;
-            Refresh();
             rewards.collectedTokens!.Fly(editBanner.Node, () =>
             {
                 // Whoever has gone elsewhere meanwhile stays there.

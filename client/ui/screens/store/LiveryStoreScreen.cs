@@ -48,7 +48,7 @@ public class LiveryStoreScreen : UIScreen
         room.Prepare(this);
         wearButton.Clicked.Add(() =>
         {
-            if (mSelected is { } card) DressingRoom.Wear(card.livery, () => ShowPrice(mSelected.livery));
+            if (mSelected is { } card) DressingRoom.Wear(card.livery, UIManager.instance.RefreshCurrentPage);
         });
     }
 
@@ -93,15 +93,9 @@ public class LiveryStoreScreen : UIScreen
         var (mine, owned, queued) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID), Game.instance.raceQueueManager.isInQueue);
         buyButton.SetActive(!owned);
         wearButton.SetActive(owned && mine && !DressingRoom.IsWorn(livery));
-        buyButton.Setup(new Transaction { title = Texts.Buy, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, () => OnBought(livery)), false);
+        buyButton.Setup(new Transaction { title = Texts.Buy, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
         buyButton.SetInteractable(mine && !queued);
         note.Say(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !mine ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
-    }
-
-    private void OnBought(LiveryPropertiesEntry livery)
-    {
-        liveryWidgets.Find(card => card.livery == livery)?.SetState(LiveryStoreWidget.State.Purchased);
-        if (mSelected?.livery == livery) ShowPrice(livery);
     }
 
     public override void OnUpdate()

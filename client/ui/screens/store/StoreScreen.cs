@@ -105,7 +105,6 @@ public partial class StoreScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        Game.instance.customEngineManager.Changed += MarkStale;
         Game.instance.storeManager.Changed += MarkStale;
         if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
         mResetOpeningTab = false;
@@ -117,11 +116,7 @@ public partial class StoreScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        if (Game.IsActive())
-        {
-            Game.instance.storeManager.Changed -= MarkStale;
-            Game.instance.customEngineManager.Changed -= MarkStale;
-        }
+        if (Game.IsActive()) Game.instance.storeManager.Changed -= MarkStale;
         lead.carRender.Release();
         foreach (var card in cards) card.carRender.Release();
     }

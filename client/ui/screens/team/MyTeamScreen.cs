@@ -91,7 +91,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         carToggle.Changed.Add(on => Choose(on, Mode.Car));
         engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         compareButton.Clicked.Add(() => ComparisonScreen.Open());
-        renewButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<RenewContractDialogBox>()?.Show(Refresh));
+        renewButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<RenewContractDialogBox>()?.Show());
         sponsors.tile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.SponsorsScreen));
         staffTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen));
         strategyTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyScreen));

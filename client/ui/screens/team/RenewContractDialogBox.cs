@@ -5,7 +5,6 @@ public class RenewContractDialogBox : UIDialogBox
 
     public UIRenewDriverEntry[] driverEntries;
     public Label numberOfDriversAvailableToRace, driverContractDescriptionText;
-    private Action? mOnConfirm;
     private float mCloseTime;
     private int mIgnoreBackButton;
 
@@ -20,17 +19,11 @@ public class RenewContractDialogBox : UIDialogBox
     });
 
     /// <returns>Whether there is anything to renew.</returns>
-    public bool Show(Action? on_confirm)
+    public bool Show()
     {
-        (mOnConfirm, mIgnoreBackButton, mCloseTime) = (on_confirm, 0, SecondsAfterLast);
+        (mIgnoreBackButton, mCloseTime) = (0, SecondsAfterLast);
         var team = Game.instance.player.team;
-        var any = team.driver1 is { contractRunOut: true } || team.driver2 is { contractRunOut: true };
-        if (!any)
-        {
-            mOnConfirm = null;
-            on_confirm?.Invoke();
-            return false;
-        }
+        if (team.driver1 is not { contractRunOut: true } && team.driver2 is not { contractRunOut: true }) return false;
         Open();
         var lengths = new HashSet<int>();
         for (var car = 0; car < driverEntries.Length; car++)
@@ -68,21 +61,12 @@ public class RenewContractDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (!Array.TrueForAll(driverEntries, entry => !entry.Node.ActiveSelf || entry.IsRenewed) || (mCloseTime -= Clock.Delta) > 0) return;
-        var done = mOnConfirm;
-        Hide();
-        done?.Invoke();
+        if (Array.TrueForAll(driverEntries, entry => !entry.Node.ActiveSelf || entry.IsRenewed) && (mCloseTime -= Clock.Delta) <= 0) Hide();
     }
 
     public override void OnBackButton()
     {
         if (mIgnoreBackButton < 1) Hide();
-    }
-
-    public override void Hide()
-    {
-        base.Hide();
-        mOnConfirm = null;
     }
 }
 

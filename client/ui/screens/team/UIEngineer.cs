@@ -16,7 +16,6 @@ public class UIEngineer : Component
     public Icon bonusIcon;
     public Segments racesRemaningSlider;
     public UIPurchaseButton renewButton;
-    private Action? mOnEngineerRenewed;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -131,14 +130,11 @@ public class UIEngineer : Component
         }, 8).Tall(32);
     }
 
-    /// <param name="onRenewed">Runs once, when his new contract is signed. Without it he can't be renewed here.</param>
-    public void SetupLeadEngineer(Action? onRenewed = null)
+    public void SetupLeadEngineer()
     {
-        mOnEngineerRenewed = onRenewed;
         SetupCommon(Factory.engineerManager.engineer);
         if (renewButton == null) return;
-        renewButton.SetActive(onRenewed != null);
-        renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineerManager.engineer?.signOnFee ?? 0, transactionType = Transaction.Type.Debit }, OnRenewButton, true);
+        renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineerManager.engineer?.signOnFee ?? 0, transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.RenewEngineer(), true);
         var ends = Factory.engineerManager.engineer is { contractRaces: < 2 };
         renewButton.button.Interactable = ends;
         if (!ends) renewButton.title.Say(Texts.RenewsInLastRace);
@@ -189,14 +185,5 @@ public class UIEngineer : Component
         if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = bonus?.isNegTrait == true ? ("warning", Theme.Bad) : ("upgrade", Theme.Good);
         GameUtility.SetOptionalTextLocalise(bonusName, bonus?.nameID);
         GameUtility.SetOptionalTextLocalise(bonusDescription, bonus?.description);
-    }
-
-    private void OnRenewButton() => HeadquartersUpgrade.RenewEngineer(OnEngineerRenewed);
-
-    private void OnEngineerRenewed()
-    {
-        var done = mOnEngineerRenewed;
-        mOnEngineerRenewed = null;
-        done?.Invoke();
     }
 }
