@@ -53,6 +53,11 @@ public class PartLevelUpScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         AudioManager.instance.rewardingJingle.Play();
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         var parts = Game.instance.partsManager;
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } before || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;

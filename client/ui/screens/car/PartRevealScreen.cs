@@ -46,6 +46,11 @@ public class PartRevealScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         AudioManager.instance.rewardingJingle.Play();
+    }
+
+    public override void Refresh()
+    {
+        base.Refresh();
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } made) return;
         _light.Colours = Theme.Quality(UIPartLevelColour.QualityOf(made.level));
