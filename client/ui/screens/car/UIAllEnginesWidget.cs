@@ -50,7 +50,6 @@ public sealed class UIAllEnginesWidget : UIElement
         OnEngineSelected(entry);
     }
 
-    /// <summary>A row has its length one frame after it was filled.</summary>
     public void BringIntoView(EngineBalanceData? engine) => Run(Bring(engine));
 
     /// <summary>A row has its length one frame after it was filled.</summary>

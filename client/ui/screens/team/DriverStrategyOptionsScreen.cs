@@ -35,11 +35,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public StrategyScreenOpeningState GetCurrentState() => mOpeningState;
     public string? GetSelectedStratToBan() => mStratToBan;
 
-    public void SetSelectedStratToBan(string stratId)
-    {
-        mStratToBan = stratId;
-        continueButtonInteractable = true;
-    }
+    public void SetSelectedStratToBan(string stratId) => mStratToBan = stratId;
 
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {

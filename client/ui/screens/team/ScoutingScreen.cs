@@ -15,7 +15,6 @@ public class ScoutingScreen : UIScreen
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetail detail;
 
-
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
         screenName = Texts.Scouting;
