@@ -22,7 +22,7 @@ public static partial class Truths
         world.Frames(Entering);
         if (!Stands()) return null;
         var before = Look(page!);
-        ui.RefreshCurrentPage();
+        if (Blinks(page!) is { } gone) return $"{Same}: {ui.currentScreenName} {gone.Node.Name} was gone for a moment";
         world.Frames(Entering);
         if (!Stands()) return null;
         var after = Look(page!);
@@ -34,6 +34,18 @@ public static partial class Truths
             // The shop asks again in a moment.
             && !Game.instance.storeManager.isOutOfDate;
         static bool IsFar(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
+    }
+
+    /// <summary>Draws a page anew.</summary>
+    /// <returns>What was gone for a moment: the keyboard that was there has left it, and a press that had begun on it.</returns>
+    public static Control? Blinks(UIScreen page)
+    {
+        Control[] controls = [.. page.Node.Below<Control>(alsoInactive: false)];
+        foreach (var control in controls) control.Look.Force(hover: true);
+        page.Refresh();
+        var gone = Array.Find(controls, control => control.IsAlive() && control.Node.Active && !control.Look.Hovered);
+        foreach (var control in controls) control.Look.Force(focus: Input.Focus == control);
+        return gone;
     }
 
     /// <summary>Two things that both want to be shown take turns.</summary>

@@ -1,3 +1,4 @@
+using Career;
 using Engine;
 
 namespace Tests.Interface;
@@ -44,6 +45,31 @@ public class PageTests : InterfaceTest
     {
         Run.Open(name);
         Assert.NotEmpty(Scenes.Loaded.SelectMany(scene => scene.Roots).First(root => root.Name == name).Below<Label>(alsoInactive: false));
+    }
+
+    [Fact]
+    public void Nothing_on_a_page_is_gone_for_a_moment_when_it_is_drawn_anew()
+    {
+        foreach (var type in UIScenes.Pages)
+        {
+            Run.Open($"{type}");
+            Dialogs.HideAll(true);
+            Stays();
+        }
+        var driver = Game.instance.inventoryManager.Drivers.Find(card => card.parentTeam == null)!;
+        Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = driver.itemId, RacesRemaining = 3 }]);
+        DriverDetailsScreen.OpenWithDriver(driver);
+        Stays();
+        driver = Game.instance.player.team.driver1!;
+        (driver.state.ContractRaceCount, driver.state.Renew) = (0, false);
+        DriverDetailsScreen.OpenWithDriver(driver);
+        Stays();
+
+        void Stays()
+        {
+            Seconds(1);
+            Assert.Null(Truths.Blinks(Manager.currentScreen!));
+        }
     }
 
     [Fact]

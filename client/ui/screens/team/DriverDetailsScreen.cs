@@ -209,12 +209,13 @@ public class DriverDetailsScreen : UIScreen
         if (plan != null) strategy.Setup(plan);
         GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreOpen);
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
-        GameUtility.SetActive(newTermsButton, false);
-        GameUtility.SetActive(hireButton, mState == State.OwnedDriver);
-        GameUtility.SetActive(skipButton, false);
+        var waits = mState == State.OwnedDriver && mDriverInventoryItem is { } approached && User.IsDriverInCooldown(approached, out _);
+        GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !waits);
+        GameUtility.SetActive(skipButton, waits);
 
         if (mDriverBalanceData != null)
         {
+            GameUtility.SetActive(newTermsButton, false);
             driver.Setup(mDriverBalanceData);
             UIDriver.SetupAdjustedDriverUnlocksAt(mDriverBalanceData, lockedUntilSeries, lockedUntilClassBackground);
             modifiers.Setup(mDriverBalanceData);
@@ -251,8 +252,6 @@ public class DriverDetailsScreen : UIScreen
     {
         var waits = User.IsDriverInCooldown(card, out var races);
         taste.Say(ContractLooks.Taste(card.itemId));
-        GameUtility.SetActive(hireButton, !waits);
-        GameUtility.SetActive(skipButton, waits);
         cooldownObjects.SetActive(waits);
         _talks.SetActive(!waits);
         if (waits)
