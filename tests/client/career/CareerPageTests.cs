@@ -208,6 +208,8 @@ public class CareerPageTests : InterfaceTest
         Assert.Equal(patience - 1, driver.patience);
         Assert.InRange(driver.dealOfferValue, 1, driver.dealPoint - 1);
         Assert.False(page.offerButton.Interactable);
+        Seconds(3);
+        Assert.Equal(driver.dealOfferValue, page.offer.Offer);
         page.costSelection.selection.IncrementValue();
         Assert.True(page.offerButton.Interactable);
 

@@ -260,10 +260,10 @@ public class ContractNegotiationScreen : UIScreen
         mDealPointLerp.Update();
         mOfferLerp.Update();
         offer.Show(mOfferLerp.value, mDealPointLerp.value);
-        if (mDealPointLerp.state != AnimatedFloat.State.Idle || mOfferLerp.state != AnimatedFloat.State.Idle) return;
-        mUpdating = false;
-        myDriversButton.Interactable = true;
+        if (mDealPointLerp.state == AnimatedFloat.State.Idle && mOfferLerp.state == AnimatedFloat.State.Idle) StopScale();
     }
+
+    private void StopScale() => (mUpdating, myDriversButton.Interactable) = (false, true);
 
     public override NavigationButtonEvent OnContinueButton()
     {
@@ -285,6 +285,8 @@ public class ContractNegotiationScreen : UIScreen
     private void OfferContract()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
+        // It would run on to the offer before.
+        StopScale();
         dialog.Show(mDriver, Write(Composed));
         offerButton.Interactable = false;
         DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.FailedOffer);
@@ -425,7 +427,9 @@ public sealed class OfferGauge : UIElement
 
     public Graphic gauge;
     private Label _mark = null!;
-    private float _offer, _deal;
+    private float _deal;
+
+    public float Offer { get; private set; }
 
     protected override void Layout(Ui ui)
     {
@@ -434,7 +438,7 @@ public sealed class OfferGauge : UIElement
         gauge.Painter = (canvas, rect) =>
         {
             var bar = Shapes.At(0, Low, rect.Width, High);
-            BarArt.Paint(canvas, bar, _offer / 100, _offer >= _deal && _offer > 0 ? Theme.Good : Theme.Bone);
+            BarArt.Paint(canvas, bar, Offer / 100, Offer >= _deal && Offer > 0 ? Theme.Good : Theme.Bone);
             var x = 4 + (rect.Width - 8) * _deal / 100;
             using var line = Shapes.LeanBox(Shapes.At(x - 4, Low - 8, 9, High + 16), 1);
             canvas.Fill(line, Theme.Ink2);
@@ -446,7 +450,7 @@ public sealed class OfferGauge : UIElement
 
     public void Show(float offer, float deal)
     {
-        (_offer, _deal) = (offer, deal);
+        (Offer, _deal) = (offer, deal);
         _mark.Say(deal > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
         // The words stand on the side of the mark that has room for them.
