@@ -72,7 +72,7 @@ public static partial class Truths
     private static partial Regex Time();
 
     /// <summary>Texts, what can be pressed and what the player has left there, by where it stands and how often: a list may be in another order.</summary>
-    private static Dictionary<string, int> Look(UIScreen page)
+    public static Dictionary<string, int> Look(UIScreen page)
     {
         var look = new Dictionary<string, int>();
         Add(page.Node, "");

@@ -73,6 +73,48 @@ public class PageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_page_that_is_drawn_anew_tells_all_that_whoever_comes_in_would_read()
+    {
+        var (game, more) = (Game.instance, 3);
+        foreach (var type in new[]
+        {
+            UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen, UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
+            UIScreenType.EngineSelectionScreen, UIScreenType.EngineUpgradeScreen, UIScreenType.HireStaffScreen, UIScreenType.HQScreen, UIScreenType.LeadEngineerDetailsScreen, UIScreenType.MyTeamScreen,
+            UIScreenType.PartDesignSelectionScreen, UIScreenType.PlayerScreen, UIScreenType.ReplaceStaffScreen, UIScreenType.ScoutingScreen, UIScreenType.SponsorsScreen, UIScreenType.StoreScreen,
+        })
+        {
+            Run.Open($"{type}");
+            var page = Manager.currentScreen!;
+            Change(more = -more);
+            page.Refresh();
+            Seconds(3);
+            var told = Truths.Look(page);
+            page.OnExit();
+            page.OnEnter();
+            page.Refresh();
+            Seconds(3);
+            Assert.Equal(told, Truths.Look(page));
+        }
+
+        void Change(int by)
+        {
+            foreach (var driver in game.inventoryManager.Drivers)
+            {
+                driver.state.Stats = [.. driver.state.Stats.Select(skill => skill + by)];
+                driver.SetXP(driver.XP + 100 * by);
+                (driver.state.Patience, driver.state.ContractRaceCount) = (by > 0 ? 1 : 4, 3 + by);
+            }
+            foreach (var engine in game.inventoryManager.Engines) engine.perfLevel = 3 + by;
+            foreach (var part in game.partsManager.carParts.Car1) part.performance += by;
+            (game.partsManager.partsData.PartBuilder[0].Level, game.headquarters.data!.HQLevel) = (4 + by, 4 + by);
+            game.headquarters.data.Engineer!.performance += by;
+            game.userDataManager.sponsorData.state = by > 0 ? SponsorState.Choosing : SponsorState.Locked;
+            game.financeManager.SetMoney(500 + by, false);
+            game.player.team.RefreshTraits();
+        }
+    }
+
+    [Fact]
     public void Nobody_is_sent_to_an_update_without_a_page()
     {
         Run.Open(nameof(UpdateClientDialogBox));
