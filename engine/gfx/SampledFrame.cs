@@ -7,13 +7,12 @@ namespace Engine;
 internal sealed class SampledFrame : IDisposable
 {
     private uint _frame, _color, _depth;
-    private int _width, _height, _idle;
+    private int _width, _height;
 
     /// <returns>The frame to draw into, or 0 where the machine has none.</returns>
     public uint For(int width, int height)
     {
         if (!Gl.HasSamples) return 0;
-        _idle = 0;
         // A picture that becomes smaller for a while doesn't need another one: to make it takes longer than a frame.
         if (_width >= width && _height >= height) return _frame;
         Dispose();
@@ -31,10 +30,9 @@ internal sealed class SampledFrame : IDisposable
     /// <summary>What has been drawn so far, with its depth.</summary>
     public void TakeFrom(RenderTexture picture, SKRectI part) => Gl.Copy(picture.Frame, _frame, part, Gl.ColorBit | Gl.DepthBit);
 
-    /// <summary>After each picture of the window: what no camera has wanted for some seconds is given back.</summary>
-    public void Rest(int patience = 200)
+    /// <summary>Pages come and go between others that don't want it, so it is kept from one to the next: to make it costs more than to draw the page.</summary>
+    public void Forget()
     {
-        if (_frame == 0 || ++_idle <= patience) return;
         Dispose();
         _width = 0;
     }

@@ -127,7 +127,6 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         }
         Restore();
-        _sampled.Rest();
     }
 
     public void Draw(World world, Camera camera)
@@ -378,7 +377,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     public void Forget()
     {
-        _sampled.Rest(patience: 2);
+        _sampled.Forget();
         _skies.Forget(unused: 30);
     }
 
