@@ -244,6 +244,7 @@ public sealed class App : Component
         timer.Stop();
         Debug.Log(string.Create(CultureInfo.InvariantCulture, $"OnStartupComplete -> Startup time - {timer.Elapsed.TotalMilliseconds}ms"));
         mStartupTimer = null;
+        OwnMatchServer.PrepareKey();
         FrontendCarDisplay.PreloadVehicles();
     }
 

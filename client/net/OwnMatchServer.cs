@@ -24,18 +24,29 @@ public sealed class OwnMatchServer : IDisposable
     public IPAddress Address => _server.Address;
     public Hub Hub => _server.Hub;
 
+    /// <summary>To find a key takes some tenths of a second: another core does it before the first page opens that needs the server.</summary>
+    public static void PrepareKey()
+    {
+        var run = Services.Current;
+        if (!World.Current.HasWindow || run.Backend is not EmbeddedBackend) return;
+        var now = run.Clock.GetUtcNow();
+        run.MatchServerKey = Preparation.Start(() => new ServerKey(null, now), first: true);
+    }
+
     /// <summary>Only where the careers are kept in this game; others find the server that belongs to theirs.</summary>
     public static void Open()
     {
         var run = Services.Current;
         if (run.OwnMatchServer != null || run.Backend is not EmbeddedBackend backend) return;
+        var key = run.MatchServerKey?.GetAwaiter().GetResult();
+        run.MatchServerKey = null;
         try
         {
             run.OwnMatchServer = new(StartHere(address =>
             {
                 var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
                 {
-                    Host = MultiplayerClient.instance.data.mPlayfabPlayerID, IsStepped = !run.HasWindow, MatchThreads = 1, Log = text => Debug.LogWarning(text),
+                    Host = MultiplayerClient.instance.data.mPlayfabPlayerID, IsStepped = !run.HasWindow, MatchThreads = 1, Key = key, Log = text => Debug.LogWarning(text),
                 };
                 return run.ArrangeMatches?.Invoke(options) ?? options;
             }), backend.Server);
@@ -86,6 +97,9 @@ public sealed class OwnMatchServer : IDisposable
 public sealed partial class Services
 {
     public OwnMatchServer? OwnMatchServer { get; set; }
+
+    /// <summary>None before home stands, and once the server has it.</summary>
+    public Task<ServerKey>? MatchServerKey { get; set; }
 
     /// <summary>Somebody watches: time passes by itself.</summary>
     public bool HasWindow { get; init; }

@@ -16,6 +16,9 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
     /// <summary>Where the server keeps its key; none makes one for this run.</summary>
     public string? Folder { get; init; }
 
+    /// <summary>A key that was made beforehand; it is the server's from then on.</summary>
+    public ServerKey? Key { get; init; }
+
     /// <summary>The host moves the time itself, and everything happens on its thread.</summary>
     public bool IsStepped { get; init; }
 
@@ -62,7 +65,7 @@ public sealed class MatchServer : IDisposable
         _options = options;
         _startTime = (options.Clock.GetUtcNow() - DateTimeOffset.UnixEpoch).TotalSeconds;
         _wire = new(options.Address, options.IsStepped);
-        _key = new(options.Folder, options.Clock.GetUtcNow());
+        _key = options.Key ?? new(options.Folder, options.Clock.GetUtcNow());
         _shares = [.. Enumerable.Range(0, options.MatchThreads).Select(_ => new List<Match>())];
         Hub = new(this, options, _wire, _key);
         Hub.Report();
