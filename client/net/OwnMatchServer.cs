@@ -104,6 +104,9 @@ public sealed partial class Services
     /// <summary>Somebody watches: time passes by itself.</summary>
     public bool HasWindow { get; init; }
 
+    /// <summary>Frames take their time, so what other cores make is soon there. Films pass them as fast as they can.</summary>
+    public bool KeepsPace { get => field || HasWindow; set; }
+
     /// <summary>A new team begins in the second series.</summary>
     public bool IsSeasoned { get; init; }
 

@@ -26,7 +26,7 @@ public sealed class FrameBenchmark : IDisposable
     {
         _run = new(new() { Profile = _profile.FullName, Seed = 1, IsSeasoned = true });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
-        _window.KeepsPace = true;
+        _window.KeepsPace = Services.Current.KeepsPace = true;
         FilmClock.Start();
     }
 

@@ -165,6 +165,7 @@ public sealed partial class UIManager
         if (inOnComplete != null)
         {
             yield return Wait.Frame;
+            while (Services.Current.KeepsPace && Array.Exists(found, screen => screen is { isPrepared: false })) yield return Wait.Frame;
             inOnComplete();
         }
         mLoadingCount--;

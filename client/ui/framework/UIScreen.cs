@@ -49,6 +49,9 @@ public abstract class UIScreen : UIElement
     /// <summary>The page itself counts down to the race that the player waits for.</summary>
     public virtual bool hasRaceClock => false;
 
+    /// <summary>What the page shows first and other cores take long for is there. Until then the one before it stays.</summary>
+    public virtual bool isPrepared => true;
+
     // ---- Life ----
 
     public virtual void OnStart()

@@ -29,6 +29,9 @@ public sealed class DressingRoom : UIElement
         band.Passes = () => stage.Show(band.Livery);
     }
 
+    /// <summary>Whether a livery is dry, so that no frame has to wait for it.</summary>
+    public static bool IsReady(LiveryPropertiesEntry livery) => !CarStage.IsLive || CarRenderManager.instance.carDisplay!.customizedCar.IsReady(livery);
+
     public void Open(LiveryPropertiesEntry livery)
     {
         stage.Open(livery);

@@ -20,6 +20,7 @@ public class LiveryStoreScreen : UIScreen
     private int mLastSecond = -1;
 
     public override bool fadesInOnReturn => true;
+    public override bool isPrepared => StoreShelves.LiveriesOfDay() is not [var first, ..] || DressingRoom.IsReady(first);
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
