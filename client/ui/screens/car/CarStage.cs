@@ -10,6 +10,7 @@ public class CarStage : CarRenderWidget
     private StudioLook _studio = null!;
     private bool _live;
     private LogoLook? _badge;
+    private Texture? _signs;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
@@ -71,15 +72,18 @@ public class CarStage : CarRenderWidget
     {
         const int size = 512;
         if (!_live || badge == _badge) return;
-        _badge = badge;
-        Cars.carDisplay?.ApplySignTextures(Texture.Paint(size, size, canvas => LogoArt.Draw(canvas, badge, Shapes.At(24, 24, size - 48, size - 48)), transparent: true));
+        var before = _signs;
+        (_badge, _signs) = (badge, Texture.Paint(size, size, canvas => LogoArt.Draw(canvas, badge, Shapes.At(24, 24, size - 48, size - 48)), transparent: true));
+        Cars.carDisplay?.ApplySignTextures(_signs);
+        before?.Dispose();
     }
 
     public void Close()
     {
         if (!_live) return;
         Cars.carDisplay?.ApplySignTextures(null);
-        _badge = null;
+        _signs?.Dispose();
+        (_badge, _signs) = (null, null);
         OnExit();
     }
 }
