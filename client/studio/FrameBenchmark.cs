@@ -90,7 +90,7 @@ public sealed class FrameBenchmark : IDisposable
             {
                 var times = new FrameTimes();
                 times.Step(_window, () => UIManager.instance.ChangeScreen(page));
-                for (var i = 0; i < 24; i++) times.Step(_window);
+                for (var i = 0; i < 24 || UIManager.instance.isChangingScreen; i++) times.Step(_window);
                 areFast &= Tell($"{page}, {time}", times);
             }
         return areFast;
