@@ -45,8 +45,8 @@ public abstract class UIDialogBox : UIElement
         if (!UIManager.InstanceExists || UIManager.instance.dialogBoxManager is not { } manager) return;
         manager.Hide(this);
         manager.topBar.Hide();
-        // The wallet belongs to whatever stands open below, too.
-        if (manager.openDialogs is [.., var below]) below.SetupNavigationBar();
+        // The wallet belongs to whatever stands open below, too, and may wait for what is still to be collected.
+        if (manager.openDialogs is [.., var below]) below.SetupNavigationBar(false);
         if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }
 
@@ -65,12 +65,12 @@ public abstract class UIDialogBox : UIElement
     {
         Node.SetActive(true);
         UIManager.instance.dialogBoxManager.Show(this);
-        SetupNavigationBar();
+        SetupNavigationBar(updateFinanceTopBar);
     }
 
-    public void SetupNavigationBar()
+    private void SetupNavigationBar(bool reloadFromWallet)
     {
-        if (showFinanceTopBar) UIManager.instance.dialogBoxManager.topBar.Show(updateFinanceTopBar, hideTopBarBackground);
+        if (showFinanceTopBar) UIManager.instance.dialogBoxManager.topBar.Show(reloadFromWallet, hideTopBarBackground);
     }
 
     /// <summary>What the back key stands for. Without one it does nothing.</summary>

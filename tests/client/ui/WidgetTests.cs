@@ -45,6 +45,19 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
+    public void What_is_still_to_be_collected_stands_in_no_wallet_before()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        Dialogs.GetDialog<TokensDialogBox>()!.Show();
+        var before = UIGame.Current.Balance(CurrencyType.Tokens);
+        TalkingToPlayfabDialogBox.ShowModal();
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
+        TalkingToPlayfabDialogBox.HideModal();
+        Seconds(1);
+        Assert.Equal(before, Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!.shown);
+    }
+
+    [Fact]
     public void A_wallet_that_closed_while_it_counted_does_not_go_back_to_that_sum()
     {
         Go(UIScreenType.ScoutingScreen);
