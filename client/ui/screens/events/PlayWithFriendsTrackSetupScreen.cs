@@ -226,6 +226,7 @@ public class TrackSetupCircuitListAdapter : UIElement
         while (_tiles.Count < rows.Count)
         {
             var tile = Ui.Make<UICircuitData>(_grid.Node);
+            tile.toggle.Group = _grid.Node.Get<ToggleGroup>();
             tile.toggle.Changed.Add(on =>
             {
                 if (on) Chosen?.Invoke(tile.Circuit, tile.Mystery);
