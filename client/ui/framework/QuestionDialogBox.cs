@@ -19,7 +19,7 @@ public abstract class QuestionDialogBox : UIDialogBox
         text.Say(inTextID ?? "");
         cancelLabel.Say(inCancelID ?? "");
         confirmlabel.Say(inConfirmID ?? "");
-        (OnCancel, OnConfirm) = (inCancelAction, inConfirmAction);
+        (OnCancel, OnConfirm, goesWithPage) = (inCancelAction, inConfirmAction, false);
         mCanCancel = inCancelAction != null || !string.IsNullOrEmpty(inCancelID);
         cancelButtonObject.SetActive(mCanCancel);
         continueButtonObject.SetActive(inConfirmAction != null || !mCanCancel);

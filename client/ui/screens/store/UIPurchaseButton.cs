@@ -235,7 +235,12 @@ public class UIPurchaseButton : UIElement
             mCanAffordAction?.Invoke();
         }
 
-        void Notice(string text) => dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, text, Texts.NotEnoughTitle);
+        void Notice(string text)
+        {
+            if (dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) return;
+            notice.Show(null, null, null, Texts.Ok, text, Texts.NotEnoughTitle);
+            notice.goesWithPage = true;
+        }
     }
 }
 
