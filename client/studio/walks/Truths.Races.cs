@@ -15,7 +15,9 @@ public static partial class Truths
     {
         foreach (var car in race.PlayersCars().Where(IsRacing))
         {
-            if (notes.Told.TryGetValue(car.CarOfTeam, out var told) && CarOrders.Of(car) is var does && does != told) return $"{car.LastName} was told {told}, and does {does}";
+            if (notes.Told.TryGetValue(car.CarOfTeam, out var told) && CarOrders.Of(car) is var does && does != told
+                // Whose fuel only just lasts goes back to saving it, lock or no lock.
+                && (car.FuelDelta >= 0 || does with { Engine = told.Engine } != told)) return $"{car.LastName} was told {told}, and does {does}";
             // With the winner home nobody stops any more.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop))
