@@ -55,7 +55,10 @@ public sealed class PitNotes
 
     private void Hear(UISessionDriverWidget console, Control control, SessionHUDStrategyEntry board)
     {
-        if (console.vehicle is not { } car || !Told.TryGetValue(car.CarOfTeam, out var told)) return;
+        if (console.vehicle is not { } car) return;
+        // Also on a dead line: then the call may arrive before it.
+        if (control == console.driverActions.cancelButton && Game.instance.sessionManager.raceOrders == null) CalledOff.Add(car.CarOfTeam);
+        if (!Told.TryGetValue(car.CarOfTeam, out var told)) return;
         var (panel, crew) = (console.strategyRollover, console.pitWidget);
         if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) told = told with { Style = (DrivingStyle)style };
         if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) told = told with { Engine = engine.mode };
@@ -65,9 +68,7 @@ public sealed class PitNotes
         if (control == board.driver2PriorityButton) told = told with { LetsMateBy = car.CarOfTeam == 0 };
         Told[car.CarOfTeam] = told;
         if (control == crew.confirmPitButton) Called[car.CarOfTeam] = new(crew.tyreWidget.chosen ?? car.Tyres, crew.carCondition.repairToggle.On, car.Stops, car.CarCondition);
-        if (control != console.driverActions.cancelButton) return;
-        Called.Remove(car.CarOfTeam);
-        if (Game.instance.sessionManager.raceOrders == null) CalledOff.Add(car.CarOfTeam);
+        if (control == console.driverActions.cancelButton) Called.Remove(car.CarOfTeam);
     }
 
     /// <summary>Some of it the cars do by themselves.</summary>
@@ -77,6 +78,7 @@ public sealed class PitNotes
         {
             var first = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? FirstTyres : null);
             Forget();
+            CalledOff.Clear();
             FirstTyres = first;
             return;
         }
@@ -104,7 +106,6 @@ public sealed class PitNotes
     {
         Told.Clear();
         Called.Clear();
-        CalledOff.Clear();
         (Pressed, Open, Chosen, FirstTyres) = (null, null, null, null);
     }
 
