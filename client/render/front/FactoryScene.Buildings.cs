@@ -21,6 +21,14 @@ public sealed partial class FactoryScene
 
     private void Piece(Node node, int level)
     {
+        Show(node, "Walls", _walls[level]?.GetAwaiter().GetResult() ?? Walls(level), CircuitModel.Plain(2));
+        _walls[level] = null;
+        if (level is 0 or 1) Name(node, level);
+        if (level == 7) Antenna(node, Sites[level].Size.Y);
+    }
+
+    private MeshBuilder Walls(int level)
+    {
         var b = new MeshBuilder();
         var size = Sites[level].Size;
         switch (level)
@@ -38,9 +46,7 @@ public sealed partial class FactoryScene
         }
         b.Smooth(30);
         b.DarkenCorners(5, rays: 20);
-        Show(node, "Walls", b, CircuitModel.Plain(2));
-        if (level is 0 or 1) Name(node, level);
-        if (level == 7) Antenna(node, size.Y);
+        return b;
     }
 
     internal static MeshRenderer Show(Node parent, string name, MeshBuilder builder, Material material, bool shadows = true)

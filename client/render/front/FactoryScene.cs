@@ -45,11 +45,15 @@ public sealed partial class FactoryScene : Component
     private Vector3 _goal;
     private FrontendWeather _weather = null!;
     private CVN_Fog _mist = null!;
+    private Task<MeshBuilder>?[] _walls = [];
 
     /// <summary>None until it has been shown once.</summary>
     public static FactoryScene? Current => Scenes.FindNode(UIHQSceneManager.HQ_SCENE)?.Get<FactoryScene>() is { camera: not null } scene ? scene : null;
 
     public Camera camera { get; private set; } = null!;
+
+    /// <summary>Nobody has to wait for the walls of what stands.</summary>
+    public bool isShaped => !Array.Exists(_walls, static walls => walls is { IsCompleted: false });
 
     /// <summary>Over whatever is being built.</summary>
     public Vector3 SiteTop => Sites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, Sites.Length - 1)] is var (at, size) ? at + new Vector3(0, size.Y + 4, 0) : default;
@@ -109,6 +113,8 @@ public sealed partial class FactoryScene : Component
         _background = Node.Get<HeadquartersBackground>()!;
         _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
         _background.hqLevelCentres = [default, .. Sites.Select(site => site.At + site.Size with { X = 0, Z = 0 } / 2)];
+        var standing = _background.state().Level;
+        _walls = [.. Sites.Select((_, level) => level < standing ? Preparation.Start(() => Walls(level), first: true) : null)];
         Land();
         _background.hqLevels = [new Node("Nothing", Node), .. Sites.Select((site, i) => Later($"Level {i + 1}", site.At, node => Piece(node, i)))];
         _background.hqUpgradingLevels = [.. Sites.Skip(1).Select((site, i) => Later($"Site {i + 2}", site.At, node => Site(node, site.Size)))];

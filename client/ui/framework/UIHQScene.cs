@@ -30,6 +30,18 @@ public sealed class UIHQSceneManager
         mHeadquartersBackground.Get<FactoryScene>()?.LookAt(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
     }
 
+    /// <summary>Builds the land, and has other cores shape the walls, before a page shows them.</summary>
+    /// <returns>Whether nothing has to be waited for.</returns>
+    public bool Prepare()
+    {
+        if (mHeadquartersBackground == null) return true;
+        if (FactoryScene.Current is { } factory) return factory.isShaped;
+        mHeadquartersBackground.Node.SetActive(true);
+        mHeadquartersBackground.Hide();
+        // The frame that builds the land has done enough.
+        return FactoryScene.Current == null;
+    }
+
     public void Hide()
     {
         if (mHeadquartersBackground == null) return;

@@ -172,6 +172,7 @@ public sealed partial class UIManager : Component
         }
     }
 
+    public bool PrepareHQ() => mFrontendHQ?.Prepare() ?? true;
     public void EnableHQ(bool inResetCamera) => mFrontendHQ?.Show(inResetCamera);
     public void HideHQ() => mFrontendHQ?.Hide();
 }

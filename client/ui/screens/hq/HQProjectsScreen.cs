@@ -9,6 +9,8 @@ public class HQProjectsScreen : UIScreen
     private int? mRunning;
     private long mLastSecond;
 
+    public override bool isPrepared => UIManager.instance.PrepareHQ();
+
     private static Headquarters Factory => Game.instance.headquarters;
     private static List<Project> Projects => Game.instance.titleDataManager.career.Projects.Projects;
 

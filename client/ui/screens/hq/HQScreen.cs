@@ -16,6 +16,8 @@ public class HQScreen : UIScreen
     /// <summary>Until the first lesson has put up the first hall, there is only a site.</summary>
     public Node unbuiltHQ;
 
+    public override bool isPrepared => UIManager.instance.PrepareHQ();
+
     private static Headquarters Factory => Game.instance.headquarters;
     private static FactoryScene? Scene => World.Current.HasWindow ? FactoryScene.Current : null;
 
