@@ -22,6 +22,7 @@ public class StandingsDriverDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
+        goesWithPage = true;
         dialog.Close(out var close);
         backButtons = [close];
         mBox = dialog.Panel.Node;
