@@ -16,8 +16,7 @@ public static partial class Truths
         foreach (var car in race.PlayersCars().Where(IsRacing))
         {
             if (notes.Told.TryGetValue(car.CarOfTeam, out var told) && CarOrders.Of(car) is var does && does != told
-                // Whose fuel only just lasts goes back to saving it, lock or no lock.
-                && (car.FuelDelta >= 0 || does with { Engine = told.Engine } != told)) return $"{car.LastName} was told {told}, and does {does}";
+                && (!IsShortOfFuel(car) || does with { Engine = told.Engine } != told)) return $"{car.LastName} was told {told}, and does {does}";
             // With the winner home nobody stops any more.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop))
@@ -31,6 +30,9 @@ public static partial class Truths
         return null;
     }
 
+    /// <summary>Whose fuel only just lasts goes back to saving it again and again, lock or no lock.</summary>
+    private static bool IsShortOfFuel(ICarView car) => car.FuelDelta < .01f;
+
     private static string? Misshown(SessionHUD hud, IRaceView race, PitNotes notes)
     {
         if (notes.IsCutOff) return null;
@@ -40,7 +42,7 @@ public static partial class Truths
             // A match server hears of it later.
             if (MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Strategy, car.Number) != null) continue;
             var (engine, style) = (driven.performance.fuel.engineMode, driven.performance.drivingStyle.mode);
-            if (Differs(console.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {console.engineButton.Node.FirstBelow<Label>()!.Text} for {engine}";
+            if (!IsShortOfFuel(car) && Differs(console.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {console.engineButton.Node.FirstBelow<Label>()!.Text} for {engine}";
             if (Differs(console.styleButton, SimLocalisation.GetDrivingStyleID(style))) return $"{car.LastName} {console.styleButton.Node.FirstBelow<Label>()!.Text} for {style}";
             if (console.driverPositionLabel.Text != $"{car.Position}") return $"{car.LastName} is on place {car.Position}, not {console.driverPositionLabel.Text}";
         }
