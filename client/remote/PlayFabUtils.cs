@@ -232,7 +232,7 @@ public static class PlayFabUtils
     // ---- Failures ----
 
     /// <summary>What was to be paid is counted off already, and has not been paid.</summary>
-    private static void ShowWallet() => UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
+    public static void ShowWallet() => UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
 
     public static void OnErrorCallback(BackendError error)
     {
