@@ -67,6 +67,9 @@ public sealed class PlayWithFriends_GroupManager
         mKickedPlayers.Clear();
     }
 
+    /// <summary>A game that has started again hears nothing of what the last one asked for.</summary>
+    public void AskAnew() => mDataCache.Forget();
+
     /// <param name="callback">Told once everybody's name is known.</param>
     public void SyncPlayers(RSPGroupData room, Action? callback)
     {
@@ -147,6 +150,12 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
     private Action? mOnSyncComplete;
 
     public PWFUserDataEntry? GetPlayerData(string id) => mCache.GetValueOrDefault(id);
+
+    public void Forget()
+    {
+        mMissingPlayfabIdsList.Clear();
+        mOnSyncComplete = null;
+    }
 
     public void SyncData(Action callback)
     {

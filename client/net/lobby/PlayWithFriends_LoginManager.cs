@@ -222,6 +222,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         }
         var run = mRun;
         mManager.lobbyManager.dataManager.Sync(room);
+        mManager.lobbyManager.groupManager.AskAnew();
         mManager.lobbyManager.groupManager.SyncPlayers(room, () =>
         {
             if (run == mRun && mIsRunning) then();
