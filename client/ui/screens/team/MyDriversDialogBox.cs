@@ -12,6 +12,7 @@ public class MyDriversDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
+        goesWithPage = true;
         dialog.Title(Texts.YourDrivers);
         dialog.Body(out outOfContractText, Texts.DriversWithoutContract).As(out var reason);
         outOfContractObjects = [reason];
