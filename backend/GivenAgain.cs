@@ -27,6 +27,10 @@ internal static class GivenAgain
             case List<DriverCooldownData>: return call.Cooldowns;
             case PlayerSeasonPassData: return SeasonPassFunctions.Current(call);
             case CustomEngine: return CustomEngineFunctions.Current(call);
+            case PlayfabContractResult talks when call.Player.Driver(talks.DriverID) is { } driver:
+                var now = new DriverFunctions(call).Reply(driver, talks.driverContract.Success);
+                (now.MN, now.replaced_driver_traits) = (Left(talks.MN, CurrencyType.Money), talks.replaced_driver_traits);
+                return now;
             case GlobalPlayerResult { rewardTotalValue: > 0 } reward: reward.rewardTotalValue = call.Total(reward.rewardType); return reward;
             case IList many:
                 foreach (var one in many) Now(one, call);

@@ -10,8 +10,9 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     /// <summary>The level that each driver had when he signed.</summary>
     public const string SignedKey = "$signedLevels";
 
-    private PlayfabContractResult Reply(Owned<DriverCardState> driver, bool? success = null) => new()
+    internal PlayfabContractResult Reply(Owned<DriverCardState> driver, bool? success = null) => new()
     {
+        DriverID = driver.Item.ItemId,
         driverContract = new()
         {
             Success = success, WillRenew = driver.State.Renew, Patience = driver.State.Patience,

@@ -175,11 +175,15 @@ public class StorageTests
         career.Arrange(call => call.Parts.CarParts.Car1[0].reliability--);
         var swap = FunctionCall.Of(server => server.Parts_SwapParts(new())).AsRequest("a");
         var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
+        var talks = FunctionCall.Of(server => server.Driver_ResetContract(new() { DriverID = NewAccount.Drivers[0] })).AsRequest("c");
         career.Ask(swap);
         career.Ask(purchase);
+        career.Ask(talks);
+        career.Arrange(call => call.Driver(NewAccount.Drivers[0]).State.ContractRaceCount = 3);
         career.Call(server => server.Parts_BuildPart(new()));
         career.Call(server => server.Driver_PurchaseXP(new()));
         Assert.Equal(career.Data<PartsData>("Parts").Building[0]!.EndTime, Json.Read<PlayfabPartsResult>(career.Ask(swap).FunctionResult!).carParts!.Building[0]?.EndTime);
+        Assert.Equal(3, Json.Read<PlayfabContractResult>(career.Ask(talks).FunctionResult!).driverContract.ContractRaceCount);
         var bought = career.Ask(purchase);
         Assert.Equal((career.Money, career.Tokens, career.Money), (bought.MN, bought.PT, bought.Contents.Single().rewardTotalValue));
     }

@@ -39,6 +39,7 @@ public class DriverContractResult
 
 public class PlayfabContractResult
 {
+    public string DriverID = "";
     public DriverContractResult driverContract = new();
     public int? MN;
     public List<TemporaryTrait>? traits, replaced_driver_traits;
