@@ -58,7 +58,7 @@ public static partial class Truths
     private static string? Misfitted(SessionHUD hud, IRaceView race, PitNotes notes)
     {
         var first = notes.FirstTyres?.driverTyreWidgets;
-        foreach (var car in race.PlayersCars().Where(car => !car.IsInPitLane))
+        foreach (var car in race.PlayersCars().Where(car => IsRacing(car) && !car.IsInPitLane))
         {
             if (first != null && car.Stops == 0 && car.Tyres != first[car.CarOfTeam].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.CarOfTeam].tyreCompound}";
             if (!notes.Called.TryGetValue(car.CarOfTeam, out var stop) || car.Stops == stop.Stops) continue;
