@@ -231,8 +231,13 @@ public static class PlayFabUtils
 
     // ---- Failures ----
 
-    /// <summary>What was to be paid is counted off already, and has not been paid.</summary>
-    public static void ShowWallet() => UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
+    /// <summary>What was to be paid is counted off already, whether or not it has been paid.</summary>
+    public static void ShowWallet()
+    {
+        if (!UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars) return;
+        bars.RefrashNavBarCurrencyValues(true);
+        UIManager.instance.dialogBoxManager.topBar.RefreshCurrencyValues();
+    }
 
     public static void OnErrorCallback(BackendError error)
     {

@@ -14,7 +14,7 @@ public static class PayoutFlight
             || (payout.Currencies.All(amount => amount <= 0) && payout.Materials.All(amount => amount <= 0)))
         {
             // What it cost has gone all the same.
-            ShowWallet();
+            PlayFabUtils.ShowWallet();
             then?.Invoke();
             return;
         }
@@ -51,14 +51,7 @@ public static class PayoutFlight
         yield return Wait.Seconds(Landing + Counting);
         // The game may have started again meanwhile.
         if (UIManager.instance.dialogBoxManager is not { isReady: true }) yield break;
-        ShowWallet();
+        PlayFabUtils.ShowWallet();
         then?.Invoke();
-    }
-
-    private static void ShowWallet()
-    {
-        if (!UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars) return;
-        bars.RefrashNavBarCurrencyValues(true);
-        UIManager.instance.dialogBoxManager.topBar.RefreshCurrencyValues();
     }
 }

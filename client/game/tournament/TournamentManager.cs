@@ -10,7 +10,7 @@ public sealed class TournamentManager
     public const int NUMBER_RACES_PER_DAY = 2;
     private const float PollSeconds = 20;
 
-    /// <summary>After every turn of the day, by the game's count or the backend's.</summary>
+    /// <summary>Once a shop has other goods.</summary>
     public event Action? storeLongRefreshOnDailyTick, storeShortRefreshOnDailyTick;
 
     private TournamentDataAsset? mBalanceData;
