@@ -27,8 +27,9 @@ internal static class GivenAgain
             case List<DriverCooldownData>: return call.Cooldowns;
             case PlayerSeasonPassData: return SeasonPassFunctions.Current(call);
             case CustomEngine: return CustomEngineFunctions.Current(call);
-            case PlayfabContractResult talks when call.Player.Driver(talks.DriverID) is { } driver:
-                var now = new DriverFunctions(call).Reply(driver, talks.driverContract.Success);
+            // What he says to an offer stays: after the last one nothing else tells how near it came, and whoever waits for that does nothing meanwhile.
+            case PlayfabContractResult { driverContract.Success: null } talks when call.Player.Driver(talks.DriverID) is { } driver:
+                var now = new DriverFunctions(call).Reply(driver);
                 (now.MN, now.replaced_driver_traits) = (Left(talks.MN, CurrencyType.Money), talks.replaced_driver_traits);
                 return now;
             case GlobalPlayerResult { rewardTotalValue: > 0 } reward: reward.rewardTotalValue = call.Total(reward.rewardType); return reward;

@@ -186,6 +186,11 @@ public class StorageTests
         Assert.Equal(3, Json.Read<PlayfabContractResult>(career.Ask(talks).FunctionResult!).driverContract.ContractRaceCount);
         var bought = career.Ask(purchase);
         Assert.Equal((career.Money, career.Tokens, career.Money), (bought.MN, bought.PT, bought.Contents.Single().rewardTotalValue));
+
+        // A driver forgets the talks with his last refusal.
+        career.Arrange(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
+        var offer = FunctionCall.Of(server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 })).AsRequest("d");
+        Assert.Equal(career.Ask(offer).FunctionResult, career.Ask(offer).FunctionResult);
     }
 
     [Fact]
