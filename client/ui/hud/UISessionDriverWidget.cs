@@ -251,7 +251,6 @@ public class UISessionDriverWidget : UIElement
         if (mTimeUntilNextRefresh <= 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(race, car);
         ShowEnergyOrPitLane(car.IsInPitLane);
         ersWidget.UpdateWidget();
-        strategyRollover.OnUpdate();
         pitProgressPanel.OnUpdate();
 
         var followed = car.IsFollowed;
@@ -267,6 +266,8 @@ public class UISessionDriverWidget : UIElement
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsScripted && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
+        // Last: it makes room for whatever has just opened.
+        strategyRollover.OnUpdate();
     }
 
     /// <summary>In the pit lane time is what counts.</summary>
