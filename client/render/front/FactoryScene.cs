@@ -81,7 +81,10 @@ public sealed partial class FactoryScene : Component
     public void LookAt(Vector3 middle, bool atOnce)
     {
         _goal = new(middle.X - 2, 8, middle.Z - 9);
-        if (atOnce) _orbit.targetOffset = _goal;
+        if (!atOnce) return;
+        _orbit.targetOffset = _goal;
+        FrameNow();
+        _orbit.Place();
     }
 
     private void Prepare()

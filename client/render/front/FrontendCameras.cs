@@ -35,9 +35,11 @@ public sealed class FrontendCamera : Component
     {
         (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnTime) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
         if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -0.1f : 0.1f);
-        if (!controlObjects) return;
-        mStartPoses.Clear();
-        foreach (var node in positionObjects.Concat(rotatingObjects)) mStartPoses.Add((node, node.Transform.Position, node.Transform.Rotation));
+        if (controlObjects)
+        {
+            mStartPoses.Clear();
+            foreach (var node in positionObjects.Concat(rotatingObjects)) mStartPoses.Add((node, node.Transform.Position, node.Transform.Rotation));
+        }
         Place();
     }
 
@@ -90,7 +92,8 @@ public sealed class FrontendCamera : Component
 
     private static float Eased(float t) => t * t * (3 - 2 * t);
 
-    private void Place()
+    /// <summary>Also for whoever moves its target in the middle of a frame, which is drawn before the next one.</summary>
+    public void Place()
     {
         if (controlObjects)
         {

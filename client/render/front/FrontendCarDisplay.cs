@@ -123,6 +123,7 @@ public sealed partial class FrontendCarDisplay : Component
     {
         ShowRealtime(BackgroundType.Tutorial, true, livery);
         SetMode(DisplayMode.Reveal);
+        Light();
     }
 
     public void HideRealtime()
@@ -169,6 +170,7 @@ public sealed partial class FrontendCarDisplay : Component
         var isHome = type == BackgroundType.Default;
         camera.Shadows = !isHome;
         if (camera.Get<FrontendCamera>() is { } orbit) orbit.turnsWithin = isHome ? 22 : 0;
+        if (mIsSceneShown) Light();
     }
 
     public void UpdateCameraRect(Vector4? rect, bool isViewportRect = true)
@@ -223,14 +225,17 @@ public sealed partial class FrontendCarDisplay : Component
     {
         UpdateMoments();
         UpdateLamps();
-        if (mIsSceneShown)
-        {
-            var air = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(place) : Atmosphere.Room;
-            air = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Over(air) ?? air;
-            camera.Atmosphere = air with { Exposure = air.Exposure * RoomLight() };
-        }
+        if (mIsSceneShown) Light();
         var glow = customizedCar.paint?.Primary ?? SKColors.White;
         Material.Globals.Set("_Glow", new Vector3(MathF.Pow(glow.Red / 255f, 2), MathF.Pow(glow.Green / 255f, 2), MathF.Pow(glow.Blue / 255f, 2)) * 0.9f);
+    }
+
+    /// <summary>At once: a page may open in the middle of a frame, which is drawn before the next one.</summary>
+    private void Light()
+    {
+        var air = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(place) : Atmosphere.Room;
+        air = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Over(air) ?? air;
+        camera.Atmosphere = air with { Exposure = air.Exposure * RoomLight() };
     }
 
     // ---- Signs ----
