@@ -35,14 +35,16 @@ public class CarViewImage : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Picture", out picture).Fill();
-        ui.Put("Flat", out flat).Fill();
+        ui.Put("Picture", out picture).Fill().Hidden();
+        ui.Put("Flat", out flat).Fill().Hidden();
         (picture.KeepAspect, picture.CatchesTouches) = (true, false);
     }
 
+    /// <summary>The place is empty as long as nobody knows which car stands there.</summary>
     public void Setup(LiveryPropertiesEntry? inLivery)
     {
         if (inLivery != null) Setup(inLivery, presetAngle);
+        else Release();
     }
 
     public void Setup(LiveryPropertiesEntry inLivery, SideCamera.Angles inAngle)
@@ -125,6 +127,8 @@ public class CarViewImage : UIElement
     {
         mLiveryData = null;
         picture.Sprite = null;
+        picture.SetActive(false);
+        flat.SetActive(false);
         LetGo();
     }
 
