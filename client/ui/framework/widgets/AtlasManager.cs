@@ -19,20 +19,20 @@ public sealed class AtlasManager
         Content.AddSprites(nameof(Atlas.RichTextIcons), InlineIcons.Get);
         Content.AddSprites(nameof(Atlas.Flags), name => name.Replace("Flags-", "") is var country && FlagArt.Has(country)
             ? new DrawnSprite(30, 21, (canvas, rect, _) => FlagArt.Draw(canvas, country, rect)) { Name = name } : null);
-        Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, true) ?? IconNamed(name));
-        Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, false) ?? IconNamed(name));
+        Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, name.Contains("Standing")) ?? IconNamed(name));
+        Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, true) ?? IconNamed(name));
         Content.AddSprites(nameof(Atlas.Cosmetics), ProfileArt.Get);
         foreach (var atlas in new[] { Atlas.Frontend, Atlas.Frontend2, Atlas.Frontend3, Atlas.Store, Atlas.Store2, Atlas.Engines, Atlas.CarParts, Atlas.EngineerBonuses, Atlas.Trophies })
             Content.AddSprites(atlas.ToString(), IconNamed);
         Content.AddSprites(nameof(Atlas.Logos), CupArt.Named);
     }
 
-    private static Sprite? Tyre(string name, bool letters)
+    private static Sprite? Tyre(string name, bool small)
     {
         if (!name.Contains("Tyre") || Array.FindLastIndex(TyreNames, t => name.Contains(t) || name.Contains(t.TrimEnd('s'))) is var compound && compound < 0) return null;
         if (compound == 2 && name.Contains("SSoft")) compound = 1;
         if (compound is 2 or 1 && name.Contains("HyperSoft")) compound = 7;
-        return new DrawnSprite(40, 40, (canvas, rect, _) => TyreArt.Draw(canvas, compound, rect, 1, letters && !name.Contains("Standing"))) { Name = name };
+        return new DrawnSprite(40, 40, (canvas, rect, _) => TyreArt.Draw(canvas, compound, rect, 1, small)) { Name = name };
     }
 
     /// <summary>By the last word that one of our icons knows: "Icons-CashIcon" is the icon "cash".</summary>

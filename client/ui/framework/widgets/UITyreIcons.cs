@@ -56,7 +56,7 @@ public class UITyreWearIcon : UIElement
     public static void SetTyreIcon(Mode mode, int compound, TyreSign image)
     {
         if (compound is < 0 or > 9) return;
-        image.OnlyRing = mode == Mode.IconOnly;
+        image.Small = mode == Mode.IconOnly;
         image.Compound = compound;
     }
 }

@@ -5,8 +5,9 @@ public static class TyreArt
 {
     private const string Maker = "OROVAL";
 
-    /// <summary>The compound's ring; <paramref name="left"/> is the share of tread left, clockwise from the top.</summary>
-    public static void Draw(SKCanvas canvas, int compound, SKRect box, float left = 1, bool letter = true)
+    /// <summary>The compound's ring and letter; <paramref name="left"/> is the share of tread left, clockwise from the top.</summary>
+    /// <param name="small">For narrow rows: the letter fills the ring. Without one, a soft tyre looks like a hard one to whoever doesn't tell red from green.</param>
+    public static void Draw(SKCanvas canvas, int compound, SKRect box, float left = 1, bool small = false)
     {
         var colour = Theme.Tyres[compound];
         var size = Math.Min(box.Width, box.Height);
@@ -14,17 +15,14 @@ public static class TyreArt
         canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
         canvas.Scale(size / 40);
         canvas.Disc(20, 20, 20, Theme.Ink0);
-        using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = letter ? 3.6f : 7, Color = colour.Alpha(.22f) };
-        var radius = letter ? 17f : 14.5f;
+        using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = small ? 5 : 3.6f, Color = colour.Alpha(.22f) };
+        var radius = small ? 17.5f : 17;
         canvas.DrawCircle(20, 20, radius, ring);
         ring.Color = colour;
         canvas.DrawArc(new SKRect(20 - radius, 20 - radius, 20 + radius, 20 + radius), -90, 360 * Math.Clamp(left, 0, 1), false, ring);
-        if (letter)
-        {
-            canvas.Disc(20, 20, 12, Theme.Hex("23263A"));
-            var text = Theme.TyreLetters[compound];
-            Lettering.Centre(canvas, text, 20, 20, 800, text.Length > 1 ? 13 : 16, colour);
-        }
+        if (!small) canvas.Disc(20, 20, 12, Theme.Hex("23263A"));
+        var text = Theme.TyreLetters[compound];
+        Lettering.Centre(canvas, text, 20, 20, 800, (text.Length > 1 ? 13 : 16) * (small ? 1.5f : 1), colour);
         canvas.Restore();
     }
 

@@ -91,15 +91,15 @@ public sealed class TyreSign : Graphic
     public int Compound { get; set { if (field != value) { field = value; Repaint(); } } }
     public float Left { get; set { if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1) { field = value; Repaint(); } } } = 1;
 
-    /// <summary>In narrow rows only the ring has room.</summary>
-    public bool OnlyRing { get; set; }
+    /// <summary>For narrow rows.</summary>
+    public bool Small { get; set; }
     public bool Wheel { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Compound is < 0 or > 9) return;
         if (Wheel) TyreArt.DrawWheel(canvas, Compound, rect, Compound is 5 or 6);
-        else TyreArt.Draw(canvas, Compound, rect, Left, !OnlyRing);
+        else TyreArt.Draw(canvas, Compound, rect, Left, Small);
     }
 }
 
