@@ -107,11 +107,13 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
     }
 
-    /// <summary>As it was left the last time; a place that is on no screen any more is none.</summary>
+    /// <summary>As it was left the last time; a place that is on no screen any more, or too large for all of them, is none.</summary>
     public void Restore(Place place)
     {
-        Raylib.SetWindowSize(Math.Max(960, place.Width), Math.Max(540, place.Height));
-        for (var monitor = 0; monitor < Raylib.GetMonitorCount(); monitor++)
+        var monitors = Enumerable.Range(0, Raylib.GetMonitorCount())
+            .Where(monitor => Raylib.GetMonitorWidth(monitor) >= place.Width && Raylib.GetMonitorHeight(monitor) >= place.Height).ToList();
+        if (monitors.Count > 0) Raylib.SetWindowSize(Math.Max(960, place.Width), Math.Max(540, place.Height));
+        foreach (var monitor in monitors)
         {
             var corner = Raylib.GetMonitorPosition(monitor);
             if (place.X < corner.X || place.Y < corner.Y || place.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
