@@ -137,6 +137,7 @@ public sealed class TournamentManager
             Run.eventManager.TryUpdateData(true);
             Run.seasonPassManager.TryUpdateSeasonPassData(true);
             Run.titleDataManager.TryUpdateT7Data(true);
+            Run.newsManager.RefreshHeadline();
             TellOfDay();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
