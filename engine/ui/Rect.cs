@@ -133,6 +133,7 @@ public sealed class Rect
     private Rect Anchor(float minX, float minY, float maxX, float maxY, float pivotX, float pivotY, float x, float y,
         float width, float height)
     {
+        var (before, hadWidth, hadHeight) = ((_anchorMin, _anchorMax, _pivot, _position, _sizeDelta), HasWidth, HasHeight);
         _anchorMin = new(minX, minY);
         _anchorMax = new(maxX, maxY);
         _pivot = new(pivotX, pivotY);
@@ -140,7 +141,7 @@ public sealed class Rect
         _sizeDelta = new(width, height);
         HasWidth = minX == maxX;
         HasHeight = minY == maxY;
-        Touch();
+        if (before != (_anchorMin, _anchorMax, _pivot, _position, _sizeDelta) || (hadWidth, hadHeight) != (HasWidth, HasHeight)) Touch();
         return this;
     }
 
