@@ -16,7 +16,7 @@ public sealed class NoDisplayException(string message) : Exception(message);
 public sealed unsafe class GameWindow : IDisposable, IInputDevice
 {
     private const float LogicFrame = 1 / 30f;
-    private const int MostFrames = 60;
+    private const int MostFrames = 60, MostBehind = 30;
 
     private const string HowToGetOne =
         "Start it from a desktop session. On a machine without a screen put this before it: xvfb-run -a -s \"-screen 0 1280x720x24\"";
@@ -165,7 +165,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         NotePlace();
         // Whoever takes fixed steps lets frames pass without a picture: that is no sleep.
         if (seconds == null) NoticeSleep();
-        Watch();
+        Watch(isPlayed: seconds == null);
 
         var now = Stopwatch.GetTimestamp();
         var real = (float)Stopwatch.GetElapsedTime(_lastStep, now).TotalSeconds;
@@ -256,15 +256,22 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         return _surface = SKSurface.Create(_context, _target, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
     }
 
-    private void Watch()
+    private void Watch(bool isPlayed)
     {
-        var minimised = Raylib.IsWindowMinimized();
+        var (minimised, isInFront) = ((bool)Raylib.IsWindowMinimized(), (bool)Raylib.IsWindowFocused());
         _world.Pause(minimised);
-        _world.IsInFront = Raylib.IsWindowFocused();
         if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
 
-        // The window may have been moved to another display. Some don't know their own rate.
-        if (_steps++ % 300 == 0) _beat = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and < MostFrames and var rate ? rate : MostFrames);
+        // The window may have been moved to another display. Behind other work the machine is needed for that.
+        if (_steps++ % 300 == 0 || isInFront != _world.IsInFront) SetPace(isPlayed && !isInFront ? MostBehind : MostFrames);
+        _world.IsInFront = isInFront;
+    }
+
+    /// <summary>Some displays don't know their own rate.</summary>
+    private void SetPace(int most)
+    {
+        Raylib.SetTargetFPS(most);
+        _beat = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? Math.Min(rate, most) : most);
     }
 
     /// <summary>Nobody says that the machine falls asleep, but time has gone on without a frame.</summary>
