@@ -109,7 +109,7 @@ public class LeaderboardEntry : UIElement
             {
                 races_completed = new Node[TournamentManager.NUMBER_RACES_PER_DAY];
                 for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, Ink.Good).As(out races_completed[i]);
-            }, 2, Align.End).Right(96, 0, 60, 48).As(out races);
+            }, 2, Align.End).Right(120, 0, 60, 48).As(out races);
         }).Fill();
         teamName.Plain = motto.Plain = motto.KeepsWords = true;
         button.Clicked.Wire(() =>
@@ -145,11 +145,11 @@ public class LeaderboardEntry : UIElement
         new Placed(teamLogo.Node).At(famous ? 86 : 82, famous ? 11 : 7, famous ? 26 : 34, famous ? 26 : 34);
         (_band.Color, _band.Share) = (row.Card.Banner.backgroundGradient, Best > 0 ? row.Value / (float)Best : 0);
         _band.SetActive(!row.IsPlayer);
-        var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters or LeaderboardType.MastersFriends);
-        teamScore.Text = money ? GameUtility.Cash(row.Value) : $"{row.Value:N0}";
-        races.SetActive(type is LeaderboardType.Masters or LeaderboardType.MastersFriends && row.Races > 0);
+        if (_isTournament) teamScore.Say(Texts.PointsTotal, (int)row.Value);
+        else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
+        races.SetActive(_isTournament && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
-        _words.Rect.Fill(128, 0, races.ActiveSelf ? 172 : teamScore.PreferredWidth + 32);
+        _words.Rect.Fill(128, 0, races.ActiveSelf ? 196 : teamScore.PreferredWidth + 32);
         isPlayerContainer.SetQuietly(row.IsPlayer);
         isPlayerContainer.Look.Finish();
     }
