@@ -84,7 +84,7 @@ public class LeaderboardEntry : UIElement
     private Medal _medal = null!;
     private Icon _wreath = null!;
     private TeamBand _band = null!;
-    private Node _words = null!;
+    protected Node _words = null!;
 
     /// <summary>The leader's score: everybody's band is as long as its share of it.</summary>
     public long Best { get; set; }
@@ -129,7 +129,7 @@ public class LeaderboardEntry : UIElement
         heads.Text(out score, "", Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
     }
 
-    public void Setup(LeaderboardTableEntry row, LeaderboardType type)
+    public virtual void Setup(LeaderboardTableEntry row, LeaderboardType type)
     {
         (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + GameUtility.OrdinalString(row.Position + 1);
@@ -152,6 +152,27 @@ public class LeaderboardEntry : UIElement
         _words.Rect.Fill(128, 0, races.ActiveSelf ? 196 : teamScore.PreferredWidth + 32);
         isPlayerContainer.SetQuietly(row.IsPlayer);
         isPlayerContainer.Look.Finish();
+    }
+}
+
+/// <summary>The same on a card: what the team has won stands below its name.</summary>
+public class NarrowLeaderboardEntry : LeaderboardEntry
+{
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 48;
+        base.Layout(ui);
+        (teamScore.Style, teamScore.Horizontal) = (Cut.Small, Align.Start);
+        teamScore.Node.Rect.Fill(124, 25, 8, 5);
+        new Placed(teamName.Node).Giving();
+    }
+
+    public override void Setup(LeaderboardTableEntry row, LeaderboardType type)
+    {
+        base.Setup(row, type);
+        motto.SetActive(false);
+        races.SetActive(false);
+        _words.Rect.Fill(124, 4, 8, 22);
     }
 }
 

@@ -4,7 +4,10 @@ public class UIMastersTournamentRace : RaceKind
     private const int Leaders = 3;
 
     public Button leaderboardButton;
-    public UITournamentLeader[] leaders;
+    public Label trackName;
+    public Flag flag;
+    public NarrowLeaderboardEntry[] leaders;
+    private Node mPlace = null!;
 
     public Label timer => clock;
 
@@ -17,7 +20,12 @@ public class UIMastersTournamentRace : RaceKind
     {
         base.Layout(ui);
         ui.IconButton(out leaderboardButton, "podium", 40).Right(16, 14, 40, 40);
-        ui.Column(rows => leaders = rows.Many<UITournamentLeader>(Leaders), 4).AlongFoot(100, 250, 24, 24);
+        ui.Row(place =>
+        {
+            place.Flag(out flag);
+            place.Name(out trackName).Grow();
+        }).Along(40, 14, 24, 64).As(out mPlace);
+        ui.Column(rows => leaders = rows.Many<NarrowLeaderboardEntry>(Leaders), 4).AlongFoot(152, 212, 12, 12);
     }
 
     protected override void OnCreate()
@@ -29,13 +37,20 @@ public class UIMastersTournamentRace : RaceKind
     public void RefreshPanel()
     {
         var (open, active) = (IsUnlocked, Tournament.TournamentActive);
-        Setup("tournament", Texts.Tournament, Texts.NextTournament, open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null, open, BestPrize());
+        var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
+        Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, BestPrize());
         icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
         if (!open) text.Say(Texts.TournamentOpensInTier, Now.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
+        mPlace.SetActive(today != null);
+        if (today != null)
+        {
+            flag.SetNationality(today.Country);
+            trackName.Say(today.Name);
+        }
         leaderboardButton.SetActive(open);
         var rows = open && active ? TournamentLeaderboards.GetRows(Now.tournamentLeaderboards.Current) : [];
-        Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader));
+        Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
     }
 
     private static string BestPrize() => Tournament.GetTournamentLeaderboardRewards() is [{ rewards: var first }, ..]
@@ -51,23 +66,6 @@ public class UIMastersTournamentRace : RaceKind
         App.instance.carRenderManager?.CleanupTextureCache(null);
         if (RaceEventsScreen.HasTeam() && !RaceEventsScreen.IsRespecNeeded()) UIHomeScreenTournamentButton.Open();
     }
-}
-
-/// <summary>One of those who lead: place, team and points in a line.</summary>
-public class UITournamentLeader : UIElement
-{
-    public Label place, team, points;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Height = 30;
-        ui.Text(out place, "", Cut.LiveM).Fill(0, 0, 0, 0);
-        ui.Name(out team).Fill(34, 0, 60);
-        ui.Value(out points, "", Ink.Soft).Fill(200, 0, 0);
-        team.Plain = true;
-    }
-
-    public void Setup(LeaderboardTableEntry row) => (place.Text, team.Text, points.Text) = ($"{row.Position + 1}", row.Team, $"{row.Value}");
 }
 
 /// <summary>Home's line about the tournament, and its own way there, or to its shop while none runs.</summary>

@@ -146,9 +146,9 @@ public class RaceKind : UIElement
         {
             card.Put("Race", out _scene).Fill();
             _scene.Sinks = Foot;
-            card.Put("Circuit", out circuit).Fill(56, 56, 56, Foot + 208);
+            card.Put("Circuit", out circuit).Fill(56, 56, 56, Foot + 228);
             circuit.Next = true;
-            card.Icon(out icon, "trophy", 96).Fill(0, 56, 0, Foot + 208);
+            card.Icon(out icon, "trophy", 96).Fill(0, 56, 0, Foot + 228);
             card.Title(out name).AlongFoot(44, 102, 24, 24).Shrinks(24);
             card.Words(out text).AlongFoot(23, 80, 24, 24).Shrinks(13);
             card.Box(facts =>
