@@ -6,7 +6,8 @@ public class UIEventRace : RaceKind
     private const int Features = 3;
 
     public Node runningState, disabledState, startTimeContainer, endTimeContainer;
-    public Label endTime, startTime;
+    public Label endTime, startTime, description;
+    public Icon logo;
     public UIEventFeatureEntry[] featureEntries;
     private int mLastSecond;
     private EventData? mShown;
@@ -31,7 +32,14 @@ public class UIEventRace : RaceKind
             announced.Name(out startTime);
         }).Along(40, 14, 24, 24).As(out startTimeContainer);
         ui.Words(Texts.NoEvent).Along(40, 14, 24, 24).As(out disabledState);
-        ui.Column(list => featureEntries = list.Many<UIEventFeatureEntry>(Features), 2).AlongFoot(82, 256, 24, 24);
+        ui.Icon(out logo, "", 32).Foot(24, 108, 32, 32);
+        name.Node.Rect.AlongBottom(44, 102, 64, 24);
+        ui.Column(about =>
+        {
+            about.Body(out description, "", Ink.Bone);
+            description.Style = Cut.Small;
+            featureEntries = about.Many<UIEventFeatureEntry>(Features);
+        }, 2, Align.End).AlongFoot(148, 218, 24, 24);
     }
 
     protected override void OnCreate() => button.Clicked.Wire(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
@@ -44,8 +52,10 @@ public class UIEventRace : RaceKind
         if (!known) return;
         var running = data!.state is EventData.State.Running or EventData.State.Finished;
         var about = Events.GetEventLocalData();
-        Setup(about?.logo is { Length: > 0 } sign ? sign : "star", about?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running,
+        logo.Name = about?.logo is { Length: > 0 } sign ? sign : "star";
+        Setup(logo.Name, about?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running,
             ChampionshipLooks.FirstPrize(GameModes.Event));
+        description.Say(running ? about?.description_LocID ?? "" : "");
         runningState.SetActive(running);
         disabledState.SetActive(data.state == EventData.State.Disabled);
         startTimeContainer.SetActive(!running && !disabledState.ActiveSelf && Events.GetEventStartTimeSpan() > TimeSpan.Zero);
