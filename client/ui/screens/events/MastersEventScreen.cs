@@ -144,7 +144,8 @@ public class MastersEventScreen : UIScreen
         var livery = CarRenderManager.instance.GetLivery(Tournament.longStore?.liveryID ?? -1);
         // What one has, and what the car takes; nobody saves for his own.
         var takes = livery == null ? "" : InventoryManager.IsLiveryOwned(livery.ID) ? $"   {Localisation.Localise(Texts.Yours)}" : livery.TournamentTokens > 0 ? $" / {livery.TournamentTokens:N0}" : "";
-        tournamentTokens.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} {Game.instance.financeManager.tournamentTokens:N0}{takes}";
+        GameUtility.SetOptionalTextIntValue(tournamentTokens, Game.instance.financeManager.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, GameUtility.NumberMode.Abbreviation);
+        tournamentTokens.Text += takes;
         carRender.Setup(livery);
         prizeName.Say(livery?.NameCVNID ?? "");
         if (livery != null && Preferences.GetText(PreferenceKeys.LastLiveryId) != $"{livery.ID}")
