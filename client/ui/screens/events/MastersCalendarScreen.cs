@@ -173,9 +173,10 @@ public class UITournamentDay : UIElement
         racesRemaining.SetActive(Tournament.RaceAvailable);
         if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.Say(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
         MastersEventScreen.ShowEntry(raceButton);
-        notifyTick.SetActive(open);
-        notifyName.SetActive(open);
-        notifyToggle.Interactable = open && !Queue.isInQueue && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;
+        var inTime = open && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;
+        notifyTick.SetActive(inTime);
+        notifyName.SetActive(inTime);
+        notifyToggle.Interactable = !Queue.isInQueue;
         notifyToggle.SetQuietly(Queue.isNotifyActive);
     }
 
