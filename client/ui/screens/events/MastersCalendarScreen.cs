@@ -180,7 +180,14 @@ public class UITournamentDay : UIElement
         notifyToggle.SetQuietly(Queue.isNotifyActive);
     }
 
-    private static void OnRaceButton() => MastersEventScreen.Enter(() => UIManager.instance.OnBackButton());
+    /// <summary>Whoever has paid has nothing left to do here, and no way back to it.</summary>
+    private static void OnRaceButton() => MastersEventScreen.Enter(static () =>
+    {
+        var ui = UIManager.instance;
+        ui.ClearBackStack();
+        ui.currentScreen!.dontAddToBackStack = true;
+        ui.ChangeScreen(UIScreenType.MastersEventScreen);
+    });
 
     private void OnDetailsButton()
     {
