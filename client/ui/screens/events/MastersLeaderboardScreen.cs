@@ -124,15 +124,14 @@ public class MastersLeaderboardScreen : UIScreen
         leaderboards.Setup(type);
         noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         mScore.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
-        brackets.SetActive(!famous);
         brackets.Setup();
         rewards.SetActive(famous);
         rewards.mainInfo.SetActive(false);
         rewards.Setup(type);
-        new Placed(rewards.Node).Right(24, 88, 392, rewards.Tall);
-        if (famous) new Placed(mSide).Right(24, 104 + rewards.Tall, 392, 120);
         // After a race the way on has its place below.
-        else new Placed(mSide).AlongRight(392, 24, 88, navBarSettings.showContinueButton ? 96 : 24);
+        var foot = navBarSettings.showContinueButton ? 96 : 24;
+        new Placed(rewards.Node).FootRight(24, foot, 392, rewards.Tall);
+        new Placed(mSide).AlongRight(392, 24, 88, famous ? foot + rewards.Tall + 16 : foot);
         maxPointsObject.SetActive(!famous && Tournament.TournamentActive);
         maxPoints.Say(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
         tournamentTimeTitle.Say(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
@@ -152,8 +151,16 @@ public class MastersLeaderboardScreen : UIScreen
 public class MastersLeaderboardBracketWidget : UIElement
 {
     public MastersLeaderboardBracketEntry[] entries;
+    private ScrollView mView = null!;
 
-    protected override void Layout(Ui ui) => ui.Column(list => entries = list.Many<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
+    protected override void Layout(Ui ui)
+    {
+        ui.ScrollArea(out mView).Fill();
+        new Ui(mView.Content).Column(list => entries = list.Many<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
+    }
+
+    /// <summary>The rows share the height. Where it doesn't suffice they scroll.</summary>
+    protected override void OnLateFrame() => mView.Content.Rect.Height = Math.Max(mView.Node.Rect.Height, entries.Length * 34);
 
     public void Setup()
     {
