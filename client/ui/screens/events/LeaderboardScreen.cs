@@ -178,6 +178,7 @@ public class LeaderboardScreen : UIScreen
         if (LeaderboardLastSeasonWinner.Winner(type) == null) new Placed(rewards.Node).Right(24, 88, 408, rewards.Tall);
         else new Placed(rewards.Node).FootRight(24, 402 - rewards.Tall, 408, rewards.Tall);
         seasonWinner.Setup(type);
+        if (counting) seasonWinner.SetActive(false);
         mPreviousLeaderboard = type;
     }
 }
