@@ -7,7 +7,6 @@ public static class SampleShop
     {
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
         LeaderboardPanel.Rows = Board;
-        LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueBronze, Theme.Bronze) : (type == LeaderboardType.HallOfFame ? Texts.HallOfFame : Texts.WeekPrizes, Theme.Platinum);
         LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
         var levels = new PlayerAchievementLevels();
         foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;

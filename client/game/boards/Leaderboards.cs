@@ -153,18 +153,9 @@ public sealed class Leaderboards
     public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Ordinal ? GameUtility.OrdinalString(entry.positionAbs + 1)
         : entry.localisation == LeaderboardLocalisationType.Bottom ? Localisation.With(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : Localisation.With(Texts.TopPercent, entry.positionPercEnd);
 
-    public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type switch
-    {
-        LeaderboardType.League => LookOf(League),
-        LeaderboardType.HallOfFame => (Texts.HallOfFame, Theme.Platinum),
-        LeaderboardType.Event => (Run.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum),
-        LeaderboardType.Friends => (Texts.BoardFriends, Theme.Platinum),
-        _ => (Texts.WeekPrizes, Theme.Platinum),
-    };
-
     /// <summary>By the player's league, or by who is on it.</summary>
     public static string NameOf(LeaderboardType board) =>
-        board switch { LeaderboardType.League => GetTier(board).Name, LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal };
+        board switch { LeaderboardType.League => LookOf(League).Name, LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal };
 
     public static (string Name, SKColor Metal) LookOf(LeaderboardTier league) => league switch
     {

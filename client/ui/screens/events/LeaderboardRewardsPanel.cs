@@ -85,11 +85,8 @@ public class LeaderboardRewardsPanel : UIElement
 {
     public LeaderboardRewardsPanelEntry[] entries;
     public Node promotionLine, demotionLine, mainInfo, hallInfo;
-    public Label newSeasonStartsLabel, tierName;
-    public Icon tierSign;
-
-    /// <summary>By board: its name, and the metal of the player's league.</summary>
-    public static Func<LeaderboardType, (string Name, SkiaSharp.SKColor Metal)> Tier { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTier;
+    public Label newSeasonStartsLabel;
+    public LeaderboardTierPanel tierPanel;
 
     public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> Brackets { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetBrackets(type);
     public static Func<LeaderboardType, TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
@@ -106,8 +103,8 @@ public class LeaderboardRewardsPanel : UIElement
         {
             column.Row(head =>
             {
-                head.Icon(out tierSign, "trophy", 24);
-                head.Heading(out tierName).Grow();
+                head.Add(out tierPanel).Tall(30).Grow();
+                tierPanel.label.Style = Cut.NameL;
                 head.Row(row =>
                 {
                     row.Icon("clock", 16, Ink.Soft);
@@ -140,9 +137,7 @@ public class LeaderboardRewardsPanel : UIElement
     {
         _type = type;
         var brackets = Brackets(type);
-        var tier = Tier(type);
-        tierName.Say(tier.Name);
-        tierSign.Color = tier.Metal;
+        tierPanel.Setup(type, Game.instance.userDataManager.leaderboardLeague);
         Ui.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));
         var up = brackets.ToList().FindLastIndex(bracket => bracket.Way > 0);
         var down = brackets.ToList().FindIndex(bracket => bracket.Way < 0);

@@ -117,6 +117,7 @@ public class LeaderboardTierPanel : UIElement
         if (board == LeaderboardType.League) SetupLeagueTier(league);
         else if (board == LeaderboardType.Global) Show("podium", Texts.BoardGlobal, Theme.Platinum);
         else if (board == LeaderboardType.Friends) Show("friends", Texts.BoardFriends, Theme.Good);
+        else Show("trophy", board == LeaderboardType.HallOfFame ? Texts.HallOfFame : Game.instance.eventManager.GetEventLocalData()?.eventName ?? Texts.Event, Theme.Platinum);
     }
 
     public void SetupLeagueTier(LeaderboardTier league)
