@@ -147,8 +147,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     public void Show()
     {
         reportedObject.SetActive(false);
-        reportNameButton.SetActive(mPlayfabId != MultiplayerClient.instance.data.mPlayfabPlayerID);
-        reportNameButton.Interactable = true;
+        reportNameButton.Interactable = mPlayfabId != MultiplayerClient.instance.data.mPlayfabPlayerID;
         Open();
     }
 
