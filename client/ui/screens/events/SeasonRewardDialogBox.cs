@@ -49,9 +49,9 @@ public class SeasonRewardDialogBox : UIDialogBox
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
         var prizes = LeaderboardRewardsTables.OfLastSeason();
         continueButton?.Node.FirstBelow<Label>()?.Say(prizes.IsNothing ? Texts.Continue : Texts.Collect);
-        leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, results.LeaguePlayerCount, prizes.League);
-        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, results.GlobalPlayerCount, prizes.World);
-        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, 0, prizes.Friends);
+        leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, prizes.League);
+        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.World ?? prizes.Looks.FirstOrDefault());
+        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, prizes.Friends);
         ShowTotals(prizes.Money, prizes.Tokens);
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetQuietly(toggle == leagueToggle);
@@ -139,7 +139,7 @@ public class SeasonRewardPage : UIElement
     }).Fill().On(Surface.Well);
 
     /// <param name="position">Counted from 1; less for who isn't on the board.</param>
-    public void Setup(LeaderboardType board, LeaderboardTier league, int position, int teams, LeaderboardRewardEntry? prize)
+    public void Setup(LeaderboardType board, LeaderboardTier league, int position, LeaderboardRewardEntry? prize)
     {
         tierPanel.Setup(board, league);
         if (position < 1)
@@ -150,8 +150,7 @@ public class SeasonRewardPage : UIElement
         else
         {
             positionLabel.Say(Texts.SeasonPlace, position);
-            bracketLabel.Text = board == LeaderboardType.Friends ? "" : board == LeaderboardType.League && prize != null ? Leaderboards.NameOf(prize)
-                : Localisation.With(Texts.TopPercent, BoardPlaces.Percentage(position - 1, teams));
+            bracketLabel.Text = prize != null ? Leaderboards.NameOf(prize) : board == LeaderboardType.Friends ? GameUtility.OrdinalString(position) : "";
         }
         prizeLabel.Text = string.Join("   ", new[]
         {
