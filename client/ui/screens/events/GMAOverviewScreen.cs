@@ -134,8 +134,6 @@ public class GMAOverviewScreen : UIScreen
     {
         base.OnEnter();
         mGmaManager = Game.instance.gmaManager;
-        // Whoever has just banned something sees it here.
-        if (UIManager.instance.previousScreenName == nameof(DriverStrategyOptionsScreen)) mCurrentPage = Page.Tier7;
         publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
         tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
         GMAIntroductionTutorial.Offer();
