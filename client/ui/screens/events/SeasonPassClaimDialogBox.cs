@@ -5,6 +5,7 @@ using ClaimResponse = Career.SeasonPassClaimResult.ClaimResponse;
 public class SeasonPassClaimDialogBox : UIDialogBox
 {
     public RewardCell reward;
+    public Button previewButton;
     public Label title, errorLabel;
 
     private int mPass, mLevel;
@@ -15,10 +16,11 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(376, 468, dialog =>
     {
-        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        (showFinanceTopBar, updateFinanceTopBar, goesWithPage) = (true, false, true);
         dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(280).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 140);
         dialog.Panel.Add(out reward).Along(208, 32, 84, 84).Loose();
+        dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Bare).At(88, 36, 40, 40).Loose();
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Content.Space(228);
@@ -35,6 +37,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         title.Say(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
         reward.Setup(RewardFaces.Of(granted), RewardLook.Ahead);
+        SeasonPassScreen.Previews(previewButton, granted);
         continueButtonInteractable = true;
         Open();
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Purchase_Complete);

@@ -136,6 +136,14 @@ public class SeasonPassScreen : UIScreen
             LiveryScreen.OpenWithVehicleDataAndPreviewLiveries(vehicle, [livery.ID], LiveryScreen.Mode.Preview);
     }
 
+    /// <summary>Only liveries can be looked at from all sides.</summary>
+    public static void Previews(Button button, SeasonPassReward? reward)
+    {
+        button.SetActive(reward is { reward.rewardType: GlobalPlayerReward.RewardType.Livery });
+        button.Clicked.RemoveAll();
+        if (reward != null) button.Clicked.Add(() => Preview(CarRenderManager.instance.GetLivery(reward.reward.rewardValue)));
+    }
+
     /// <summary>What was collected last still shows at the left.</summary>
     private IEnumerator<Wait> ScrollToLevel(int reached)
     {
@@ -152,6 +160,7 @@ public class UISeasonPassLevelEntry : UIElement
     public const float Width = 112;
 
     public RewardCell premiumReward, freeReward;
+    public Button premiumPreview, freePreview;
     private PassRoad _road = null!;
 
     protected override void Layout(Ui ui)
@@ -160,21 +169,24 @@ public class UISeasonPassLevelEntry : UIElement
         ui.Put("Road", out _road).Along(44, 126, -4, -4);
         ui.Add(out premiumReward).Along(124, 4);
         ui.Add(out freeReward).Along(124, 168);
+        ui.IconButton(out premiumPreview, "paint", 32, ButtonKind.Bare).At(2, 6, 32, 32);
+        ui.IconButton(out freePreview, "paint", 32, ButtonKind.Bare).At(2, 170, 32, 32);
     }
 
     /// <param name="level">0 is the start, whose rewards wait for everybody.</param>
     public void Setup(int level, int reached, float progress)
     {
         (_road.Level, _road.Filled) = (level, level < reached ? 1 : level == reached ? progress : 0);
-        Show(premiumReward, level, SeasonPassClaimPath.Premium);
-        Show(freeReward, level, SeasonPassClaimPath.Free);
+        Show(premiumReward, premiumPreview, level, SeasonPassClaimPath.Premium);
+        Show(freeReward, freePreview, level, SeasonPassClaimPath.Free);
     }
 
-    private static void Show(RewardCell cell, int level, SeasonPassClaimPath path)
+    private static void Show(RewardCell cell, Button preview, int level, SeasonPassClaimPath path)
     {
         var pass = Game.instance.seasonPassManager;
         var reward = pass.RewardOf(level, path);
         cell.SetActive(reward != null);
+        SeasonPassScreen.Previews(preview, reward);
         if (reward == null) return;
         var look = pass.GetRewardState(level, path) switch
         {
@@ -184,7 +196,7 @@ public class UISeasonPassLevelEntry : UIElement
             _ => RewardLook.Ahead,
         };
         cell.Setup(RewardFaces.Of(reward), look, look == RewardLook.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
-            : reward.reward.rewardType == GlobalPlayerReward.RewardType.Livery ? () => SeasonPassScreen.Preview(CarRenderManager.instance.GetLivery(reward.reward.rewardValue)) : null);
+            : preview.Node.ActiveSelf ? preview.Clicked.Raise : null);
     }
 }
 
