@@ -17,8 +17,21 @@ public static class RewardFaces
     };
 
     /// <summary>A pass may call a reward by a name of its own.</summary>
-    public static RewardFace Of(SeasonPassReward reward) => Of(reward.reward) is var face && reward.overrideLocID.Length > 0 ? face with { Value = reward.overrideLocID }
-        : reward.reward.rewardType <= Offer.Material_Legendary3 ? face with { Value = $"+{face.Value}" } : face;
+    public static RewardFace Of(SeasonPassReward reward)
+    {
+        var face = Of(reward.reward);
+        return face with
+        {
+            Value = reward.overrideLocID.Length > 0 ? reward.overrideLocID : reward.reward.rewardType switch
+            {
+                <= Offer.Material_Legendary3 => $"+{face.Value}",
+                Offer.Livery => face.Livery?.GroupCVNID ?? face.Value,
+                Offer.Logo => Texts.Logo,
+                Offer.LogoBackground => Texts.LogoBackground,
+                _ => face.Value,
+            },
+        };
+    }
 
     /// <summary>Everything in a payout, what is rare first.</summary>
     public static IEnumerable<(RewardFace Face, string Name)> Of(Payout payout)
