@@ -21,6 +21,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private Action? mPostAction;
     private Process? mSecondWindow;
     private List<FriendData> mFriendsData = [];
+    private bool mWasInFront = true;
 
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
 
@@ -86,6 +87,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         MultiplayerClient.instance.StartData();
         stage.Open(Game.instance.player.team.GetLiveryData());
         SetInteractable(true);
+        pasteButton.Interactable = true;
         Game.instance.facebookFriendsManager.GetFriends(OnFriendsData);
         AppPushNotifications.OnGroupInvitationReceived += InvitationReceived;
     }
@@ -100,6 +102,15 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
         referralText.Say(Texts.ReferFriendReward);
         ShowFriends();
+    }
+
+    /// <summary>Whoever comes back to the game may have fetched a code elsewhere.</summary>
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (World.Current.IsInFront == mWasInFront) return;
+        mWasInFront = !mWasInFront;
+        if (mWasInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(CopiedCode);
     }
 
     public override void OnExit()
@@ -127,10 +138,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     }
 
     /// <summary>A whole link does as well.</summary>
+    private static string CopiedCode => DeeplinkListener.CodeIn(Clipboard.Text).ToUpperInvariant();
+
     private void OnPasteButton()
     {
-        var text = DeeplinkListener.CodeIn(Clipboard.Text);
-        lobbyCode.Text = text.ToUpperInvariant();
+        lobbyCode.Text = CopiedCode;
         CheckCode();
     }
 
