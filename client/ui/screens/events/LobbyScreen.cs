@@ -9,7 +9,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public UILobbyMembersReady membersReady;
     public CodeLook lobbyCode;
     public Button raceButton, chatButton, shareButton;
-    public Toggle readyToggle, fillWithBots;
+    public Toggle readyToggle, friendsOnly, fillWithBots;
+    public Label notReady;
     public Node hostOptions, readyObject;
     private IPWFLobbyManager? mLobbyManager;
     private bool playerWasHost, mStartsRace;
@@ -28,22 +29,22 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         {
             row.Put("Code", out lobbyCode).Size(420, 56);
             row.Button(out shareButton, Texts.CopyLink, kind: ButtonKind.Quiet).Tall(44);
+            row.Button(out chatButton, Texts.SaySomething, "chat", ButtonKind.Quiet).Tall(44);
             row.Space();
             row.Add(out membersReady).Size(220, 64);
         });
         page.Next(panel => panel.Add(out raceDetails).Fill());
         page.Ui.Add(out members).Fill(444, 176, 0, 96);
-        page.Ui.Row(foot =>
+        page.Ui.Row(options =>
         {
-            foot.Button(out chatButton, Texts.SaySomething, "chat").AtLeast(150);
-            foot.Row(option =>
-            {
-                option.Switch(out fillWithBots);
-                option.Words(Texts.ComputerTeamsFillUp, Ink.Bone).Shrinks(13).Grow();
-            }, 8).Grow().As(out hostOptions);
-        }, 20, name: "Options").AlongFoot(48, 20, 444, 370);
+            options.Switch(out friendsOnly);
+            options.Words(Texts.FriendsOnly, Ink.Bone).Shrinks(13).Grow();
+            options.Switch(out fillWithBots);
+            options.Words(Texts.ComputerTeamsFillUp, Ink.Bone).Shrinks(13).Grow(2);
+        }, name: "Options").AlongFoot(48, 20, 444, 370).As(out hostOptions);
         page.Ui.Main(out raceButton, Texts.StartTheRace, "").FootRight(24, 16, 330, 56);
         page.Ui.Choice(out readyToggle, ChoiceFace.Form.Card, card => card.Text(out _, Texts.IAmReady, Cut.NameL, align: Align.Centre).Fill()).FootRight(24, 16, 330, 56).Hidden().As(out readyObject);
+        page.Ui.Text(out notReady, "", Cut.Small, Ink.Soft, Align.Centre).FootRight(24, 75, 330, 18).Shrinks(11);
     });
 
     public override void OnStart()
@@ -53,7 +54,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         chatButton.Clicked.Add(() => Dialogs.GetDialog<ChatDialogBox>()?.Show());
         shareButton.Clicked.Add(() => ShareWrapper.ShareCurrentLobbyCode());
         readyToggle.Changed.Add(OnReadyToggle);
-        fillWithBots.Changed.Add(OnFillWithBotsToggle);
+        friendsOnly.Changed.Add(OnFriendsOnlyToggle);
+        fillWithBots.Changed.Add(on => OnFriendsOnlyToggle(!on));
         raceDetails.changeButton.Clicked.Add(OnEditTrackButton);
         raceDetails.infoButton.Clicked.Add(OnTrackInfoButton);
     }
@@ -150,27 +152,25 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         hostOptions.SetActive(host);
         raceButton.SetActive(host);
         readyObject.SetActive(!host);
+        friendsOnly.SetQuietly(lobby.FriendsOnly);
         fillWithBots.SetQuietly(!lobby.FriendsOnly);
         readyToggle.SetQuietly(people.Any(place => place is { Mine: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
-        ShowWhoIsMissing(people);
-    }
-
-    /// <summary>The button says what it still waits for. While that is friends it looks like a notice; a press tells how they get here.</summary>
-    private void ShowWhoIsMissing(LobbyPlace[] people)
-    {
         var late = people.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
         raceButton.Interactable = late.Length == 0;
-        var (label, face) = (raceButton.Node.FirstBelow<Label>()!, raceButton.Node.Get<ButtonFace>()!);
-        var alone = people.Count(place => place.State == LobbyPlaceState.Player) == 1 && late.Length == 0 && mLobbyManager?.CanStartRace() != true;
-        face.Kind = alone ? ButtonKind.Bare : ButtonKind.Main;
-        face.Writes(label, alone ? Theme.Bone2 : Theme.OnAmber);
+        notReady.SetActive(!host && late.Length > 0);
+        SayWhoIsMissing(host ? raceButton.Node.FirstBelow<Label>()! : notReady, late);
+    }
+
+    /// <summary>The host reads on his button whom the room waits for, the others above theirs.</summary>
+    private static void SayWhoIsMissing(Label label, LobbyPlace[] late)
+    {
         if (late.Length == 1)
         {
             StringVariableParser.stringValue1 = late[0].Name;
             label.Text = Localisation.Localise(Texts.WaitingForTeam);
         }
-        else label.Say(late.Length > 0 ? Texts.WaitingForTeams : alone ? Texts.WaitingForFriends : Texts.StartTheRace, late.Length);
+        else label.Say(late.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, late.Length);
     }
 
     /// <summary>Whoever becomes the host brings his tier, and how far its cars lie apart.</summary>
@@ -207,11 +207,12 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         room.SetReady(on);
     }
 
-    private void OnFillWithBotsToggle(bool on)
+    /// <summary>Who races alone with friends has no computer teams, and the other way round.</summary>
+    private void OnFriendsOnlyToggle(bool on)
     {
         if (mLobbyManager is not { } room) return;
         var options = room.GetLobbyOptions();
-        options.friendsOnly = !on;
+        options.friendsOnly = on;
         room.SetLobbyOptions(options);
     }
 
