@@ -25,7 +25,7 @@ public static class SampleTalk
             new(LobbyPlaceState.Player, "Lantern Row", Lantern, Ready: true, Says: Texts.Chat2), new(LobbyPlaceState.Player, "Second Breakfast", Breakfast, Says: Texts.Chat3),
             new(LobbyPlaceState.Player, "Late Apex", Apex, Ready: true), new(LobbyPlaceState.Invited, "Kite and Anchor", Kite),
             new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot),
-        ]);
+        ]) { Rain = 0 };
         RaceWithFriendsResultsScreen.Result = () => (
         [
             Team("Lantern Row", Lantern, 42, 2), new("Corvane", Own, 41, true, false), Team("Tin Hare", TinHare, 32, 4),

@@ -303,6 +303,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 public class UILobbyRaceDetails : UIElement
 {
     public Label trackName, layout, weather, raceLength, performance, virtualSafetyCar;
+    public UIHomeScreenCircuitDetails circuitDetails;
     public CircuitSign circuit;
     public Flag flag;
     public Button changeButton, infoButton;
@@ -314,6 +315,7 @@ public class UILobbyRaceDetails : UIElement
         (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 90, .7f);
         ui.Put("Circuit", out circuit).Fill(36, 28, 36, 268);
         circuit.Next = true;
+        circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
         ui.Icon(out _hidden, "help", 120, Ink.Faint).Fill(36, 28, 36, 268);
         ui.Column(words =>
         {
@@ -324,7 +326,7 @@ public class UILobbyRaceDetails : UIElement
                 row.Words(out layout);
             });
             words.Space(14);
-            words.Fact(out weather, Texts.Weather, "cloud").Tall(29);
+            circuitDetails.LayOutRain(new(words.Fact(out weather, Texts.Weather, "cloud").Tall(29).Node));
             words.Fact(out raceLength, Texts.RaceLength, "lap").Tall(29);
             words.Fact(out performance, Texts.FieldOfTeams, "stopwatch").Tall(29);
             words.Fact(out virtualSafetyCar, Texts.VirtualSafetyCar, "flag").Tall(29);
@@ -348,6 +350,8 @@ public class UILobbyRaceDetails : UIElement
             circuit.Outline = CircuitLooks.OutlineOf(place);
             flag.SetNationality(place.Country);
         }
+        circuitDetails.Setup(lobby.Circuit, rain: lobby.Rain);
+        circuitDetails.chanceOfRainContainer.SetActive(known && lobby.Rain != 100);
         layout.Say(lobby.Layout);
         (weather.Text, raceLength.Text, performance.Text) = (lobby.Weather, lobby.Length, lobby.Field);
         virtualSafetyCar.Say(lobby.SafetyCar ? Texts.On : Texts.Off);

@@ -13,8 +13,11 @@ public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLoo
 
 /// <summary>A room as everybody in it sees it.</summary>
 /// <param name="Circuit">None when nobody shall know it.</param>
-public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
+public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
 {
+    /// <summary>How likely it is, in percent, where the host has chosen the weather.</summary>
+    public int? Rain { get; init; }
+
     /// <summary>The room that the player is in.</summary>
     public static LobbyView? Now()
     {
@@ -25,7 +28,7 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyWords.Weather(race.GetWeatherSetupType()),
             LobbyWords.Length(race.GetRaceSetup()), LobbyWords.Field(options, LobbyHostTier.Now), options.virtualSafetyCarEnabled, options.friendsOnly,
-            PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent()));
+            PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent())) { Rain = LobbyWords.Rain(race.GetWeatherSetupType()) };
     }
 
     private static LobbyPlace[] PlacesOf(PlayWithFriends_LobbyManager room, bool friendsOnly, List<PWFInviteSentEntry> invited)

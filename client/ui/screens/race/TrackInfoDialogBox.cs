@@ -49,13 +49,15 @@ public class UIHomeScreenCircuitDetails : Component
     public void LayOutWeather(Ui row)
     {
         row.Name(out climate);
-        row.Row(chance =>
-        {
-            chance.Icon("rain", 20, Ink.Soft);
-            chance.Text(out chanceOfRain, "", Cut.NameM, Ink.Soft);
-        }, 4).Fit(true, false).Pad(8, 0, 0, 0).Tall(24).As(out chanceOfRainContainer);
+        LayOutRain(row);
         row.Name(Texts.RainForSure).As(out wetRaceContainer);
     }
+
+    public void LayOutRain(Ui row) => row.Row(chance =>
+    {
+        chance.Icon("rain", 20, Ink.Soft);
+        chance.Text(out chanceOfRain, "", Cut.NameM, Ink.Soft);
+    }, 4).Fit(true, false).Pad(8, 0, 0, 0).Tall(24).As(out chanceOfRainContainer);
 
     /// <param name="held">The event that races there, with weather and rules of its own.</param>
     /// <param name="rain">How likely it is where it was chosen.</param>
