@@ -44,7 +44,7 @@ public class UILobbyMembersReady : UIElement
     public void Setup(int ready, int people) => count.Text = $"{ready}/{people}";
 }
 
-/// <summary>A place on the painted grid. Its line turns green when whoever stands there is ready.</summary>
+/// <summary>A place on the painted grid. Its line turns green when whoever stands there is ready; the player's own has its name on bone.</summary>
 public class UILobbyMember : UIElement
 {
     public UITeamLogo teamLogo;
@@ -112,6 +112,7 @@ public class UILobbyMember : UIElement
             var colour = _place.Logo.Primary;
             canvas.Fill(box, Shapes.Down(box, Theme.Mix(colour, Theme.Ink1, .5f).Alpha(strength), Theme.Mix(colour, Theme.Ink1, .86f).Alpha(strength)));
         }
+        if (_place.Mine) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.GridLine(rect, line);
     }
 
@@ -127,7 +128,7 @@ public class UILobbyMember : UIElement
         teamLogo.badge.Look = place.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
         teamLogo.Setup(place.Id, place.Picture, place.Membership);
-        displayName.Color = player ? Theme.Bone : Theme.Bone3;
+        displayName.Color = place.Mine ? Theme.OnBone : player ? Theme.Bone : Theme.Bone3;
         hostIcon.SetActive(place.Host);
         kickButton.SetActive(isHost && player && !place.Mine);
         inviteButton.SetActive(invites);
