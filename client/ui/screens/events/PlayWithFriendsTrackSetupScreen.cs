@@ -242,11 +242,12 @@ public class TrackSetupCircuitListAdapter : UIElement
     }
 }
 
-/// <summary>A circuit by its line and name.</summary>
+/// <summary>A circuit by its line, name and country.</summary>
 public class UICircuitData : UIElement
 {
     public Toggle toggle;
     public Label circuitName;
+    public Flag flag;
     public CircuitSign outline;
     private Icon _hidden = null!;
 
@@ -258,6 +259,7 @@ public class UICircuitData : UIElement
         card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
         card.Icon(out _hidden, "help", 44, Ink.Soft).Fill(22, 10, 22, 34);
         card.Text(out circuitName, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 10, 6, 6).Shrinks(11);
+        card.Flag(out flag, 20).Right(8, 8, 20, 14);
     }).Fill();
 
     public void Setup(CircuitDataListAdapter row)
@@ -266,7 +268,12 @@ public class UICircuitData : UIElement
         outline.SetActive(!Mystery);
         _hidden.SetActive(Mystery);
         var place = Mystery ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
-        if (place != null) outline.Outline = CircuitLooks.OutlineOf(place);
+        flag.SetActive(place != null);
+        if (place != null)
+        {
+            outline.Outline = CircuitLooks.OutlineOf(place);
+            flag.SetNationality(place.Country);
+        }
         circuitName.Say(place?.Name ?? Texts.MysteryCircuit);
     }
 }
