@@ -285,13 +285,11 @@ public class CareerPageTests : InterfaceTest
         }
     }
 
-    [Theory]
-    [InlineData(true)]
-    [InlineData(false)]
-    public void What_stands_in_the_way_of_a_race_is_settled_one_after_the_other(bool fromHome)
+    [Fact]
+    public void What_stands_in_the_way_of_a_race_is_settled_one_after_the_other()
     {
-        var events = Open<RaceEventsScreen>();
-        var (game, home) = (Game.instance, fromHome ? (UIScreen)Open<HomeScreen>() : events);
+        Open<RaceEventsScreen>();
+        var (game, home) = (Game.instance, Open<HomeScreen>());
         var (driver, strategy) = (Team.driver1!, Team.GetCar(0).strategy);
         var (races, skill) = (driver.contractRaceCount, driver.state.Stats[0]);
         driver.SetContractRaceCount(0);
@@ -304,18 +302,12 @@ public class CareerPageTests : InterfaceTest
         Team.GetCar(0).SetStrategy(strategy);
         Assert.Contains(Localisation.Localise(Texts.RetrainNeeded), Stopped());
         driver.state.Stats[0] = skill;
-        Press();
+        home.careerRace.OnRaceButton();
         Assert.True(Until(() => Manager.currentScreen is CalendarScreen));
-
-        void Press()
-        {
-            if (home is HomeScreen page) page.careerRace.OnRaceButton();
-            else events.championshipRace.button.Click();
-        }
 
         string[] Stopped()
         {
-            Press();
+            home.careerRace.OnRaceButton();
             Seconds(.5f);
             string[] said = [.. Dialogs.openDialogs.Last().Node.Below<Label>(alsoInactive: false).Select(label => label.Text)];
             Dialogs.HideAll(false);

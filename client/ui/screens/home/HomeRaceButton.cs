@@ -97,8 +97,8 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         return Live.gmaManager.PlayerHasUnassignedStrat;
     }
 
-    /// <summary>To the calendar, from wherever. What must be settled first comes up, the most pressing before the others, and leads back here.</summary>
-    public static void EnterChampionship()
+    /// <summary>To the calendar. What must be settled first comes up, the most pressing before the others, and leads back here.</summary>
+    private static void EnterChampionship()
     {
         if (MustPickBan()) return;
         if (Live.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Live.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);

@@ -1,16 +1,14 @@
-/// <summary>All kinds of races one can enter, and the gate through which each of them is reached.</summary>
+/// <summary>The races beside the championship's, and the gate through which each of them is reached.</summary>
 public class RaceEventsScreen : UIScreen
 {
     private const float FADE_IN_DURATION = .5f;
 
     public Node exhibitionObject, eventObject;
-    public RaceKind championshipRace;
     public UIExhibitionRace exhibitionRace;
     public UIMastersTournamentRace tournamentRace;
     public UIEventRace eventRace;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
-    private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     protected override void Layout(Ui ui) => ui.Shop(page =>
     {
@@ -18,24 +16,11 @@ public class RaceEventsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Row(row =>
         {
-            row.Add(out championshipRace).Grow();
             row.Add(out exhibitionRace).Grow().As(out exhibitionObject);
             row.Add(out tournamentRace).Grow();
             row.Add(out eventRace).Grow().As(out eventObject);
         }, 16, stretch: true).Fill(24, 88, 24, 24);
     });
-
-    public override void OnStart()
-    {
-        base.OnStart();
-        championshipRace.button.Clicked.Add(UIHomeScreenRaceButton.EnterChampionship);
-    }
-
-    public override void OnEnter()
-    {
-        base.OnEnter();
-        Queue.OnNextRaceUpdated += ShowNextRace;
-    }
 
     public override void Refresh()
     {
@@ -46,17 +31,7 @@ public class RaceEventsScreen : UIScreen
         if (eventObject.ActiveSelf) eventRace.Setup();
         exhibitionRace.Refresh();
         tournamentRace.RefreshPanel();
-        ShowNextRace();
     }
-
-    public override void OnExit()
-    {
-        base.OnExit();
-        Queue.OnNextRaceUpdated -= ShowNextRace;
-    }
-
-    private void ShowNextRace() => championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, Queue.GetNextCircuit(), true,
-        ChampionshipLooks.FirstPrize(GameModes.Championship));
 
     public void OnExhibitionRaceButton()
     {
@@ -121,7 +96,7 @@ public class RaceEventsScreen : UIScreen
 }
 
 /// <summary>One kind of race as a large entry: its sign, when the next one starts, and what its winner gets.</summary>
-public class RaceKind : UIElement
+public abstract class RaceKind : UIElement
 {
     /// <summary>What the words take of the foot; the cars race above them.</summary>
     private const float Foot = 144;
@@ -137,7 +112,7 @@ public class RaceKind : UIElement
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     /// <summary>Until the next start, or until something else that the entry waits for.</summary>
-    protected virtual (string For, TimeSpan Left) Waits => (Texts.StartsIn, Queue.GetTimeToOpenRace());
+    protected abstract (string For, TimeSpan Left) Waits { get; }
 
     protected override void Layout(Ui ui)
     {
