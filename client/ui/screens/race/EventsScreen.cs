@@ -12,6 +12,7 @@ public class EventsScreen : UIScreen
     public Label[] raceTimers;
     public UIEventFeatureBoxEntry[] featureBoxes;
     public UIDayEntry[] dayEntries;
+    public Icon logo;
     public Flag flag;
     public CircuitSign circuitImage;
     public CarViewImage carRender;
@@ -38,6 +39,7 @@ public class EventsScreen : UIScreen
             circuitImage.Next = true;
             hub.Row(head =>
             {
+                head.Icon(out logo, "star", 24);
                 head.Flag(out flag, 30);
                 head.Words(out dayText, "", Ink.Bone);
                 head.Space(12);
@@ -65,7 +67,7 @@ public class EventsScreen : UIScreen
             {
                 team.Icon("clock", 16, Ink.Soft);
                 team.Words(out waitsFor);
-                team.Text(out var timer, "", Cut.LiveM);
+                team.Name(out var timer);
                 raceTimers = [timer];
             }, 8, Align.End).FootRight(24, 84, 352, 24).As(out teamContainer);
             hub.Add(out raceButton).FootRight(24, 16, 352, 56).As(out race);
@@ -131,6 +133,7 @@ public class EventsScreen : UIScreen
     public void SetupDetails()
     {
         var about = Event.GetEventLocalData();
+        if (about != null) logo.Name = about.logo;
         descriptionLabel.Say(about?.description_LocID ?? "");
         foreach (var box in featureBoxes)
         {
@@ -233,7 +236,7 @@ public class EventsScreen : UIScreen
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         waitsFor.Say(start == null ? Texts.EndsIn : Texts.NextStartIn);
-        GameUtility.SetOptionalText(raceTimers, RaceClock.Text(left));
+        GameUtility.SetOptionalText(raceTimers, GameUtility.FormatTimeSpan(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
         raceButton.ShowEntry(GameModes.Event);
     }
