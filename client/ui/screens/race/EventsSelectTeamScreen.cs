@@ -132,10 +132,10 @@ public class EventsSelectTeamScreen : UIScreen
         otherDriversButton.SetActive(team.driversCar1.Length > 1);
         teamStrategies[0].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar1));
         teamStrategies[1].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar2));
-        var card = Event.GetEventLocalTeamData(team.teamID);
-        teamLiveryNameLabel.Say(card?.teamName ?? team.teamName);
-        if (card != null) teamLogo.Name = card.logo;
-        teamCar.Show(LiveryOf(team));
+        if (Event.GetEventLocalTeamData(team.teamID) is { } card) teamLogo.Name = card.logo;
+        var livery = LiveryOf(team);
+        teamLiveryNameLabel.Say(livery?.NameCVNID ?? "");
+        teamCar.Show(livery);
     }
 }
 
