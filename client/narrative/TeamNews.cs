@@ -20,37 +20,6 @@ public static class TeamNews
         StringVariableParser.partType = (int)PartType.Count;
     }
 
-    /// <summary>The lead engineer says what a race was lost by; without one the other driver does. Where nothing stands out, nobody says anything.</summary>
-    public static void AboutLostRace(RaceReview.Finding? found, Action then)
-    {
-        if (found is not { } why)
-        {
-            then();
-            return;
-        }
-        StringVariableParser.subject = why.Driver;
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (why.Seconds, why.Stop);
-        Live.tweetManager.SendTweet(new(CriteriaData.GetCriteriaData(nameof(CriteriaEnum.Criteria.Engineer)), "", WordsFor(why.Reason, why.IsElectric)),
-            Engineer ?? Live.player.team.GetOtherCar(why.Driver.teamDriverID).driver, then);
-        StringVariableParser.subject = null;
-    }
-
-    private static string WordsFor(RaceReview.Reason reason, bool isElectric) => reason switch
-    {
-        RaceReview.Reason.NoStop => Texts.LostWithoutStop,
-        RaceReview.Reason.LateStop => Texts.LostByLateStop,
-        RaceReview.Reason.EarlyStop => Texts.LostByEarlyStop,
-        RaceReview.Reason.NeedlessStop => Texts.LostByNeedlessStop,
-        RaceReview.Reason.WetTrack => Texts.LostOnWetTrack,
-        RaceReview.Reason.DryTrack => Texts.LostOnDryTrack,
-        RaceReview.Reason.Fuel => isElectric ? Texts.LostByCharge : Texts.LostByFuel,
-        RaceReview.Reason.Caution => isElectric ? Texts.LostByCautionElectric : Texts.LostByCaution,
-        RaceReview.Reason.Car => Texts.LostByCar,
-        RaceReview.Reason.Driver => Texts.LostByDriver,
-        RaceReview.Reason.Grid => Texts.LostOnGrid,
-        _ => Texts.LostByBreakdown,
-    };
-
     /// <summary>Something has begun that takes its time: once the player has read of it, he may want to be told of its end.</summary>
     public static void OfferReminder()
     {

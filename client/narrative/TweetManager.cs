@@ -33,13 +33,6 @@ public sealed class TweetManager
         else on_close_action?.Invoke();
     }
 
-    /// <summary>A post that has been chosen already.</summary>
-    public void SendTweet(TweetsDatabase.TweetData tweet, IPerson? sender, Action? on_close_action)
-    {
-        if (sender == null) on_close_action?.Invoke();
-        else SentTweet(new TweetQueueEntryPerson(sender, tweet, on_close_action, LocaliseTweet(tweet, sender), null));
-    }
-
     private void SendTweet(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
         Action? onClose, TweetAccesssoryData? extraData)
     {

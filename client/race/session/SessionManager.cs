@@ -17,7 +17,6 @@ public sealed partial class SessionManager
 
     public readonly CommentaryManager commentaryManager = new();
     public readonly RadioMessagesManager radioMessageManager = new();
-    public RaceReview review { get; }
     public readonly RaceRules raceRules = new();
     public readonly RaceDirector raceDirector = new();
     public EventResultsManager eventResultsManager { get; private set; } = new();
@@ -74,8 +73,6 @@ public sealed partial class SessionManager
     /// <summary>The same race for displays.</summary>
     public IRaceView view => mView ??= new(this);
     private LiveRaceView? mView;
-
-    public SessionManager() => review = new(this);
 
     // ---- With the game ----
 
@@ -193,7 +190,6 @@ public sealed partial class SessionManager
         mEventDetails!.weather.PrepareForSession();
         commentaryManager.OnSessionStart();
         radioMessageManager.OnSessionStart();
-        review.OnSessionStart();
     }
 
     public void PrepareTrackPaths()
@@ -284,7 +280,6 @@ public sealed partial class SessionManager
     {
         commentaryManager.OnUpdate();
         radioMessageManager.OnUpdate();
-        review.OnUpdate();
         raceDirector.OnUpdate();
     }
 

@@ -117,7 +117,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         car.IsInPitLane ? 0 : Math.Max(0, lane.WayIn(car) - car.TyreLaps) * WornOutLap(car);
 
     /// <summary>Seconds that a whole lap without any tread loses.</summary>
-    public static float WornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
+    private static float WornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
     private static float CostOf(PitLaneView lane, ICarView car) => lane.CostFor(car) + PitLaneView.WorkOn(car);
 

@@ -31,32 +31,6 @@ public class PostTests : InterfaceTest
             }
     }
 
-    [Theory]
-    [InlineData(DeviceLanguage.English)]
-    [InlineData(DeviceLanguage.French)]
-    [InlineData(DeviceLanguage.Italian)]
-    [InlineData(DeviceLanguage.German)]
-    [InlineData(DeviceLanguage.Spanish)]
-    [InlineData(DeviceLanguage.Portuguese)]
-    [InlineData(DeviceLanguage.Russian)]
-    public void Whatever_lost_a_race_is_said_in_full(DeviceLanguage language)
-    {
-        Localisation.SetCurrentLanguage(language, load: true);
-        var (driver, read) = (new Driver(), 0);
-        driver.SetName(Game.instance.player.team.driver1!);
-        var reasons = Enum.GetValues<RaceReview.Reason>();
-        foreach (var (reason, isElectric) in reasons.Select(reason => (reason, false)).Concat([(RaceReview.Reason.Fuel, true), (RaceReview.Reason.Caution, true)]))
-        {
-            TeamNews.AboutLostRace(new(reason, driver, 104, 28, isElectric), () => read++);
-            Run.World.Frames(2);
-            Assert.Contains(driver.lastName, Dialog.tweetText.Text);
-            Assert.DoesNotContain("{", Dialog.tweetText.Text);
-            Assert.False(Dialog.tweetText.Truncated, Dialog.tweetText.Text);
-            Dialog.OnBackButton();
-        }
-        Assert.Equal(reasons.Length + 2, read);
-    }
-
     [Fact]
     public void Posts_come_one_after_the_other_and_each_leads_on()
     {

@@ -51,14 +51,6 @@ public static class Workshop
 
     private static bool DevelopsEngines => Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.engineDevUnlockRank;
 
-    /// <summary>In this tier a car can still get faster parts, or a better engine.</summary>
-    public static bool HasFasterParts(int car)
-    {
-        var parts = Live.partsManager;
-        return DevelopsEngines || parts.partsData.PartBuilder.Exists(department => IsOpen(department.Part) && (parts.carParts.GetPart(car, department.Part)?.level < department.Level
-            || parts.balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next && IsUnlocked(next)));
-    }
-
     /// <summary>One of the engines in the cars can be made better with what is in store.</summary>
     public static bool EngineWaits() => DevelopsEngines
         && Enumerable.Range(0, Team.CAR_COUNT).Select(car => Live.player.team.GetCar(car).engine).OfType<EngineInventoryItem>().Any(engine =>

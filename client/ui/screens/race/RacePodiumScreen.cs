@@ -230,8 +230,8 @@ public class RacePodiumScreen : UIScreen
     {
         TalkingToPlayfabDialogBox.HideModal();
         (mGoesOn, continueButtonInteractable) = (true, false);
-        TeamNews.AboutLostRace(Game.instance.sessionManager.review.Tell(), () => PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
-            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen));
+        PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
+            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
     }
 }
 
