@@ -143,7 +143,7 @@ public partial class HomeScreen : UIScreen
     {
         if (!App.IsActive()) return;
         if (UsageConsent.IsDue) UIManager.instance.dialogBoxManager.GetDialog<UsageDialogBox>()?.Show();
-        else App.instance.notifications.AskForPermission();
+        else if (Place.currentSeriesID > 0) App.instance.notifications.AskForPermission();
     }
 
     public override void OnExit()
