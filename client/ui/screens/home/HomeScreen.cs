@@ -249,9 +249,8 @@ public partial class HomeScreen : UIScreen
         TournamentRacesResults[0].Parent!.SetActive(rules.Tournament && Live.tournamentManager.RacesCompletedToday > 0);
         GameUtility.SetActive(GmaButton, !rules.Newcomer);
         voteWaits.Waiting = Live.gmaManager is { IsInPublicVoting: true, CurrentStratVoted: null };
-        var friends = Live.facebookFriendsManager.GetFriendsCount();
-        GameUtility.SetOptionalTextIntValue(FriendsCounter, friends);
-        FriendsCounter.SetActive(friends > 0 && !rules.Newcomer);
+        GameUtility.SetOptionalTextIntValue(FriendsCounter, Live.facebookFriendsManager.GetFriendsCount());
+        FriendsCounter.SetActive(!rules.Newcomer);
 
         _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : rules.FriendsOpen ? Texts.FriendsRow : Texts.InAnotherRace, HomeEntries.FriendsTier + 1);
         _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, HomeEntries.FriendsTier + 1);
