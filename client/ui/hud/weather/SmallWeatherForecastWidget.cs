@@ -12,7 +12,8 @@ public class SmallWeatherForecastWidget : UIElement
 
     public UIWeatherIcon weatherIcon;
     public Label waterLevelPercentageLabel, waterChangingLabel;
-    public Icon outlookIcon, waterLevelIncreasing, waterLevelDecreasing;
+    public Icon outlookIcon, waterLevelIncreasing, waterLevelDecreasing, waterLevelNoChange;
+    public Bar waterLevelSlider;
     public Button viewForecastButton;
     private readonly WeatherLapData mNextWeatherLapData = new();
     private float mWeatherIconUpdateTimer;
@@ -31,12 +32,14 @@ public class SmallWeatherForecastWidget : UIElement
         ui.Text(out waterLevelPercentageLabel, "", Cut.NameS);
         ui.Icon(out waterLevelIncreasing, "up", 12).Hidden();
         ui.Icon(out waterLevelDecreasing, "down", 12).Hidden();
-        ui.Small(out waterChangingLabel).Hidden();
+        ui.Icon(out waterLevelNoChange, "neutral", 12, Ink.Soft).Hidden();
+        ui.Small(out waterChangingLabel);
         ui.Row(outlook =>
         {
             outlook.Icon("forward", 14, Ink.Faint);
             outlook.Icon(out outlookIcon, "sun", 20);
         }, 8).As(out mOutlook);
+        ui.Bar(out waterLevelSlider, 3).Loose().AlongFoot(3, 0, 8, 8);
         weatherIconChangeAnimator = outlookIcon.Node.Add<Animator>();
         weatherIconChangeAnimator.Add("WeatherUpdate", Motions.Pop);
     }
@@ -62,6 +65,7 @@ public class SmallWeatherForecastWidget : UIElement
             waterLevelPercentageLabel.Text = $"{percentage}%";
             waterLevelPercentageLabel.Color = WeatherGraph.ColourOf(race.TrackWater);
         }
+        (waterLevelSlider.Value, waterLevelSlider.Color) = (race.TrackWater, WeatherGraph.ColourOf(race.TrackWater));
         UpdateForecastUI(race);
     }
 
@@ -71,8 +75,8 @@ public class SmallWeatherForecastWidget : UIElement
         var change = mNextWeatherLapData.waterLevelChange;
         waterLevelIncreasing.SetActive(change is Change.Increasing or Change.IncreasingRapidly);
         waterLevelDecreasing.SetActive(change is Change.Decreasing or Change.DecreasingRapidly);
-        waterChangingLabel.SetActive(change is Change.IncreasingRapidly or Change.DecreasingRapidly);
-        if (waterChangingLabel.Node.ActiveSelf) waterChangingLabel.Say(WeatherLapData.NameOf(change));
+        waterLevelNoChange.SetActive(change is Change.None);
+        waterChangingLabel.Say(WeatherLapData.NameOf(change));
 
         var water = race.GetTrackWaterAt(Math.Clamp((float)(race.Lap + forecastLapCount + 1) / race.LapCount, 0, 1));
         var dry = water <= 0;
