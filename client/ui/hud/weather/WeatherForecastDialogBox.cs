@@ -57,7 +57,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         for (var i = 0; i < 3; i++)
         {
             waterOnTrack[i].Text = TyrePerformanceUtility.SayFastestWater((Tread)i);
-            tyres[i].Rect.Fade = i == best ? 1 : .45f;
+            tyres[i].SetActive(i == best);
         }
         Open();
     }
