@@ -56,7 +56,7 @@ public class WeatherForecastWidget : UIElement
             informationBar[i].SetActive(lap <= last);
             if (lap > last) continue;
             mLapData.Setup(lap, race.GetTrackWaterAt((float)lap / race.LapCount), race.GetTrackWaterAt((float)(lap - 1) / race.LapCount));
-            informationBar[i].Setup(mLapData, lap == mLapNumberOnLastUpdate, dry);
+            informationBar[i].Setup(mLapData, lap == mLapNumberOnLastUpdate, lap > mLapNumberOnLastUpdate, dry);
         }
         // Behind the bar of this lap, before that of the next.
         forecastingLine.MoveToFront();

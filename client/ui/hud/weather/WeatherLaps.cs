@@ -28,11 +28,13 @@ public class WeatherLapInformationBar : UIElement
         waterLevelDecreasing.Color = Theme.SunCore;
     }
 
-    public void Setup(WeatherLapData lap, bool isCurrentLap, Compound dryTyre)
+    public void Setup(WeatherLapData lap, bool isCurrentLap, bool isForecast, Compound dryTyre)
     {
         currentLapHighlight.SetActive(isCurrentLap);
         lapLabel.Text = lap.lap.ToString(Localisation.numberFormatter);
         ShowWater(lap.waterLevel);
+        waterOnTrackPercentageLabel.SetActive(!isForecast);
+        if (isForecast) waterLevelSlider.Color = Theme.Bone;
         waterLevelIncreasing.SetActive(lap.waterLevelChange is Change.Increasing or Change.IncreasingRapidly);
         waterLevelDecreasing.SetActive(lap.waterLevelChange is Change.Decreasing or Change.DecreasingRapidly);
         tyre.SetActive(true);
@@ -49,9 +51,8 @@ public class WeatherLapInformationBar : UIElement
     /// <summary>Further ahead than the team can see.</summary>
     public void SetEmpty()
     {
-        waterOnTrackPercentageLabel.Text = "?";
         waterLevelSlider.Value = 0;
-        foreach (var node in new[] { waterLevelIncreasing.Node, waterLevelDecreasing.Node, tyre.Node }) node.SetActive(false);
+        foreach (var node in new[] { waterOnTrackPercentageLabel.Node, waterLevelIncreasing.Node, waterLevelDecreasing.Node, tyre.Node }) node.SetActive(false);
     }
 
     public void UpdateWithCurrentData() => ShowWater(RaceDisplay.Race?.TrackWater ?? 0);
@@ -64,7 +65,7 @@ public class WeatherLapInformationBar : UIElement
 public class MiniWeatherForecastWidget : UIElement
 {
     private const int Bars = 9;
-    private const float forecastAlpha = .8f, finalLapsAlpha = .35f;
+    private const float forecastAlpha = .5f, finalLapsAlpha = .2f;
 
     public WeatherLapInformationBar[] informationBar = [];
     private readonly WeatherLapData mLap = new();
@@ -99,7 +100,7 @@ public class MiniWeatherForecastWidget : UIElement
             informationBar[i].SetActive(lap <= race.LapCount);
             if (lap > race.LapCount) continue;
             mLap.Setup(lap, WaterOn(lap), WaterOn(lap - 1));
-            informationBar[i].Setup(mLap, i == 0, dry);
+            informationBar[i].Setup(mLap, i == 0, i > 0, dry);
             if (i > Range) informationBar[i].SetEmpty();
             informationBar[i].Node.Rect.Fade = i == 0 ? 1 : i > Range ? finalLapsAlpha : forecastAlpha;
         }
