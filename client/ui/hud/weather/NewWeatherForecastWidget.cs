@@ -35,16 +35,14 @@ public class WeatherLapForecast : UIElement
 
     public Label lapTitle;
     public Graphic sectors;
-    public UIWeatherIcon sky;
     private readonly float[] _water = new float[WeatherGraph.SectorsPerLap];
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Width = Wide;
-        ui.Put("Sectors", out sectors).Fill(0, 16, 0, 16);
+        ui.Put("Sectors", out sectors).Fill(0, 4, 0, 16);
         sectors.CatchesTouches = false;
         sectors.Painter = Paint;
-        ui.Add(out sky).Along(14);
         ui.Text(out lapTitle, "", Cut.Small, Ink.Faint).AlongFoot(16, 0, 3);
     }
 
@@ -52,8 +50,6 @@ public class WeatherLapForecast : UIElement
     {
         lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
         for (var i = 0; i < _water.Length; i++) _water[i] = race.GetTrackWaterAt((lapIndex * _water.Length + i) / (float)(race.LapCount * _water.Length));
-        var middle = (lapIndex + .5f) / race.LapCount;
-        sky.SetIcon(race.GetRainAt(middle), race.GetCloudAt(middle));
         sectors.Repaint();
     }
 
@@ -79,6 +75,7 @@ public class NewWeatherForecastWidget : UIElement
 
     public List<WeatherLapForecast> lapForecasts = [];
     public ScrollView lapScroll;
+    public UIWeatherIcon weatherIcon;
     public Label waterOnTrack;
     public UITyreIcon[] tyres = [];
     public Node graph, waterWarning;
@@ -110,8 +107,11 @@ public class NewWeatherForecastWidget : UIElement
             box.Put("Needle", out mNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
             mNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
             mNeedle.CatchesTouches = false;
-            box.Small(out waterOnTrack, "", Ink.Bone).Right(6, 6, 64, 18);
-            waterOnTrack.Horizontal = Align.Centre;
+            box.Row(now =>
+            {
+                now.Add(out weatherIcon).Size(18, 18);
+                now.Small(out waterOnTrack, "", Ink.Bone);
+            }, 4, Align.Centre).Right(6, 6, 64, 18);
             box.Row(strip =>
             {
                 var now = strip.Many<UITyreIcon>(1);
@@ -154,11 +154,12 @@ public class NewWeatherForecastWidget : UIElement
         SetRecommendedTyre(race);
     }
 
-    /// <summary>Seconds a lap that a set loses on so much water to the one made for it.</summary>
-    public static float GetCompoundTimeCost(Compound compound, float water) => TreadCosts.On(water).LossOf(TyreSet.GetTread(compound));
+    /// <summary>Seconds a lap that a set loses on so much water.</summary>
+    public static float GetCompoundTimeCost(Compound compound, float water) => TreadCosts.On(water)[TyreSet.GetTread(compound)];
 
     private void SetRecommendedTyre(IRaceView race)
     {
+        weatherIcon.SetIcon(race.GetRainAt(race.Progress), race.GetCloudAt(race.Progress));
         waterOnTrack.Text = $"{(int)(race.TrackWater * 100)}%";
         var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer);
 
@@ -264,5 +265,5 @@ public class NewWeatherForecastWidget : UIElement
     /// <summary>The pit wall wants another tread, and it can be felt already.</summary>
     private static bool IsOnWrongTyres(ICarView car) => car is { IsOut: false, HasFinished: false, IsInPitLane: false }
         && RaceDisplay.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
-        && GetCompoundTimeCost(car.Tyres, race.TrackWater) > .1f && race.PitWall.Advise(car).NeedsOtherTread(car);
+        && TreadCosts.On(race.TrackWater).LossOf(TyreSet.GetTread(car.Tyres)) > .1f && race.PitWall.Advise(car).NeedsOtherTread(car);
 }
