@@ -21,9 +21,6 @@ public static class FirstTyres
     public static Compound? Chosen(int car) => (TyreOption)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(car) is not TyreOption.AutoPick and var chosen
         ? TyreSet.GetTyreCompound(chosen) : null;
 
-    /// <summary>What the weather decides. None on a dry day, where each compound has its race.</summary>
-    public static Compound? ForWeather(TyrePlan? plan) => plan is { IsDry: false } ? plan.First : null;
-
     /// <summary>How many laps a new set lasts.</summary>
     public static float LapsOf(int car, Compound compound) =>
         TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));

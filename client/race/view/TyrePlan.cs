@@ -47,12 +47,8 @@ public sealed class TyrePlan
         PitLaneView lane, float work, Func<Compound, int>? power = null)
     {
         (_offer, _timeCost, _lane, _stop) = (offer, timeCost, lane, lane.UsualCost + work + WorthAStop);
-        (_water, _stints, _best, IsDry) = (new TreadCosts[laps], new (float, int)[laps, offer.Count], new int[laps], true);
-        for (var lap = 0; lap < laps; lap++)
-        {
-            _water[lap] = WaterOn(TreadsAt, lap, lap + 1);
-            IsDry &= _water[lap].Best == Tread.Slick;
-        }
+        (_water, _stints, _best) = (new TreadCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
+        for (var lap = 0; lap < laps; lap++) _water[lap] = WaterOn(TreadsAt, lap, lap + 1);
 
         var wear = offer.Select(set => Wear(set, lapsOf(set), 0, lane.Exit)).ToArray();
         for (var first = laps - 1; first >= 0; first--)
@@ -73,9 +69,6 @@ public sealed class TyrePlan
         TreadCosts TreadsAt(float lap) => power != null && lap < 1
             ? TreadCosts.On(waterAt(lap)) * lap + TreadCosts.On(waterAt(0)) * (1 - lap) : TreadCosts.On(waterAt(lap));
     }
-
-    /// <summary>On no lap another tread is better.</summary>
-    public bool IsDry { get; }
 
     /// <summary>The set to begin with.</summary>
     public Compound First => FirstFrom(0);

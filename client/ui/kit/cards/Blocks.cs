@@ -94,8 +94,9 @@ public sealed class TyreCard : UIElement
 {
     public Toggle toggle;
     public TyreSign wheel;
-    public Label name, text, recommended;
+    public Label name, text, qualifying, recommended, warning;
     public Segments speed;
+    private Node mIsQuicker = null!;
     private ControlFace mFace = null!;
 
     protected override void Layout(Ui ui)
@@ -103,25 +104,34 @@ public sealed class TyreCard : UIElement
         ui.Node.Rect.Size = new(148, 176);
         ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
         {
-            card.Put("Wheel", out wheel).Along(80, 14, 0, 0);
+            card.Put("Wheel", out wheel).Along(58, 8, 0, 0);
             wheel.Wheel = true;
-            card.Text(out name, "", Cut.NameM, align: Align.Centre).Along(22, 100, 4, 4);
-            card.Text(out text, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 122, 4, 4);
-            card.Text(out recommended, Texts.Recommended, Cut.NameS, Ink.Good, Align.Centre).Along(18, 146, 4, 4);
-            card.Box(foot => foot.Segments(out speed, 7).Middle(84, 7)).AlongFoot(36);
+            card.Icon("upgrade", 16, Ink.Good).Right(8, 8, 16, 16).As(out mIsQuicker);
+            card.Text(out name, "", Cut.NameM, align: Align.Centre).Along(22, 68, 4, 4);
+            card.Text(out text, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 90, 4, 4);
+            card.Text(out qualifying, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 108, 4, 4).Shrinks(10);
+            card.Box(fast => fast.Segments(out speed, 7).Middle(84, 7)).Along(7, 133);
+            card.Text(out recommended, Texts.Recommended, Cut.NameS, Ink.Good, Align.Centre).Along(18, 148, 4, 4);
+            card.Text(out warning, Texts.WrongWeatherTyre, Cut.NameS, Ink.Bad, Align.Centre).Along(18, 148, 4, 4).Shrinks(10);
         }).Fill().Part(out mFace).With<StandsOut>();
         speed.Groove = Theme.Bone3.Alpha(.3f);
     }
 
-    public void Setup(int compound, string what, string about, int fast, bool best)
+    /// <param name="fast">Of seven; 0 for those that aren't made for speed.</param>
+    public void Setup(int compound, string what, string about, string power, int fast)
     {
         wheel.Compound = compound;
         name.Say(what);
-        text.Say(about);
-        speed.Filled = fast;
+        (text.Text, qualifying.Text, speed.Filled) = (about, power, fast);
         mFace.Writes(speed, Theme.Tyres[compound], Theme.OnBone);
-        speed.SetActive(!best);
-        recommended.SetActive(best);
+        speed.SetActive(fast > 0);
+    }
+
+    public void ShowBonus(bool isQuicker, bool lasts)
+    {
+        mIsQuicker.SetActive(isQuicker);
+        if (lasts) mFace.Writes(text, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        else mFace.Writes(text, Theme.Bone2, Theme.OnBone2);
     }
 }
 

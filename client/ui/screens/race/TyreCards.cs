@@ -12,7 +12,7 @@ public class UITyreEntryFrontend : UIElement
     private Compound mCompound = Compound.Soft;
     private int mVehicleIndex = -1;
     private TyrePlan? mPlan;
-    private Compound? mRecommended;
+    private bool mIsRecommended;
     private Label _recommended = null!;
     private SkiaSharp.SKColor mDefaultStatColor;
 
@@ -64,29 +64,32 @@ public class UITyreEntryFrontend : UIElement
 
     protected override void OnCreate() => mDefaultStatColor = estimatedLapsText.Color;
 
-    public void Setup(int inVehicleIndex, Compound inCompound)
+    public void Setup(int inVehicleIndex, Compound inCompound, bool inIsRecommended)
     {
-        (mVehicleIndex, mCompound, mPlan) = (inVehicleIndex, inCompound, FirstTyres.Plan(inVehicleIndex));
-        mRecommended = FirstTyres.ForWeather(mPlan);
+        (mVehicleIndex, mCompound, mIsRecommended, mPlan) = (inVehicleIndex, inCompound, inIsRecommended, FirstTyres.Plan(inVehicleIndex));
         tyreRenderColor.Compound = (int)inCompound;
-        var boost = Game.instance.sessionManager.GetTyreQualifyingBoost(inCompound);
-        qualifyingPower.Text = boost < 0 ? $"{boost}" : $"+{boost}";
+        qualifyingPower.Text = QualifyingBoost(inCompound);
         tyreSetName.Say(TyreSet.GetNameKey(inCompound));
         tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
         isRecommendedObject.SetActive(IsRecommendedCompound());
-        // The plan looks further ahead than the forecast above it: on a dry day it would give no reason.
+        // The plan looks further ahead than the forecast above it: on a dry track rain tyres want a reason.
         var weather = Game.instance.sessionManager.eventDetails.weather;
-        _recommended.Say(weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
-        GameUtility.SetActive(warningObject, !IsWeatherAppropriate() && TyreSet.GetTread(mCompound) == Tread.Slick);
+        _recommended.Say(TyreSet.GetTread(mCompound) == Tread.Slick || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
+        GameUtility.SetActive(warningObject, IsTooSlippery(mPlan, mCompound));
         SetCompoundDetails();
         SetLapRange();
         SetBonusStat();
     }
 
-    public bool IsRecommendedCompound() => mRecommended == mCompound;
+    public bool IsRecommendedCompound() => mIsRecommended;
+
+    public static string QualifyingBoost(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var boost && boost < 0 ? $"{boost}" : $"+{boost}";
 
     /// <summary>It is driven in the wet, or begins dry, without losing much by it.</summary>
-    public bool IsWeatherAppropriate() => mPlan == null || TyreSet.GetTread(mPlan.First) == TyreSet.GetTread(mCompound) || mPlan.LossOf(mCompound) < Harmless;
+    private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
+        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.LossOf(compound) < Harmless;
+
+    public static bool IsTooSlippery(TyrePlan? plan, Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
 
     public void SetCompoundDetails()
     {
@@ -97,19 +100,21 @@ public class UITyreEntryFrontend : UIElement
         (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.Say(Texts.OfSeven, speed);
         if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(mCompound)));
-        recommendedWaterLevelText.Color = IsWeatherAppropriate() ? Theme.Bone : Theme.Bad;
+        recommendedWaterLevelText.Color = IsWeatherAppropriate(mPlan, mCompound) ? Theme.Bone : Theme.Bad;
     }
 
     public void SetLapRange() => estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
 
-    /// <summary>The strategy on the car may make this compound quicker or let it last.</summary>
     public void SetBonusStat()
     {
-        var trait = Game.instance.player.team.GetCar(mVehicleIndex).strategy?.data?.trait;
-        var helps = trait?.AffectsTyreCompound((int)mCompound) == true;
-        GameUtility.SetActive(statBoost, helps && trait!.affectsUITyreSpeed);
-        estimatedLapsText.Color = helps && trait!.affectsUITyreWear ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
+        var (isQuicker, lasts) = BonusOf(mVehicleIndex, mCompound);
+        GameUtility.SetActive(statBoost, isQuicker);
+        estimatedLapsText.Color = lasts ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
     }
+
+    /// <summary>The strategy on the car may make this compound quicker or let it last.</summary>
+    public static (bool IsQuicker, bool Lasts) BonusOf(int car, Compound compound) =>
+        Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound) ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
 
     public static int SpeedOf(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
 
@@ -141,21 +146,20 @@ public class UIDeckSelectTyreToggle : UIElement
     public void Setup(int inCarIndex, Compound inCompound, bool inIsRecommended)
     {
         compound = inCompound;
+        var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
         StringVariableParser.stringValue1 = TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(inCompound));
-        var worth = TyreSet.GetTread(inCompound) == Tread.Slick ? UITyreEntryFrontend.LapRange(inCarIndex, inCompound) : Localisation.Localise(Texts.WaterOf);
-        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), worth,
-            UITyreEntryFrontend.SpeedOf(inCompound), inIsRecommended);
+        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), slick ? UITyreEntryFrontend.LapRange(inCarIndex, inCompound) : Localisation.Localise(Texts.WaterOf),
+            $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.QualifyingBoost(inCompound)}", slick ? UITyreEntryFrontend.SpeedOf(inCompound) : 0);
+        var (isQuicker, lasts) = UITyreEntryFrontend.BonusOf(inCarIndex, inCompound);
+        icon.ShowBonus(isQuicker, lasts && slick);
+        icon.warning.SetActive(UITyreEntryFrontend.IsTooSlippery(FirstTyres.Plan(inCarIndex), inCompound));
         SetRecommended(inIsRecommended);
     }
 
     public void AddListener(Action onSelected) => mOnSelected = onSelected;
     public void RemoveListener() => mOnSelected = null;
 
-    public void SetRecommended(bool recommended)
-    {
-        icon.recommended.SetActive(recommended);
-        icon.speed.SetActive(!recommended && TyreSet.GetTread(compound) == Tread.Slick);
-    }
+    public void SetRecommended(bool recommended) => icon.recommended.SetActive(recommended);
 }
 
 /// <summary>The compounds that the event allows, to choose one for the car that asked.</summary>
@@ -227,7 +231,7 @@ public class UITyreScreenSelectionWidget : UIElement
         }
     }
 
-    public void SetRecommended(Compound? inCompound)
+    public void SetRecommended(Compound inCompound)
     {
         foreach (var tyre in tyres) tyre.SetRecommended(tyre.compound == inCompound);
     }

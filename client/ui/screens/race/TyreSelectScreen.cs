@@ -85,10 +85,7 @@ public class UITyreScreenTyreWidget : UIElement
     public Button changeTyresButton;
     public UITyreEntryFrontend tyre;
     private DriverInventoryItem? mDriver;
-    private Compound mSelectedCompound;
-
-    /// <summary>None where each tyre has its race.</summary>
-    private Compound? mRecommendedCompound;
+    private Compound mSelectedCompound, mRecommendedCompound;
     private int mCarId = -1;
 
     public UITyreScreenSelectionWidget tyreSelection { get; set; } = null!;
@@ -127,8 +124,8 @@ public class UITyreScreenTyreWidget : UIElement
         driver.Setup(inDriver);
         driver.head.Show(Game.instance.player.team, inDriver);
         var taught = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
-        mRecommendedCompound = taught ?? FirstTyres.ForWeather(FirstTyres.Plan(inCarId));
-        SetTyre(taught ?? FirstTyres.Chosen(inCarId) ?? GetRecommendedTyre(inCarId));
+        mRecommendedCompound = taught ?? GetRecommendedTyre(inCarId);
+        SetTyre(taught ?? FirstTyres.Chosen(inCarId) ?? mRecommendedCompound);
         ShowOnlyTyre(false);
         changeTyresButton.SetActive(MayStop);
     }
@@ -138,7 +135,7 @@ public class UITyreScreenTyreWidget : UIElement
     public void SetTyre(Compound inCompound)
     {
         mSelectedCompound = inCompound;
-        tyre.Setup(mCarId, inCompound);
+        tyre.Setup(mCarId, inCompound, MayStop && inCompound == mRecommendedCompound);
         var team = Game.instance.player.team;
         qualifyingPower.Text = $"{(mCarId == 0 ? team.Q1 : team.Q2) + Game.instance.sessionManager.GetTyreQualifyingBoost(inCompound)}";
         if (TeamSigns.Rules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower());
@@ -155,6 +152,7 @@ public class UITyreScreenTyreWidget : UIElement
     {
         tyreSelection.Open(this);
         tyreSelection.SetRecommended(mRecommendedCompound);
+        AudioManager.instance.screenTransition.Play();
     }
 
     public void DisableWidget()
