@@ -55,6 +55,7 @@ public partial class HomeScreen
             tiles.Add(out driversTile).Wide(232);
             drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
             drivers.Lay(driversTile);
+            new Ui(driversTile.button.Node).Add(out strategies).FootRight(12, 29, 140, 20);
             tiles.Add(out carTile).Wide(212).Grow(.5f);
             cars = carTile.Node.Add<UIHomeScreenCarButton>();
             cars.Lay(carTile);

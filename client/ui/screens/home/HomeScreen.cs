@@ -25,6 +25,7 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenSeasonPassWidget SeasonPassWidget;
     public Tile driversTile, carTile, factoryTile, staffTile, scoutingTile, sponsorsTile;
     public UIHomeScreenDrivers drivers;
+    public UIHomeScreenStrategies strategies;
     public UIHomeScreenScouting scouting;
     public UIHomeScreenSponsors sponsors;
     public UIHomeScreenHQWidget factory;
@@ -312,6 +313,8 @@ public partial class HomeScreen : UIScreen
         offers.SetActive(!isLed);
         SeasonPassWidget.SetActive(!isLed);
         drivers.Refresh();
+        strategies.SetActive(!isLed);
+        strategies.Refresh();
         cars.Refresh();
         factory.Refresh();
         staff.Refresh();

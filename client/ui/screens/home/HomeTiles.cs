@@ -53,6 +53,37 @@ public class UIHomeScreenDrivers : Component
     }
 }
 
+/// <summary>What the two cars race with, and how many strategies of all the team has.</summary>
+public sealed class UIHomeScreenStrategies : UIElement
+{
+    public Icon driver1, driver2;
+    public Label numCards;
+    public Node tierLocked;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Icon("lock", 14, Ink.Faint).As(out tierLocked);
+        row.Icon(out driver1, "", 18);
+        row.Icon(out driver2, "", 18);
+        row.Text(out numCards, "", Cut.NameS);
+    }, 6, Align.End).Fill();
+
+    public void Refresh()
+    {
+        tierLocked.SetActive(!UIStrategy.AreOpen);
+        Show(driver1, 0);
+        Show(driver2, 1);
+        numCards.Text = $"{Game.instance.inventoryManager.GetAllValidStrategyCardsCount()}/{Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy)}";
+    }
+
+    private static void Show(Icon sign, int car)
+    {
+        var strategy = UIStrategy.AreOpen ? Game.instance.player.team.GetCar(car).strategy?.data : null;
+        sign.SetActive(strategy != null);
+        if (strategy != null) (sign.Name, sign.Color) = (strategy.trait!.iconName, Theme.Quality(Math.Min(strategy.UnlockSeries, 5)).Light);
+    }
+}
+
 /// <summary>The cars on the home screen: how quick each of them is, and how the work on their parts or on an engine stands.</summary>
 public class UIHomeScreenCarButton : Component
 {

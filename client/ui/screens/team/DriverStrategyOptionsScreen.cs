@@ -15,7 +15,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public Node[] onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects;
     public Button viewEnginesButton;
     public UIDriver driver;
-    public UIHomeScreenStrategies collected;
+    public Label collected;
     private string? mStratToBan;
     private int mLastSecond = -1;
     private StrategyScreenOpeningState mOpeningState;
@@ -49,7 +49,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             vote.Icon("clock", 16, Ink.Soft);
             vote.Name(out banVoteCloseCountdownLabel);
         }).Along(40, 84, 32, 504).As(out var banned);
-        page.Ui.Add(out collected).Right(504, 98, 300, 24);
+        page.Ui.Text(out collected, "", Cut.NameS, Ink.Soft, Align.End).Right(504, 98, 300, 24).Shrinks(12);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
         page.Detail(panel =>
@@ -100,7 +100,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         GameUtility.SetActive(viewEnginesButton, !IsBanning);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
-        collected.Refresh();
+        collected.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
         driver.Setup(Team.GetCar(GetCarIndex()).driver);
         osaList.RefreshItems();
     }

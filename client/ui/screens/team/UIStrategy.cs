@@ -202,14 +202,3 @@ public class UIStrategyOption : UIStrategy
 
     protected override void OnDeactivate() => (mItem, mTeam) = (null, null);
 }
-
-/// <summary>How many strategies the player has of all there are. Which ones the cars use is marked in the list below.</summary>
-public sealed class UIHomeScreenStrategies : UIElement
-{
-    public Label numCards;
-
-    protected override void Layout(Ui ui) => ui.Text(out numCards, "", Cut.NameS, Ink.Soft, Align.End).Fill().Shrinks(12);
-
-    public void Refresh() =>
-        numCards.Say(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetAllValidStrategyCardsCount(), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Strategy));
-}
