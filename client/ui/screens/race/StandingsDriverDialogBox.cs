@@ -7,7 +7,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public UIStrategy strategy;
     public UIEngineName engine;
 
-    /// <summary>What an opponent has built himself, beside everything else.</summary>
+    /// <summary>What the team has built itself, beside everything else.</summary>
     public UIEngineInfoWidget customEngine;
     public Label Pos;
     public UIPlayerProfileCard profileWidget;
@@ -90,10 +90,11 @@ public class StandingsDriverDialogBox : UIDialogBox
         {
             if (car.strategy is { } card) strategy.Setup(card);
             engine.Setup(team, car.engine);
-            if (opponent != null && car.engine?.isCustomEngine == true)
+            if (car.engine?.isCustomEngine == true)
             {
-                engine.SetActive(false);
-                GetCustomEngineData();
+                engine.SetActive(opponent == null);
+                if (opponent == null) ShowCustomEngine(Game.instance.customEngineManager.customEngine);
+                else GetCustomEngineData();
             }
         }
         Open();
