@@ -45,7 +45,7 @@ public class PostRaceRewardsScreen : UIScreen
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTrial);
         prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
         foreach (var below in gameModeContainer) below.Rect.TopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
-        standingWidget.ShowPoints(mGameMode == (int)GameModes.Championship && !isTrial);
+        standingWidget.ShowPoints(mGameMode == (int)GameModes.Championship);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
     }
