@@ -99,7 +99,9 @@ public class PostRaceRewardsScreen : UIScreen
     private void Continue()
     {
         continueButtonInteractable = false;
-        PostRace.GoOn(PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
+        // Newcomers are shown them once.
+        var isKnown = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
+        PostRace.GoOn(!isKnown && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
     }
 
     public void OnOriginalPlayerDeck(object? inTeam) => TalkingToPlayfabDialogBox.HideModal();
