@@ -76,13 +76,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
         eventPrize.SetActive(rewards.GM == (int)GameModes.Event && rewards.Rewards?.EC != null);
         GameUtility.SetOptionalTextIntValue(eventPriceTotal, rewards.Rewards?.EC ?? 0, UIConstants.EVENT_CURRENCY_ICON);
         if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null) ShowTournament(rewards.RewardsDelta, places);
-        else ShowTotal(rewards.RewardsDelta.MN ?? 0);
-    }
-
-    private void ShowTotal(int money)
-    {
-        totalEarningsLabel.Text = GameUtility.Cash(0, true);
-        Run(PostRaceRewardsScreen.CountUp(money, false, counted => totalEarningsLabel.Text = GameUtility.Cash(counted, true)));
+        else totalEarningsLabel.Text = GameUtility.Cash(rewards.RewardsDelta.MN ?? 0, true);
     }
 
     private void ShowTournament(RewardsDelta delta, int placeMoney)
