@@ -89,7 +89,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     private const float mTimeForNextState = 6;
 
     /// <summary>In which the race begins, once everything is loaded.</summary>
-    public static float Seconds => mTimeForNextState / Pace;
+    private static float Seconds => mTimeForNextState / Pace;
 
     /// <summary>The backend has had its chance by then.</summary>
     private const float GivesUpAfter = 60;

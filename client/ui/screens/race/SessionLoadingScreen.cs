@@ -128,12 +128,12 @@ public class SessionLoadingScreen : UIScreen
     {
         championshipWidget.Setup(championship);
         var place = Game.instance.player.playerChampionshipData;
-        var best = place.GetBestResultForCurrentRace();
         // The top tier races elsewhere every day, for its ranks.
         var ranked = Game.instance.playerRank.IsInEndGame();
-        RacedObject.SetActive(best > 0 && !ranked);
-        NotRacedObject.SetActive(!ranked);
-        currentPointsLabel.Text = $"{best}";
+        var raced = place.GetChampionshipResultsList(championship)?.Count > place.raceIndex;
+        RacedObject.SetActive(raced && !ranked);
+        NotRacedObject.SetActive(!raced && !ranked);
+        currentPointsLabel.Text = $"{place.GetBestResultForCurrentRace()}";
         maxPointsLabel.Text = $"{Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)}";
     }
 
@@ -171,7 +171,7 @@ public class SessionLoadingScreen : UIScreen
         if (force || done != mIsDoneLoading)
         {
             mIsDoneLoading = done;
-            if (done) (mQueueTimer, mQueueTimerInt) = (Game.instance.stateManager.IsInLocalSimState() ? LocalSimResourcesState.Seconds : FirstWait, -1);
+            if (done) (mQueueTimer, mQueueTimerInt) = (FirstWait, -1);
             SetState(done ? State.WaitingForPlayers : State.Loading);
         }
         if (!mIsDoneLoading || mState == State.WaitingForPlayersLoadingIcon) return;
