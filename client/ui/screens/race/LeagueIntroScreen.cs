@@ -5,6 +5,7 @@ public class LeagueIntroScreen : UIScreen
     public UIChampionship championship;
     public Node careerObject, endGameObject;
     public UICar car;
+    public Icon classMedal;
     public Button onButton;
     private double mEndTime;
     private bool mUpdate, mStudio;
@@ -28,6 +29,7 @@ public class LeagueIntroScreen : UIScreen
             words.Row(place =>
             {
                 place.Put("Class", out championship.classBackground).Size(72, 52);
+                place.Icon(out classMedal, "medal", 44);
                 place.Heading(out championship.carCategory);
             }, 16, Align.Centre).Tall(56).As(out careerObject);
             words.Row(rank =>
@@ -63,7 +65,9 @@ public class LeagueIntroScreen : UIScreen
         }
         if (!mStudio) car.carImage.Show(Game.instance.player.team, car.carImage.Number);
         AudioManager.instance.rewardingJingle.Play();
-        championship.Setup(Game.instance.player.playerChampionshipData.currentChampionship);
+        var joined = Game.instance.player.playerChampionshipData.currentChampionship;
+        championship.Setup(joined);
+        if (joined != null) classMedal.Color = Medals.Colour(joined.Class);
         var ranked = Game.instance.playerRank.IsInEndGame();
         careerObject.SetActive(!ranked);
         endGameObject.SetActive(ranked);
