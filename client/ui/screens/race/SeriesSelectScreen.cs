@@ -208,7 +208,7 @@ public class ChampionshipClassColumn : UIElement
         (mSeriesID, mChampionshipClass) = (series_id, championship_class);
         classBackground.Class = (int)championship_class;
         var place = Game.instance.player.playerChampionshipData;
-        classMedal.Color = place.highestClass < championship_class ? Medals.Colour(championship_class) : Theme.Mix(Theme.Ink4, Theme.Bone3, .35f);
+        classMedal.Color = Medals.Colour(championship_class);
 
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
         var unlocks = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
