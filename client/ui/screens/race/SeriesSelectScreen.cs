@@ -59,7 +59,7 @@ public class SeriesSelectScreen : UIScreen
             series[i].SetActive(data != null);
             if (data != null && series[i].Setup(data, i, mViewMode) is { } column) mTargetChampionshipColumn = column;
         }
-        if (!mViewMode && mArrives) mTargetChampionshipColumn?.PrepareForUnlock();
+        if (!mViewMode && mArrives && !Tutorial.isRingFenceMode) mTargetChampionshipColumn?.PrepareForUnlock();
     }
 
     public override void OnUpdate()
@@ -67,15 +67,16 @@ public class SeriesSelectScreen : UIScreen
         base.OnUpdate();
         if (!mArrives || mTargetChampionshipColumn is not { } target) return;
 
-        // The page first glides in, then moves on to where the player stands.
-        if (screenIntroAnimator.Time < .5f) return;
+        // The page first glides in, then moves on to where the player stands. Whoever joins for the first time is there already.
+        if (Tutorial.isRingFenceMode) mTimer = 1;
+        else if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
-        var way = EasingUtility.EaseByType(EasingUtility.Easing.InOutCubic, 0, 1, Math.Clamp(mTimer - .4f, 0, 1));
+        var way = Math.Min(mTimer, 1);
         var (content, view) = (scrollRect.Content.Rect, scrollRect.Node.Rect.Width);
         tracker.Rect.TopLeft(target.Node.Rect.PlaceInParent.Left + target.Node.Parent!.Rect.PlaceInParent.Left, 0, 1, 1);
         var x = tracker.Rect.PlaceInParent.Left - offset;
         scrollRect.NormalizedPosition = new(content.Width <= view ? 0 : way * Math.Clamp(x / (content.Width - view), 0, 1), 1);
-        if (mTimer < 1.4f) return;
+        if (mTimer < 1) return;
         if (!mViewMode) target.SetupUnlockedStates();
         mArrives = false;
     }
