@@ -235,6 +235,7 @@ public class UISeries : Component
             (trophy.Glow, trophy.Covers) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
         seriesDescription?.Say(series.Description);
+        seriesDescription?.SetActive(series.ID >= current);
 
         GameUtility.SetActive(lockedObjects, current < series.ID);
         GameUtility.SetActive(completedTurnOnObjects, series.ID < current);
