@@ -90,8 +90,13 @@ public abstract class UIChampionshipStatComparision : UIElement
         fillText.Say(Words[(int)GetComparisonResult(level)]);
         ColourImages(GetColour(level));
         GameUtility.SetOptionalTextIntValue(value, own);
-        average.Say(Texts.FieldAverage, Range.ChampionshipAverage);
+        average.Say(Texts.FieldAverage, 0, Coloured(Range.ChampionshipAverage));
     }
+
+    /// <summary>The field's number in the colour of its level.</summary>
+    protected string Coloured(int number) => $"<color=#{(uint)ColourOf(number) & 0xFFFFFF:X6}>{number}</color>";
+
+    protected virtual SkiaSharp.SKColor ColourOf(int number) => LevelColours.OfSkill(number);
 
     public static ComparisonResult GetComparisonResult(float level) => level switch
     {
@@ -120,6 +125,8 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
     {
         if (IsNew()) Range.Set(Championship.PerformanceMin, Championship.PerformanceMax);
     }
+
+    protected override SkiaSharp.SKColor ColourOf(int number) => LevelColours.Of((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
 
     protected override void Display()
     {
@@ -161,8 +168,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     protected override void Display()
     {
         Show((Game.instance.headquarters.engineerManager.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
-        StringVariableParser.intValue2 = Range.StaffAverage;
-        average.Say(Texts.FieldHeadquarters, Range.EngineerOvrAverage);
+        average.Say(Texts.FieldHeadquarters, Range.StaffAverage, Coloured(Range.EngineerOvrAverage));
     }
 
     /// <summary>What a rival's engineer and staff are worth on average.</summary>
