@@ -121,7 +121,7 @@ public class UIGridScreenGridEntry : UIElement
         own.Color = Theme.Bone;
         ui.Press(out rivalButton, static _ => { }).Fill();
         rivalButton.Clicked.Add(RivalScreen.Open);
-        ui.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).At(4, 11, 40, 26);
+        ui.Text(out positionLabel, "", Cut.LiveM, align: Align.Centre).At(3, 11, 40, 26).Shrinks(14);
         ui.Put("Colour", out teamColorSlash).At(46, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
         ui.Text(out driverLastNameLabel, "", Cut.NameM).Along(22, 4, 112, 102).Shrinks(15);
@@ -141,7 +141,7 @@ public class UIGridScreenGridEntry : UIElement
         GameUtility.SetActive(highlightedBackings, own);
         rivalHighlight.SetActive(entry.team.isRival);
         rivalButton.SetActive(entry.team.isRival);
-        positionLabel.Text = $"{position}";
+        positionLabel.Text = GameUtility.OrdinalString(position);
         driverLastNameLabel.Text = entry.driver?.lastName ?? "";
         teamNameLabel.Text = entry.team.teamName;
         qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
