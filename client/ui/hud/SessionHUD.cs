@@ -225,10 +225,10 @@ public class SessionHUD : UIScreen, IGridLights
         newWeatherWidget.UpdateWeather();
     }
 
-    /// <summary>A fourth banner would cover the followed car: flags come first, then what is being read, and the others wait their turn.</summary>
+    /// <summary>A fourth banner would cover the followed car: flags come first, then what is being read, and the others wait their turn, also for the lights.</summary>
     private void KeepCarInSight()
     {
-        var room = 3;
+        var room = gridLights.Node.ActiveSelf ? 0 : 3;
         foreach (var banner in mControl.Children)
             if (banner is { ActiveSelf: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --room < 0) banner.SetActive(false);
         foreach (var isShown in (ReadOnlySpan<bool>)[true, false])

@@ -63,16 +63,15 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
     public override void OnEnter()
     {
         base.OnEnter();
-        _lap = RaceDisplay.Race?.Lap ?? 0;
+        _lap = 0;
     }
 
     public override void Watch(IRaceView race)
     {
         if (race.Flag == RaceFlag.Chequered) Forget();
-        if (race.Lap == _lap) return;
-        var first = _lap == 0;
+        if (race.Lap == _lap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
         _lap = race.Lap;
-        if (!first) OnLeaderLapEnd();
+        OnLeaderLapEnd();
     }
 
     public void OnLeaderLapEnd()
@@ -82,13 +81,9 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public void Show()
     {
-        var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap;
-        if (left <= 0)
-        {
-            Forget();
-            return;
-        }
-        box.Setup(Theme.Bone, "lap", Localisation.With(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), Localisation.Localise(Texts.AfterThisLap));
+        // The one that has just begun is still to be driven.
+        var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap + 1;
+        box.Setup(Theme.Bone, "lap", Localisation.With(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
     }
 }
