@@ -189,21 +189,17 @@ public class UISessionWinnerWidget : UISessionEventWidget
     /// <summary>Seconds. Places follow the cars more slowly than the flag.</summary>
     private const float Settles = 1.5f;
 
-    public LogoSign logo;
-    public Label teamName;
+    public UIPlayerProfileCard profileWidget;
     private int mTeam = -1;
     private double mSince;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 56;
+        ui.Node.Rect.Height = UIPlayerProfileStrip.Height + 26;
         ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
-        ui.Put<Graphic>("Colour", out var field).AlongLeft(52);
-        field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Gold, Theme.Corner);
-        ui.Put("Logo", out logo).At(8, 10, 36, 36);
-        ui.Name(out teamName).Along(22, 8, 64, 12);
-        teamName.Plain = true;
-        ui.Small(Texts.CannotBeCaught).Along(18, 30, 64, 12);
+        ui.Add(out UIPlayerProfileStrip card).Along(UIPlayerProfileStrip.Height);
+        profileWidget = card;
+        ui.Small(Texts.CannotBeCaught).AlongFoot(18, 4, 12, 12);
     }
 
     /// <summary>By points if the race ended now; level teams by their better car.</summary>
@@ -242,8 +238,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
         if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || MostOf(race, car.Team) >= PointsOf(race, leader.Team))))
             (mTeam, mSince) = (leader?.Team ?? -1, Clock.Time);
         if (leader == null || Clock.Time < mSince + Settles) return;
-        teamName.Text = leader.TeamName;
-        logo.Look = TeamSigns.LogoOf(leader);
+        profileWidget.Setup(CosmeticLooks.CardOf(leader));
         SetActive(true);
     }
 }

@@ -72,5 +72,12 @@ public static class CosmeticLooks
     public static PlayerCard CardOf(Team team) => team is not OpponentTeam other ? PlayersCard()
         : CardOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamSigns.LogoOf(team)) with { Picture = other.avatarURL, Membership = other.vipStatus };
 
+    public static PlayerCard CardOf(ICarView car)
+    {
+        if (TeamSigns.TeamOf(car) is { } team) return CardOf(team);
+        var logo = TeamSigns.LogoOf(car);
+        return new(car.TeamName, "", logo, Banner("", logo));
+    }
+
     private static int Number(string id) => int.TryParse(id, out var number) ? Math.Abs(number) : 0;
 }
