@@ -39,7 +39,7 @@ public abstract class UISessionFlagWidget : UIElement
     {
         var left = 1 - (RaceDisplay.Race?.FlagProgress ?? 0);
         box.timeLeft.SetActive(true);
-        box.timeLeft.Value = float.Lerp(box.timeLeft.Value, left * left, Math.Min(1, Clock.Delta * 4));
+        box.timeLeft.Value = float.Lerp(box.timeLeft.Value, left * left, Clock.SmoothDelta);
         box.timeLeft.Color = Theme.Caution;
     }
 }
