@@ -111,7 +111,7 @@ public class UIRivalStandings : UIElement
                 }, ButtonKind.Bare).Size(36, 36);
             }
         }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out mChoice);
-    }).On(Surface.Panel).As(out mContent).Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_1 });
+    }).On(Surface.Panel).As(out mContent);
 
     private void Side(Ui rows, int side) => rows.Row(row =>
     {
@@ -173,7 +173,8 @@ public class UIRivalStandings : UIElement
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
-                teamNameLabel[side].Text = car.TeamName;
+                if (side == 0 && RaceDisplay.IsScripted) teamNameLabel[side].Say(Texts.YourTeam);
+                else teamNameLabel[side].Text = car.TeamName;
                 teamLogo[side].Setup(car);
             }
             points[side] += race.GetPoints(car.Position);
