@@ -244,7 +244,7 @@ public class SessionHUDTeamEntry : UIElement
         teamLogo.Look = TeamSigns.LogoOf(first);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
-        pointsLabel.Text = points == 0 && !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
+        pointsLabel.Text = !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
     }
 }
 
