@@ -126,8 +126,8 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out fanBoost, "star");
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
-            row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
-        }, 6).Fill(46, 0, mFigures = right + Gap).As(out mNames);
+            row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(4, 0, 4, 0).As(out pointsObject).Hidden();
+        }, showsBattery ? 4 : 6).Fill(46, 0, mFigures = right + Gap).As(out mNames);
         ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, mFigures).Hidden();
         teamNameLabel.Plain = true;
         pointsLabel.Style = Cut.LiveS;
@@ -204,15 +204,14 @@ public class SessionHUDStandingsEntry : UIElement
         var races = !vehicle.IsOut && !vehicle.HasFinished;
         attackModeObject.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         attackModeCharge.Value = vehicle.AttackModeCharge;
-        fanBoost.SetActive(races && vehicle.FanBoost == FanBoostController.Mode.Active);
+        var isBoosted = races && vehicle.FanBoost == FanBoostController.Mode.Active;
+        fanBoost.SetActive(isBoosted && !vehicle.IsPlayers);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
-        // Both together reach into the gap; a boost is soon over.
-        pointsObject.SetActive(mPoints.Length > 0 && !attackModeObject.ActiveSelf && !fanBoost.Node.ActiveSelf);
 
         // Own rows are full of their points: theirs stands in place of the team's colour.
         var isFollowed = vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget;
-        ownSign.Name = vehicle.HasFinished ? "chequered" : "camera";
-        ownSign.SetActive(highlightedBacking.HasSign = vehicle.IsPlayers && !vehicle.IsOut && (vehicle.HasFinished || isFollowed));
+        ownSign.Name = vehicle.HasFinished ? "chequered" : isBoosted ? "star" : "camera";
+        ownSign.SetActive(highlightedBacking.HasSign = vehicle.IsPlayers && !vehicle.IsOut && (vehicle.HasFinished || isBoosted || isFollowed));
         cameraIcon.SetActive(isFollowed && !vehicle.IsPlayers);
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);
         chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut && !vehicle.IsPlayers);
