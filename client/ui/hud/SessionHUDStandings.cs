@@ -161,7 +161,6 @@ public class SessionHUDStandings : UIElement
         {
             var lowest = 0;
             while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
-            var ahead = 0f;
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
             {
                 // Rows don't follow every tenth, and the next one minds what they show.

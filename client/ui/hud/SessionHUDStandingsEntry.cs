@@ -74,7 +74,6 @@ public class SessionHUDStandingsEntry : UIElement
     private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
-    private float mGap;
     private string mPoints = "";
     private bool mOut;
 
@@ -157,12 +156,8 @@ public class SessionHUDStandingsEntry : UIElement
 
     private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
 
-    /// <summary>Seconds to the leader, as the row shows them.</summary>
-    public float shownGap => mGap;
-
-    /// <param name="gap">Seconds to the leader, as the board shows them.</param>
-    /// <param name="ahead">The same of the row above.</param>
-    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float gap, float ahead = 0)
+    /// <param name="gap">Seconds to the leader.</param>
+    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float gap)
     {
         if (vehicle != mLastVehicle || position != mPosition)
         {
@@ -172,12 +167,11 @@ public class SessionHUDStandingsEntry : UIElement
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : teamNameLabel.Node.ActiveSelf ? vehicle.LastName : vehicle.NameInRace;
             teamNameLabel.Text = vehicle.TeamName;
             ShowWorth(race, vehicle, position);
-            (mLastVehicle, mPosition, mGap) = (vehicle, position, gap);
+            (mLastVehicle, mPosition) = (vehicle, position);
             mOut = !vehicle.IsOut;
         }
         highlightedBacking.Highlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayers : vehicle.IsFollowed;
         if (position == race.SponsorTarget || sponsorObjectiveImage.Node.ActiveSelf) ShowSponsorTarget(race, position);
-        if (mGap < ahead) mGap = gap;
         DataOnlyUpdate(vehicle, lowestPoints, gap);
     }
 
@@ -218,9 +212,7 @@ public class SessionHUDStandingsEntry : UIElement
         if (vehicle.IsOut != mOut) ShowWhetherOut(vehicle, lowestPoints);
         if (mOut) return;
 
-        // A tenth to and fro is no news.
-        if (timerDetail == TimerDetail.High || MathF.Abs(gap - mGap) > .1f) mGap = gap;
-        timerLabel.Text = RaceDisplay.Gap(mPosition, mGap, timerDetail == TimerDetail.High);
+        timerLabel.Text = RaceDisplay.Gap(mPosition, gap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
         tyreIcon?.SetTyre((int)vehicle.Tyres);
         if (tyreWearLabel != null)
