@@ -9,6 +9,7 @@ public class SessionHUDStandings : UIElement
 
     public Label teamNameLabel, teamPositionLabel, teamPointsLabel, teamPointsExhibitionLabel;
     public LogoSign teamLogo;
+    public Graphic teamColour;
     public Toggle driversToggle, teamsToggle, strategyToggle;
     public Node toggleContainer, driversContainer, teamsContainer, strategyContainer, exhibitionObject;
 
@@ -25,6 +26,8 @@ public class SessionHUDStandings : UIElement
         ui.Row(team =>
         {
             team.Put("Logo", out teamLogo).Size(36, 36);
+            team.Put("Colour", out teamColour).Size(4, 32);
+            (teamColour.CatchesTouches, teamColour.Painter) = (false, (canvas, rect) => canvas.Fill(rect, teamColour.Color, 2));
             team.Column(names =>
             {
                 names.Name(out teamNameLabel);
@@ -105,6 +108,7 @@ public class SessionHUDStandings : UIElement
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName is { Length: > 0 } name ? name : "Corvane";
         teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamSigns.LogoOf(own);
+        teamColour.Color = own?.TeamColour ?? teamLogo.Look.Primary;
         mMaximum = race.GetPoints(1) + race.GetPoints(2);
         teamPointsLabel.SetActive(mMaximum > 0 && !IsForMoney);
         exhibitionObject.SetActive(IsForMoney);
@@ -162,12 +166,7 @@ public class SessionHUDStandings : UIElement
             var lowest = 0;
             while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
-            {
-                // Rows don't follow every tenth, and the next one minds what they show.
-                var gap = RaceDisplay.GapToLeader(race, standings[i]);
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, gap > 0 ? Math.Max(gap, ahead) : 0, ahead);
-                ahead = Math.Max(ahead, driverEntry[i].shownGap);
-            }
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, RaceDisplay.GapToLeader(race, standings[i]));
         }
         else if (strategyContainer.ActiveSelf) strategyEntry.UpdateData();
         UpdateTeamPoints(race, standings, initial);
