@@ -236,6 +236,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     public LogoSign teamLogo;
     private ICarView? mVehicle;
     private int mPosition = -1;
+    private float mNameEnd;
 
     public ICarView? vehicle => mVehicle;
 
@@ -258,7 +259,8 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     private void Paint(SKCanvas canvas, SKRect rect)
     {
         if (mVehicle == null) return;
-        canvas.Fill(Shapes.At(0, 0, Width, Height), mVehicle.IsPlayers ? Theme.Bone : Theme.Ink1.Alpha(.9f), 2);
+        canvas.Fill(Shapes.At(0, 0, Width, Height), Theme.Ink1.Alpha(.9f), 2);
+        if (mVehicle.IsPlayers) canvas.Fill(Shapes.At(0, 0, mNameEnd, Height), Theme.Bone, 2);
         canvas.Fill(Shapes.At(0, 0, PlaceWidth, Height), mVehicle.TeamColour, 2);
         canvas.Fill(Shapes.At(Width / 2 - .75f, Height, 1.5f, Math.Max(0, rect.Height - Height)), Theme.Bone);
     }
@@ -284,7 +286,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
             ResetInstant();
         }
         tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
-        var gap = RivalsGap(car);
+        var gap = RaceDisplay.Race is { Lap: > 0 } race ? RaceDisplay.Gap(race, car) : "";
         if (car.Position == mPosition && gap == gapLabel.Text) return;
         mPosition = car.Position;
         positionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
@@ -292,31 +294,16 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         driverNameLabel.Text = car.NameInRace;
         driverNameLabel.Color = car.IsPlayers ? Theme.OnBone : Theme.Bone;
         gapLabel.Text = gap;
-        Width = NameAt + driverNameLabel.WidthIn(LongestName) + 8;
+        Width = mNameEnd = NameAt + driverNameLabel.WidthIn(LongestName) + 8;
+        if (car.IsPlayers) Width += 6;
         if (gap.Length > 0)
         {
             gapLabel.Node.Rect.TopLeft(Width, 0, 60, Height);
             Width += gapLabel.PreferredWidth + 8;
         }
-
-        // The consoles show the tyres of the own cars.
-        tyres.SetActive(!car.IsPlayers);
-        if (!car.IsPlayers)
-        {
-            tyres.Node.Rect.TopLeft(Width, (Height - TyreSize) / 2, TyreSize, TyreSize);
-            Width += TyreSize + 6;
-        }
+        tyres.Node.Rect.TopLeft(Width, (Height - TyreSize) / 2, TyreSize, TyreSize);
+        Width += TyreSize + 6;
         backing.Repaint();
-    }
-
-    /// <summary>How far a rival is from the car that the camera follows: that is the fight one looks at.</summary>
-    private static string RivalsGap(ICarView car)
-    {
-        if (car.IsPlayers || car.IsFollowed || RaceDisplay.Race is not { Lap: > 0 } race) return "";
-        foreach (var followed in race.Standings)
-            if (followed.IsFollowed)
-                return car.LapsBehindLeader == followed.LapsBehindLeader && car.GapToLeader != followed.GapToLeader ? GameUtility.GetGapTimeText(car.GapToLeader - followed.GapToLeader, true) : "";
-        return "";
     }
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
