@@ -267,13 +267,14 @@ public class SessionHUD : UIScreen, IGridLights
 
     // ---- Keys ----
 
-    /// <summary>Closes what is open, an unread word from the pit wall too, and otherwise opens the menu.</summary>
+    /// <summary>Closes what is open, unread words from the pit wall too, and otherwise opens the menu.</summary>
     public override bool OnBackKey()
     {
         if (RaceDisplay.IsTutorial) return true;
         if (optionsMenu.Node.ActiveSelf) optionsMenu.GoBack();
         else if (driverPanelManager.isDeciding) driverPanelManager.CloseAll();
-        else if (sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.isShown).MaxBy(message => message.messageContainer.Active) is { } message) message.OnCloseButton();
+        else if (sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.isShown).ToArray() is { Length: > 0 } words)
+            foreach (var message in words) message.OnCloseButton();
         else optionsMenu.Show();
         return true;
     }

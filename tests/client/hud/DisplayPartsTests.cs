@@ -193,7 +193,7 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal([(true, false), (true, true)], States());
         Run.World.TapKey(Engine.Key.Escape);
         Run.World.Frames(2);
-        Assert.Equal([(true, false), (false, false)], States());
+        Assert.Equal([(false, false), (false, false)], States());
     }
 
     [Fact]
