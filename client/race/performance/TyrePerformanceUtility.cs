@@ -5,20 +5,24 @@ public static class TyrePerformanceUtility
     public static float GetPerformanceForSurfaceWater(Tread inTread, float inNormalizedWater) =>
         TyrePerformance.GetPerformanceForSurfaceWater(inTread, inNormalizedWater);
 
-    /// <summary>From which water to which, in per cent, no other tread is faster. Each water has its tread: the ranges meet.</summary>
-    public static (int From, int To) GetFastestWater(Tread tread)
+    /// <summary>Between which shares of water, in per cent, a tread is at its best. In between two of them each loses a little.</summary>
+    public static (int From, int To) GetBestWater(Tread tread)
     {
-        // Made for everything, and nothing else can be had where it is driven.
-        if (tread == Tread.AllWeather) return (0, 100);
-        var (from, to) = (100, 0);
-        for (var water = 0; water <= 100; water++)
-            if (TreadCosts.On(water / 100f).Best == tread) (from, to) = (Math.Min(from, water), water);
-        return (from, to);
+        var data = DesignDataManager.GetTyreData();
+        var (from, to) = tread switch
+        {
+            Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint2, data.lightTreadSurfaceWaterRangeCurvePoint3),
+            Tread.HeavyTread => (data.heavyTreadSurfaceWaterRangeCurvePoint2, data.heavyTreadSurfaceWaterRangeCurvePoint3),
+            Tread.Slick => (data.slickTreadSurfaceWaterRangeCurvePoint2, data.slickTreadSurfaceWaterRangeCurvePoint3),
+            // Made for everything, and nothing else can be had where it is driven.
+            _ => (0, 1),
+        };
+        return ((int)MathF.Round(100 * from), (int)MathF.Round(100 * to));
     }
 
-    public static string SayFastestWater(Tread tread)
+    public static string SayBestWater(Tread tread)
     {
-        var (from, to) = GetFastestWater(tread);
+        var (from, to) = GetBestWater(tread);
         return $"{from}-{to}%";
     }
 

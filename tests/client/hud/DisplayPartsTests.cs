@@ -36,14 +36,6 @@ public sealed class DisplayPartsTests : InterfaceTest
         Assert.Equal(option < 0 ? null : ring.Options[option], button.Nearest(new Vector2(x, y)));
     }
 
-    [Fact]
-    public void Each_water_has_the_tyre_that_is_said_to_be_made_for_it()
-    {
-        var ranges = new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread }.Select(tread => (Tread: tread, Water: TyrePerformanceUtility.GetFastestWater(tread))).ToArray();
-        for (var water = 0; water <= 100; water++)
-            Assert.Equal(TreadCosts.On(water / 100f).Best, Assert.Single(ranges, range => water >= range.Water.From && water <= range.Water.To).Tread);
-    }
-
     /// <summary>A soft set lasts two laps, a medium one three, a hard one four; a stop costs 25 s.</summary>
     [Theory]
     [InlineData("000", Compound.Medium)]

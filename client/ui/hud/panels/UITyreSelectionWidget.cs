@@ -177,7 +177,7 @@ public class UITyreEntry : UIElement
         else mFace.Writes(estimatedLapsText, Theme.Bone2, Theme.OnBone);
         speedContainer.SetActive(!wet);
         waterLevelContainer.SetActive(wet);
-        if (wet) recommendedWaterLevelText.Text = TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(what));
+        if (wet) recommendedWaterLevelText.Text = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(what));
         else speedSlider.Filled = (int)MathF.Round(TyreSet.GetSpeedForUI(what) * speedSlider.Count);
         ShowLapRange(car);
     }

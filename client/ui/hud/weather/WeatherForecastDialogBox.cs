@@ -56,7 +56,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         var best = (int)TreadCosts.BestFor(WeatherGraph.LapsAhead, race.Progress, race.LapCount, race.GetTrackWaterAt);
         for (var i = 0; i < 3; i++)
         {
-            waterOnTrack[i].Text = TyrePerformanceUtility.SayFastestWater((Tread)i);
+            waterOnTrack[i].Text = TyrePerformanceUtility.SayBestWater((Tread)i);
             tyres[i].SetActive(i == best);
         }
         Open();

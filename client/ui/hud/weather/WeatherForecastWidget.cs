@@ -32,7 +32,7 @@ public class WeatherForecastWidget : UIElement
         canvas.Fill(rect, Theme.Ink0, 3);
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
         {
-            var (from, to) = TyrePerformanceUtility.GetFastestWater(tread);
+            var (from, to) = TyrePerformanceUtility.GetBestWater(tread);
             canvas.Fill(Shapes.At(rect.Left + rect.Width * from / 101, rect.Top, rect.Width * (to + 1 - from) / 101, rect.Height), WeatherGraph.ColourOf(from / 100f).Alpha(.7f), 3);
         }
     }

@@ -99,7 +99,7 @@ public class UITyreEntryFrontend : UIElement
         var speed = SpeedOf(mCompound);
         (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.Say(Texts.OfSeven, speed);
-        if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(mCompound)));
+        if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(mCompound)));
         recommendedWaterLevelText.Color = IsWeatherAppropriate(mPlan, mCompound) ? Theme.Bone : Theme.Bad;
     }
 
@@ -147,7 +147,7 @@ public class UIDeckSelectTyreToggle : UIElement
     {
         compound = inCompound;
         var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
-        StringVariableParser.stringValue1 = TyrePerformanceUtility.SayFastestWater(TyreSet.GetTread(inCompound));
+        StringVariableParser.stringValue1 = TyrePerformanceUtility.SayBestWater(TyreSet.GetTread(inCompound));
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), slick ? UITyreEntryFrontend.LapRange(inCarIndex, inCompound) : Localisation.Localise(Texts.WaterOf),
             $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.QualifyingBoost(inCompound)}", slick ? UITyreEntryFrontend.SpeedOf(inCompound) : 0);
         var (isQuicker, lasts) = UITyreEntryFrontend.BonusOf(inCarIndex, inCompound);
