@@ -42,14 +42,6 @@ public static class RaceDisplay
     /// <summary>The same in points. At the top a place can cost some.</summary>
     public static string Points(int points) => $"{points:+0;-0;+0}";
 
-    private static readonly string[] Paces = [Texts.PaceSlowest, Texts.PaceSlower, Texts.PaceSteady, Texts.PaceFaster, Texts.PaceFastest];
-
-    /// <summary>What a level of pace does to a lap.</summary>
-    public static string PaceKey(int level) => Paces[Math.Clamp(level, 0, Paces.Length - 1)];
-
-    /// <summary>What an engine mode does to the tank, by its level of pace: the fuel is reckoned for the middle one.</summary>
-    public static string FuelKey(int level) => level > 2 ? Texts.FuelSpends : level < 2 ? Texts.FuelSaves : Texts.FuelEven;
-
     /// <summary>What so much is missing of still counts as a lap: a little care makes up for it.</summary>
     private const float Stretch = 1.04f;
 

@@ -135,9 +135,9 @@ public class UISessionDriverStrategyPanel : UIElement
             strategyButtons[i].SetActive(own.DrivingStyles.Contains(style));
             if (!strategyButtons[i].Node.ActiveSelf) continue;
             var wear = own.GetWearPerLap(style);
-            strategySpeedLabels[i].Say(RaceDisplay.PaceKey(GetSpeedLevel(style)));
+            strategySpeedLabels[i].Say(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.Speed);
             if (RaceDisplay.SpeaksPlainly) strategyWearRateLabels[i].Say(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.ModeWear);
-            else strategyWearRateLabels[i].Text = $"{RaceDisplay.Decimal(-100 * wear, "+0;-0;+0")}%{OptionExtensions.PerLap(own.DrivingStyles.Count)}";
+            else strategyWearRateLabels[i].Text = $"{RaceDisplay.Decimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
     }
@@ -281,9 +281,9 @@ public class UIEngineModeOptionButton : UIElement
         engineModeIcon.SetupIconLarge(mode);
         fuelBurnRate.Node.Parent!.FirstBelow<Icon>()!.Name = RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
-        fuelBurnRateEnum.Say(RaceDisplay.PaceKey(level));
-        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.FuelKey(level));
-        else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";
+        fuelBurnRateEnum.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(SimLocalisation.GetLevelID(level), Texts.Fuel);
+        else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
     }
 
     public void SetReliabilityData(ICarView car) => reliabilityWidget.SetData(car.CarCondition, mMode, car);
@@ -306,12 +306,9 @@ internal static class OptionExtensions
         var row = face.Row(facts =>
         {
             facts.Icon(sign, 14, Ink.Faint);
-            facts.Text(out made, "", Cut.Small);
+            facts.Text(out made, "", Cut.Small).AtLeast(20).Shrinks(10).With<ShrinkingText>(static text => text.KeepsRoom = true);
         }, 5, Align.Centre);
         value = made;
         return row;
     }
-
-    /// <summary>Many options are too narrow for more than the figure.</summary>
-    internal static string PerLap(int options) => options > 3 ? "" : $" {Localisation.Localise(Texts.PerLap)}";
 }
