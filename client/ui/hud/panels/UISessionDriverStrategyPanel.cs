@@ -24,6 +24,7 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>By <see cref="Mode"/>.</summary>
     public Node[] containers = new Node[2];
     public Button[] closeButtons = new Button[2];
+    public HeadPicture[] characterPortraits = new HeadPicture[2];
 
     /// <summary>On the console: which of its buttons this belongs to.</summary>
     public Node engineModeMask = null!, drivingStyleMask = null!;
@@ -53,7 +54,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
         ui.Box(page =>
         {
-            page.Panel(out _, out closeButtons[0], Texts.ChooseDrivingStyle);
+            Head(page, Mode.DrivingStyle, Texts.ChooseDrivingStyle);
             page.Row(row =>
             {
                 foreach (var style in StyleOrder) Style(row, style);
@@ -62,13 +63,21 @@ public class UISessionDriverStrategyPanel : UIElement
 
         ui.Box(page =>
         {
-            page.Panel(out _, out closeButtons[1], Texts.ChooseEngineMode);
+            Head(page, Mode.EngineMode, Texts.ChooseEngineMode);
             page.Row(row =>
             {
                 engineModeOptions = row.Many<UIEngineModeOptionButton>(5);
                 foreach (var option in engineModeOptions) new Placed(option.Node).Grow();
             }, 8, stretch: true).Fill(10, 44, 10, 10);
         }, "EngineMode").Tall(186).As(out containers[1]);
+    }
+
+    /// <summary>Whose choice it is, and of what.</summary>
+    private void Head(Ui page, Mode mode, string text)
+    {
+        page.Panel(out var title, out closeButtons[(int)mode], text);
+        title.Node.Rect.AlongTop(28, 10, 56, 60);
+        page.Put("Head", out characterPortraits[(int)mode]).At(10, 4, 38, 38);
     }
 
     private void Style(Ui row, DrivingStyle style)
@@ -105,6 +114,7 @@ public class UISessionDriverStrategyPanel : UIElement
         if (car.HasFinished || car.Orders is not { } own) return;
         (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, 0);
         (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
+        foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
         if (mode == Mode.EngineMode) SetupEngineModes(car, own);
         else SetupDrivingStyleValues(car);
         mPanels.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.CarOfTeam);
