@@ -62,7 +62,7 @@ public sealed class PitNotes
         var (panel, crew) = (console.strategyRollover, console.pitWidget);
         if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) told = told with { Style = (DrivingStyle)style };
         if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) told = told with { Engine = engine.mode };
-        if (Array.IndexOf(console.ersWidget.modeToggles, control) is >= 0 and var energy) told = told with { Energy = (EnergyMode)energy };
+        if (console.ersWidget.ModeOf(control) is { } energy) told = told with { Energy = energy };
         if (control == board.equalPriorityButton) told = told with { LetsMateBy = false };
         if (control == board.driver1PriorityButton) told = told with { LetsMateBy = car.CarOfTeam == 1 };
         if (control == board.driver2PriorityButton) told = told with { LetsMateBy = car.CarOfTeam == 0 };

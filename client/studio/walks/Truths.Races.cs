@@ -86,7 +86,7 @@ public static partial class Truths
     private static string? Undone(SessionHUD hud, IRaceView race, PitNotes notes)
     {
         if (notes.Chosen is not var (chosen, on, followed)) return null;
-        if (chosen != null && chosen.IsAlive() && chosen.Node.Active && chosen.On != on && !hud.sessionDriverWidgets.Any(console => console.ersWidget.modeToggles.Contains(chosen)))
+        if (chosen != null && chosen.IsAlive() && chosen.Node.Active && chosen.On != on && !hud.sessionDriverWidgets.Any(console => console.ersWidget.ModeOf(chosen) != null))
             return $"{Sight.PathOf(chosen.Node)} \"{Sight.TextOf(chosen.Node)}\" was {(on ? "on" : "off")}";
         // Nobody looks at an empty garage, and with both cars home the winner is what there is to see.
         return followed is { IsOut: false, IsFollowed: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followed.LastName}" : null;

@@ -6,12 +6,13 @@ public class UISessionERSWidget : UISessionInfoWidget
     public Icon modeIcon;
     public Bar backingFill;
 
-    /// <summary>By mode; those that the car has are shown.</summary>
-    public Toggle[] modeToggles = [];
+    /// <summary>On the console and in the panel, by mode; those that the car has are shown.</summary>
+    public Toggle[] modeToggles = [], panelToggles = [];
     public Node harvestingArrow, depletingArrow, fullyCharged;
     public Button attackModeButton, fanBoostButton;
     public UIDriverPanel panel = null!;
     private Button mClose = null!;
+    private Node mModes = null!;
     private UIDriverPanelManager mPanels = null!;
     private UISessionAttackModeWidget mAttackMode = null!;
     private EnergyMode mMode = EnergyMode.Count;
@@ -30,15 +31,41 @@ public class UISessionERSWidget : UISessionInfoWidget
         button.Icon("up", 10, Ink.Bad).Right(2, 7, 10, 10).As(out depletingArrow);
         button.Icon("check", 10, Ink.Good).Right(2, 7, 10, 10).As(out fullyCharged);
         button.Bar(out backingFill, 4).AlongFoot(4, 8, 8, 8);
+        ui.Column(rows =>
+        {
+            modeToggles = rows.PerValue<EnergyMode, Toggle>(mode =>
+            {
+                rows.Choice(out var toggle, ChoiceFace.Form.Option, face => face.Text(out _, NameOf(mode), Cut.NameS, align: Align.Centre).Fill(2, 0, 2).Shrinks(10)).Grow();
+                return toggle;
+            });
+            rows.Node.Add<ToggleGroup>().AllowOff = true;
+            Ui.JoinGroup(rows.Node);
+        }, 3).Fill(0, Charge + 3).As(out mModes);
     }
 
-    /// <summary>The modes stand in a panel over the console.</summary>
+    /// <summary>How high the charge is over the modes, and how many of these there is room for.</summary>
+    private const int Charge = 24, MostModes = 3;
+
+    /// <summary>One press for each mode; where a car has more to switch, the charge alone stands on its console.</summary>
+    private void Arrange(bool hasRoom)
+    {
+        mModes.SetActive(hasRoom);
+        modeIcon.SetActive(!hasRoom);
+        modeLabel.SetActive(!hasRoom);
+        var (whole, charge, bar) = (openButton.Node.Rect, chargeLabel.Node.Rect, backingFill.Node.Rect);
+        if (hasRoom) whole.AlongTop(Charge);
+        else whole.Fill();
+        charge.AlongTop(16, hasRoom ? 1 : 4, 2, 10);
+        bar.AlongBottom(4, hasRoom ? 2 : 8, hasRoom ? 4 : 8, hasRoom ? 4 : 8);
+    }
+
+    /// <summary>A panel over the console says what each mode is good for.</summary>
     public void LayOutModes(Ui ui) => ui.Box(page =>
     {
         panel = page.Panel(out _, out mClose, Texts.EnergyModes);
         page.Row(row =>
         {
-            modeToggles = row.PerValue<EnergyMode, Toggle>(mode =>
+            panelToggles = row.PerValue<EnergyMode, Toggle>(mode =>
             {
                 row.Choice(out var toggle, ChoiceFace.Form.Option, face =>
                 {
@@ -70,6 +97,10 @@ public class UISessionERSWidget : UISessionInfoWidget
         face.Text(out _, name, Cut.NameS, align: Align.Centre).Along(18, 40, 4, 4).Shrinks(11);
         face.Text(out _, gain, Cut.Small, Ink.Faint, Align.Centre).Along(18, 60, 4, 4).Shrinks(10);
     }
+
+    /// <summary>What a control switches on; none for others.</summary>
+    public EnergyMode? ModeOf(Control? control) =>
+        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(panelToggles, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
 
     public static string NameOf(EnergyMode mode) => mode switch
     {
@@ -114,6 +145,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             var mode = (EnergyMode)i;
             modeToggles[i].Changed.Add(on => OnValueChanged(on, mode));
+            panelToggles[i].Changed.Add(on => OnValueChanged(on, mode));
         }
     }
 
@@ -121,7 +153,13 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         mMode = EnergyMode.Count;
         isActive = car.Orders is { } own && (own.EnergyModes.Count > 0 || own.HasAttackMode);
-        for (var i = 0; i < modeToggles.Length; i++) modeToggles[i].SetActive(car.Orders?.EnergyModes.Contains((EnergyMode)i) == true);
+        for (var i = 0; i < modeToggles.Length; i++)
+        {
+            var has = car.Orders?.EnergyModes.Contains((EnergyMode)i) == true;
+            modeToggles[i].SetActive(has);
+            panelToggles[i].SetActive(has);
+        }
+        Arrange(car.Orders is { EnergyModes.Count: > 0 and <= MostModes });
         SetActive(isActive);
         base.Setup(car);
     }
@@ -148,6 +186,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         var interactable = CanUse(car) && (car.Orders!.EnergyModes.Count > 0 || car.AttackMode == AttackModeController.Mode.Disabled || CanBeCheered(car));
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
+        foreach (var toggle in modeToggles) toggle.Interactable = interactable;
         if (!interactable && panel.isOn) mPanels.CloseAll();
     }
 
@@ -194,7 +233,11 @@ public class UISessionERSWidget : UISessionInfoWidget
         fullyCharged.SetActive(car.EnergyCharge >= 1 && !depletingArrow.ActiveSelf);
         if (car.EnergyMode == mMode) return;
         mMode = car.EnergyMode;
-        for (var i = 0; i < modeToggles.Length; i++) modeToggles[i].SetQuietly(i == (int)mMode);
+        for (var i = 0; i < modeToggles.Length; i++)
+        {
+            modeToggles[i].SetQuietly(i == (int)mMode);
+            panelToggles[i].SetQuietly(i == (int)mMode);
+        }
         modeLabel.Say(NameOf(mMode));
         backingFill.Color = modeIcon.Color = ColourOf(mMode);
     }
@@ -205,9 +248,10 @@ public class UISessionERSWidget : UISessionInfoWidget
         if (mRefreshingToggles || mVehicle?.Orders is not { } own) return;
         mRefreshingToggles = true;
         if (on) own.SetEnergyMode(mode);
-        else if (!modeToggles.Any(toggle => toggle.On)) SetDefaultMode(own);
+        else if (mode == mVehicle.EnergyMode) SetDefaultMode(own);
         mRefreshingToggles = false;
-        if (on) mPanels.CloseAll();
+        if (on && panel.isOn) mPanels.CloseAll();
+        mMode = EnergyMode.Count;
         UpdateWidget();
     }
 
