@@ -296,7 +296,7 @@ public class UISessionDriverWidget : UIElement
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
         if (mState == State.ChequeredFlag) ShowResult();
-        goingToPit.SetActive(car.IsGoingToPit);
+        goingToPit.SetActive(car.IsGoingToPit && modesContainer.ActiveSelf);
         gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
         if (car.GapToAhead > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(car.GapToAhead, "+0.0")}";

@@ -43,11 +43,11 @@ public class UISessionDriverActionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut, IsTooEarly(race, car));
-        cancelButton.SetActive(running && car.IsGoingToPit);
-        cancelButton.Interactable = car.Orders?.CanCancelPit == true;
-        pitStrategyButton.SetActive(!cancelButton.Node.ActiveSelf);
-        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarly && new NextStop(race, car).IsOpen;
+        // Where nothing can be ordered there is no button: in the pits, and once it is too late to stay out.
+        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut && !car.IsInPitLane, IsTooEarly(race, car));
+        cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScripted));
+        pitStrategyButton.SetActive(running && !car.IsGoingToPit);
+        pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarly && new NextStop(race, car).IsOpen;
         if (cancelButton.Node.ActiveSelf)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);
