@@ -89,7 +89,7 @@ public class UISessionDriverWidget : UIElement
         radioPanel = radio.Add<UIDriverPanel>();
         ui.Row(head =>
         {
-            head.Text(out driverNameLabel, "", Cut.NameL).AtLeast(60).Shrinks(16);
+            head.Text(out driverNameLabel, "", Cut.NameL).AtLeast(60).Shrinks(14).With<ShrinkingText>(static text => text.KeepsRoom = true);
             head.Icon("pit", 14).As(out goingToPit).Hidden();
             head.Small(out gapLabel, "", Ink.Soft);
             head.Add(out inGarage).Hidden();
@@ -300,13 +300,9 @@ public class UISessionDriverWidget : UIElement
         gapLabel.Say(Texts.LapNumber, Math.Clamp(car.Lap + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
         if (car.GapToAhead > 0) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(car.GapToAhead, "+0.0")}";
-        if (!HasRoom()) gapLabel.Text = lap;
-        if (!HasRoom()) gapLabel.Text = "";
+        // Beside a long name there is only room for the lap, and the name is written smaller.
+        if (driverNameLabel.PreferredWidth + 8 + (goingToPit.ActiveSelf ? 22 : 0) + gapLabel.PreferredWidth > mHead.Rect.Width + 8) gapLabel.Text = lap;
     }
-
-    /// <summary>Beside a long name there is only room for a figure.</summary>
-    private bool HasRoom() =>
-        driverNameLabel.PreferredWidth + 8 + (goingToPit.ActiveSelf ? 22 : 0) + gapLabel.PreferredWidth <= mHead.Rect.Width + 8;
 
     private void UpdateModes(ICarView car)
     {
