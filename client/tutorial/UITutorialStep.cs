@@ -142,7 +142,7 @@ public class UITutorialStep : TutorialStep
     }
 
     /// <summary>Nothing on the page belongs to it, so that nothing there should look as if it could be pressed.</summary>
-    private bool IsAlone => mRow.Screen == nameof(HomeScreen) && mPanel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
+    private bool IsAlone => mRow.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
 
     private void EnsureLayout()
     {

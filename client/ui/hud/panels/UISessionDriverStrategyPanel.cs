@@ -317,7 +317,7 @@ internal static class OptionExtensions
         {
             facts.Icon(sign, 14, Ink.Faint);
             facts.Text(out made, "", Cut.Small).AtLeast(20).Shrinks(10).With<ShrinkingText>(static text => text.KeepsRoom = true);
-        }, 5, Align.Centre);
+        }, 4, Align.Centre);
         value = made;
         return row;
     }

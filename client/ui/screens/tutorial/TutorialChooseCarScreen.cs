@@ -13,7 +13,7 @@ public class TutorialChooseCarScreen : UIScreen
     public TutorialCarChoice[] garageVehicleWidgets;
     public Label vehicleName;
     public CarStage stage;
-    public Node choice, finger;
+    public Node finger;
     public Button continueButton;
     private TutorialStep? chooseCarTutorialStep;
     private int mCurrentOption;
@@ -51,7 +51,7 @@ public class TutorialChooseCarScreen : UIScreen
                 using var arrow = Shapes.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
                 canvas.Fill(arrow, Theme.Amber);
             };
-        }).Fill().As(out choice);
+        }).Fill();
     });
 
     public override void OnStart()
@@ -126,8 +126,6 @@ public class TutorialChooseCarScreen : UIScreen
     {
         base.OnUpdate();
         if (!Game.IsActive() || Tutorial == null) return;
-        // Nobody has to look at buttons while somebody speaks.
-        GameUtility.SetActive(choice, chooseCarTutorialStep == null || Tutorial.nextTutorialIdNullable is not { } next || next == chooseCarTutorialStep.ID);
         GameUtility.SetActive(finger, Tutorial.currentTutorial == chooseCarTutorialStep && continueButton.Interactable);
     }
 
