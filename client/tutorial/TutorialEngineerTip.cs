@@ -1,10 +1,10 @@
 /// <summary>The lead engineer says in two sentences what a page is good for, once.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
-    private const float UsableAfter = 1, Height = 72;
+    private const float UsableAfter = 1, LeavesIn = 1, Height = 72;
 
     public UICharacterPortrait engineer;
-    public Label tip;
+    public Label engineerName, tip;
     public Button gotItButton;
     private string _text = "";
 
@@ -21,7 +21,9 @@ public sealed class TutorialEngineerTip : Tooltip
         ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
         ui.Box(frame => frame.Add(out engineer).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
         engineer.body.picture.Crop = Crop.Bust;
-        ui.Text(out tip, "", Cut.Text).Fill(Height + 12, 5, 148, 5).Shrinks(13);
+        ui.Text(out engineerName, "", Cut.NameS, Ink.Soft).Along(18, 6, Height + 12, 148);
+        engineerName.Plain = true;
+        ui.Text(out tip, "", Cut.Text).Fill(Height + 12, 24, 148, 4).Shrinks(13);
         (tip.Wrap, tip.Vertical) = (true, Align.Centre);
         ui.Button(out gotItButton, Texts.TutorialGotIt).Loose();
         gotItButton.Node.Rect.BottomRight(16, 16, 120, 40);
@@ -31,7 +33,12 @@ public sealed class TutorialEngineerTip : Tooltip
     public void Show()
     {
         Setup();
-        if (Game.instance.headquarters.engineerManager.engineer?.profileData is { } lead) engineer.SetEngineerPortrait(lead.PortraitData);
+        if (Game.instance.headquarters.engineerManager.engineer?.profileData is { } lead)
+        {
+            engineer.SetEngineerPortrait(lead.PortraitData);
+            engineerName.Text = $"{lead.FirstName} {lead.LastName}";
+        }
+        Node.Rect.Fade = 1;
         tip.Say(UITutorialStep.KeyOf(_text));
         gotItButton.Interactable = false;
         Run(Later());
@@ -53,7 +60,17 @@ public sealed class TutorialEngineerTip : Tooltip
     {
         Manager.OnTooltipSeen(ID);
         Hide();
-        SetActive(false);
+        gotItButton.Interactable = false;
+        Run(Leave());
+        IEnumerator<Wait> Leave()
+        {
+            for (var left = LeavesIn; left > 0; left -= Clock.Delta)
+            {
+                Node.Rect.Fade = left / LeavesIn;
+                yield return Wait.Frame;
+            }
+            SetActive(false);
+        }
     }
 }
 
