@@ -86,11 +86,11 @@ public sealed class CommentaryManager
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
             if (vehicle.id < mVehicleBehaviours.Length) WatchCar(session, vehicle);
         WatchLeader(session);
-        if (session.lap != mCurrentLap)
+        if (session.lap != mCurrentLap && mReading <= 0)
         {
             mCurrentLap = session.lap;
-            // The lap after the last one is no news, and the others can be seen anyway.
-            if (mReading <= 0 && session.flag != SessionManager.Flag.Chequered)
+            // The start has told of the first one, and the lap after the last one is no news.
+            if (session.lap > 1 && session.flag != SessionManager.Flag.Chequered)
             {
                 (StringVariableParser.intValue1, StringVariableParser.intValue2) = (session.lap, session.lapCount);
                 ExecuteCommentary(Source.NewLap);
