@@ -45,7 +45,12 @@ public static class DriverContracts
         var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length };
         var isFirst = IsFirstSigning;
         Ask(server => isFirst ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
-            result => (result.driverContract?.Success == false ? refused : accepted)(), failed);
+            result =>
+            {
+                var agreed = result.driverContract?.Success != false;
+                driver.state.InHire = agreed && Game.instance.player.team.GetCarIndex(driver) == null;
+                (agreed ? accepted : refused)();
+            }, failed);
     }
 
     /// <summary>He gets into the car when the backend has agreed, not before.</summary>

@@ -52,8 +52,7 @@ public static partial class Truths
         var (game, backend) = (Text(own), Text(kept));
         if (game == backend) return null;
         var (here, there) = (Flat(game), Flat(backend));
-        // For a driver who has said yes the game only looks when it starts.
-        foreach (var key in here.Keys.Union(there.Keys).Where(key => key != $".{nameof(DriverCardState.InHire)}"))
+        foreach (var key in here.Keys.Union(there.Keys))
             if (here.GetValueOrDefault(key, "nothing") is var has && there.GetValueOrDefault(key, "nothing") is var holds && has != holds)
                 return $"{name}{key} is {has} in the game, {holds} in the backend";
         return null;

@@ -245,9 +245,14 @@ public class TeamGrowthTests : InterfaceTest
         DriverContracts.SetContractOptions(0, 0, 0, 0);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
 
-        Manager.ChangeScreen(UIScreenType.HomeScreen);
-        Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen));
-        Seconds(1);
+        // And after a way round by the shop.
+        foreach (var way in new[] { UIScreenType.HomeScreen, UIScreenType.StoreScreen })
+        {
+            Go(way);
+            Manager.ChangeScreen(UIScreenType.HomeScreen);
+            Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen));
+            Seconds(1);
+        }
         // Whoever was chosen to go goes, also when the day turns before it is signed.
         var page = (ReplaceStaffScreen)Manager.currentScreen!;
         var car = Array.FindIndex(page.choices, choice => !choice.toggle.On);

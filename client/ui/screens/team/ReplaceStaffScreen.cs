@@ -22,7 +22,7 @@ public class ReplaceStaffScreen : UIScreen
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.WhoMakesRoom;
-        navBarSettings = new() { showContinueButton = false };
+        navBarSettings = new() { showContinueButton = false, showHomeButton = false, showCalendarButton = false };
         page.Foot = 196;
         page.First(half =>
         {
@@ -79,6 +79,13 @@ public class ReplaceStaffScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         mCarIndex = LeavesFirst(Team.GetCar(0).driver, Team.GetCar(1).driver);
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        // Whoever looks for money first, or is called to a race, finds him waiting at home.
+        if (mDriverToHire.inHiringState) Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.InDriverHireState);
     }
 
     public override void Refresh()
