@@ -331,9 +331,10 @@ public static class ContractLooks
     public static int TotalPatience(DriverInventoryItem driver) =>
         Row(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
+    /// <summary>What he has left stays empty: each offer that he refuses fills a piece.</summary>
     public static void ShowPatience(Segments pips, DriverInventoryItem driver)
     {
-        (pips.Count, pips.Filled) = (TotalPatience(driver), driver.patience);
+        (pips.Count, pips.Filled, pips.Color) = (TotalPatience(driver), TotalPatience(driver) - driver.patience, Theme.Bad);
         pips.Node.Rect.Width = pips.Count * 13;
     }
 
