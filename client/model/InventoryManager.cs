@@ -170,9 +170,7 @@ public sealed partial class InventoryManager
     public void GetAllValidUnhiredDrivers(List<DriverInventoryItem> drivers) =>
         drivers.AddRange(mDrivers.Where(driver => driver.data.InventoryDriver && IsUnlocked(driver.data) && !IsInTeam(driver)));
 
-    /// <summary>Only those who would talk to the team now.</summary>
-    public int GetAllValidUnhiredDriversCount() =>
-        mDrivers.Count(driver => IsUnlocked(driver.data) && !IsInTeam(driver) && !Game.instance.userDataManager.IsDriverInCooldown(driver, out _));
+    public int GetAllValidUnhiredDriversCount() => mDrivers.Count(driver => IsUnlocked(driver.data) && !IsInTeam(driver));
 
     public void GetAllValidStrategyCards(List<StrategyInventoryItem> strategies) =>
         strategies.AddRange(mStrategies.Where(card => card.data is { } data && IsUnlocked(data)));

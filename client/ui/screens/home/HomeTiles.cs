@@ -268,7 +268,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
     }
 }
 
-/// <summary>How many drivers would talk to the team.</summary>
+/// <summary>How many drivers the team could sign.</summary>
 public class UIHomeScreenScouting : Component
 {
     public Label interestedDriversCountLabel;
@@ -276,7 +276,7 @@ public class UIHomeScreenScouting : Component
     public void Lay(Tile on) => interestedDriversCountLabel = on.text;
 
     public void Refresh() =>
-        interestedDriversCountLabel.Text = Localisation.With(Texts.HomeOpenToTalks, Game.instance.inventoryManager.GetAllValidUnhiredDriversCount());
+        interestedDriversCountLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Interested), $"{Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}");
 }
 
 /// <summary>The factory on the home screen: its level, and how long its extension and its project still take.</summary>
