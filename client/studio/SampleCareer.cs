@@ -151,7 +151,7 @@ public static class SampleCareer
                 sponsors.Show(new() { A = offers[0], B = offers[1] });
                 return true;
             case StaffDialogBox people: people.Show(StaffDialogBox.State.InsufficientStaff); return true;
-            case StaffWarningDialogBox staff: staff.Show(game.player.team.driver1!, 6, 1, 2, 5, () => { }); return true;
+            case StaffWarningDialogBox staff: staff.Show(BestCandidate(), 6, 1, 2, 5, () => { }); return true;
             case RenewContractDialogBox renew:
                 game.player.team.driver1!.SetContractRaceCount(0);
                 renew.Show();

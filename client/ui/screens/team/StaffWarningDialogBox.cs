@@ -2,13 +2,23 @@
 public class StaffWarningDialogBox : UIDialogBox
 {
     public Label freeStaff, staffOffered, explanationText;
+    public UIDriver newDriver;
     public UIStaffWarningDriver driver1, driver2;
     private Action? mContinueAction;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        dialog.Sign("staff", Ink.Bad);
-        dialog.Title(Texts.NotEnoughStaff);
+        newDriver = dialog.Panel.Node.Add<UIDriver>();
+        dialog.Content.Row(head =>
+        {
+            head.Put("Head", out newDriver.head).Size(92, 84);
+            head.Column(words =>
+            {
+                words.Title(Texts.NotEnoughStaff);
+                words.Words(out newDriver.fullName, "", Ink.Soft);
+                newDriver.fullName.Plain = true;
+            }, 2).Grow();
+        }, 20).Tall(84);
         dialog.Body(out explanationText);
         dialog.Rows(rows =>
         {
@@ -35,6 +45,7 @@ public class StaffWarningDialogBox : UIDialogBox
         GameUtility.SetOptionalTextIntValue(freeStaff, free, UIConstants.STAFF_ICON);
         GameUtility.SetOptionalTextIntValue(staffOffered, offered, UIConstants.STAFF_ICON);
         var (first, second) = (free + driver1_staff >= offered, free + driver2_staff >= offered);
+        newDriver.Setup(new_driver);
         driver1.Setup(team.GetCar(0).driver, driver1_staff, first);
         driver2.Setup(team.GetCar(1).driver, driver2_staff, second);
         continueButtonInteractable = first || second;
