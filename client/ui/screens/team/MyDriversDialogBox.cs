@@ -6,10 +6,6 @@ public class MyDriversDialogBox : UIDialogBox
     public Node[] outOfContractObjects;
     public Button viewDriversButton;
 
-    /// <summary>The new contract is seen for a moment.</summary>
-    private const float SecondsToSee = 1.5f;
-    private float mLeavesIn;
-
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         goesWithPage = true;
@@ -77,7 +73,6 @@ public class MyDriversDialogBox : UIDialogBox
     private void Show(bool outOfContract)
     {
         GameUtility.SetActive(outOfContractObjects, outOfContract);
-        mLeavesIn = 0;
         Open();
         ShowDrivers();
     }
@@ -100,16 +95,11 @@ public class MyDriversDialogBox : UIDialogBox
         if (Game.IsActive()) Game.instance.financeManager.OnFinanceManagerUpdated -= ShowDrivers;
     }
 
-    /// <summary>With the last contract renewed nothing stands in the way any more, neither does this dialog.</summary>
+    /// <summary>With the last contract renewed nothing stands in the way any more.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (outOfContractText.Node.ActiveSelf && !UIHomeScreenDrivers.State().OutOfContract)
-        {
-            GameUtility.SetActive(outOfContractObjects, false);
-            mLeavesIn = SecondsToSee;
-        }
-        if (mLeavesIn > 0 && (mLeavesIn -= Clock.RealDelta) <= 0) Hide();
+        if (!UIHomeScreenDrivers.State().OutOfContract) GameUtility.SetActive(outOfContractObjects, false);
     }
 
     private void OnViewDrivers()
