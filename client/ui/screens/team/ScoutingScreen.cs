@@ -197,7 +197,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 public class UIDriverSearchEntry : UIElement
 {
     /// <summary>In the order of what one can sort by; experience stands before the status.</summary>
-    public static readonly float[] Columns = [106, 246, 328, 434, 624, 538];
+    public static readonly float[] Columns = [106, 246, 318, 456, 624, 538];
 
     public Toggle toggle;
     public HeadPicture head;
@@ -205,6 +205,7 @@ public class UIDriverSearchEntry : UIElement
     public Flag flag;
     public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
     public Segments patience;
+    public UITraitIcon trait;
     private StripLook mStrip = null!;
     private ChoiceFace mFace = null!;
     private DriverBalanceData? mBalanceData;
@@ -223,6 +224,7 @@ public class UIDriverSearchEntry : UIElement
             row.Small(out firstName).At(Columns[0] + 28, 35, 108, 18);
             row.Title(out overall).At(Columns[1], 13, 70, 40);
             row.Text(out quality, "", Cut.NameS).At(Columns[2], 24, 98, 18);
+            row.Add(out trait).At(Columns[3] - 44, 11, 44, 44);
             row.Segments(out patience, 4, true).At(Columns[3], 25, 60, 16);
             row.Small(out experience, "", Ink.Bone).At(Columns[5], 24, 68, 18);
             row.Box(status =>
@@ -253,7 +255,7 @@ public class UIDriverSearchEntry : UIElement
     public void Setup(DriverBalanceData driver)
     {
         (mBalanceData, mInventoryItem) = (driver, null);
-        Show(DriverFace.Of(driver));
+        Show(DriverFace.Of(driver), driver.GetPermanentTrait());
         patience.SetActive(false);
         experience.Text = "";
         ShowLock(driver, true);
@@ -262,19 +264,20 @@ public class UIDriverSearchEntry : UIElement
     public void Setup(DriverInventoryItem card)
     {
         (mBalanceData, mInventoryItem) = (null, card);
-        Show(DriverFaces.Of(card));
-        patience.SetActive(true);
-        ContractLooks.ShowPatience(patience, card);
+        Show(DriverFaces.Of(card), card.GetPermanentTrait());
         experience.Say(Texts.Level, card.level + 1);
-        ShowLock(card.data, !InventoryManager.IsUnlocked(card.data));
+        var isOpen = InventoryManager.IsUnlocked(card.data);
+        ShowLock(card.data, !isOpen);
         var waits = Game.instance.userDataManager.IsDriverInCooldown(card, out var races);
         cooldownObject.SetActive(waits);
         inProgressObject.SetActive(!waits && card.dealPoint != 0);
         availableObject.SetActive(!waits && card.dealPoint == 0);
         if (waits) cooldownTimeRemaining.Say(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
+        ContractLooks.ShowPatience(patience, card);
+        patience.SetActive(isOpen && inProgressObject.ActiveSelf);
     }
 
-    private void Show(DriverFace driver)
+    private void Show(DriverFace driver, BaseTrait? lasting)
     {
         var colours = Theme.Quality(driver.Quality);
         mStrip.Quality = head.Quality = driver.Quality;
@@ -284,7 +287,10 @@ public class UIDriverSearchEntry : UIElement
         GameUtility.SetOptionalTextIntValue(overall, driver.Rating);
         quality.Text = QualityNames.Of(driver.Quality);
         mFace.Writes(quality, colours.Light, colours.OnBone);
-        mFace.Writes(patience, Theme.Bone, Theme.OnBone);
+        trait.SetActive(lasting != null);
+        if (lasting == null) return;
+        trait.Setup(lasting, true);
+        mFace.Writes(trait.logo, trait.logo.Color, Ui.OnBone(trait.logo.Color));
     }
 
     private void ShowLock(DriverBalanceData driver, bool locked)
