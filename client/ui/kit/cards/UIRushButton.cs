@@ -56,7 +56,7 @@ public sealed class UIRushButton : UIPurchaseButton
         _blocked = BlockedFor;
         SetInteractable(false);
         halved.SetActive(Mode == RushButtonMode.HalveTime);
-        halved.Text = $"-{RaceClock.Text(left / 2)}";
+        halved.Text = $"-{GameUtility.FormatTimeSpan(left / 2)}";
         _rush();
     }
 

@@ -315,7 +315,7 @@ public class UIBuildPartWidget : Component
     {
         if ((int)left.TotalSeconds == mLastTimeSeconds) return;
         mLastTimeSeconds = (int)left.TotalSeconds;
-        timeRemaining.Text = $"{(int)left.TotalMinutes:00}:{left.Seconds:00}";
+        GameUtility.FormatTimeSpan(left, timeRemaining);
         if (Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart!.Level) is not { } row) return;
         progress.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row.BuildTime)), 0, 1);
     }

@@ -104,11 +104,11 @@ public class PowertrainDevelopmentScreen : UIScreen
         if ((int)next.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)next.TotalSeconds;
         var open = mCurrentDay + CustomEngineRules.FirstColumns;
-        tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? RaceClock.Text(next) : "");
+        tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } building || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return;
         if (upgradeDialog.isRushing) return;
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
-        tree.ShowProgress(RaceClock.Text(left), 1 - (float)(left.TotalMinutes / Math.Max(1, bonus.Time)));
+        tree.ShowProgress(GameUtility.FormatTimeSpan(left), 1 - (float)(left.TotalMinutes / Math.Max(1, bonus.Time)));
         if (mSelected != Id(building.Col, building.Idx)) return;
         if (left > TimeSpan.Zero) upgradeDialog.ShowTimeLeft(left);
         else upgradeDialog.ShowState(Project.State.Complete);
@@ -328,5 +328,5 @@ public sealed class UICustomEngineUpgrade : UIElement
         });
     }
 
-    public void ShowTimeLeft(TimeSpan left) => timeRemaining.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);
+    public void ShowTimeLeft(TimeSpan left) => GameUtility.FormatTimeSpan(left, timeRemaining);
 }

@@ -108,7 +108,7 @@ public class UIHomeScreenCarButton : Component
         {
             partWidget = row.Many<UIPartDevInfoWidget>(Kinds.Length);
             for (var i = 0; i < Kinds.Length; i++) partWidget[i].part = Kinds[i];
-        }, 12).AlongFoot(18, 10, 14, 8).Hidden().As(out _departments);
+        }, 5).AlongFoot(18, 10, 14, 6).Hidden().As(out _departments);
         new Ui(on.Node).Bar(out inProgressSlider).AlongFoot(4, 4, 14, 14);
     }
 
@@ -182,10 +182,11 @@ public sealed class UIPartDevInfoWidget : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.Across, row.Stretch) = (4, Align.Centre, false);
+        (row.Spacing, row.Across, row.Stretch) = (2, Align.Centre, false);
         ui.Node.Rect.Height = 18;
-        ui.Icon(out icon, "", 16);
-        ui.Text(out buildingTime, "", Cut.NameS);
+        ui.Icon(out icon, "", 14);
+        // All three may be at work.
+        ui.Text(out buildingTime, "", Cut.NameS with { Size = 13 });
         ui.Icon("check", 14, Ink.Good).As(out completeObject);
         ui.Icon("lock", 12, Ink.Faint).As(out specObject);
     }
@@ -207,7 +208,7 @@ public sealed class UIPartDevInfoWidget : UIElement
         icon.Color = mBuildingPart == null ? Theme.Bone3 : Theme.Bone;
         buildingTime.SetActive(isBuilding);
         completeObject.SetActive(mBuildingPart != null && !isBuilding);
-        if (isBuilding) buildingTime.Text = RaceClock.Text(left);
+        if (isBuilding) GameUtility.FormatTimeSpan(left, buildingTime);
         else mBuildingPart = null;
     }
 
@@ -302,7 +303,7 @@ public class UIHomeScreenHQWidget : Component
         {
             (hqSign, hqTime, hqMaxLevelObject) = Work(row, "upgrade");
             (projectSign, projectTime, projectsComplete) = Work(row, "research");
-        }, 4).Along(18, 30, 52, 8).As(out _work);
+        }, 4).Along(18, 30, 52, 4).As(out _work);
 
         static (Icon, Label, Node) Work(Ui row, string sign)
         {
@@ -310,9 +311,9 @@ public class UIHomeScreenHQWidget : Component
             row.Row(work =>
             {
                 work.Icon(out icon, sign, 14);
-                work.Text(out time, "", Cut.NameS);
+                work.Text(out time, "", Cut.NameS with { Size = 14 });
                 work.Icon("check", 14, Ink.Good).As(out done);
-            }, 3).Shares();
+            }, 2).Shares();
             return (icon, time, done);
         }
     }
@@ -355,7 +356,7 @@ public class UIHomeScreenHQWidget : Component
         if (left is not { } rest) return;
         if ((int)rest.TotalSeconds == shown) return;
         shown = (int)rest.TotalSeconds;
-        time.Text = RaceClock.Text(rest);
+        GameUtility.FormatTimeSpan(rest, time);
     }
 
     protected override void OnFrame()

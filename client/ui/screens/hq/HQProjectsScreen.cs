@@ -100,8 +100,8 @@ public class HQProjectsScreen : UIScreen
         var second = Headquarters.Now / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;
-        tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? RaceClock.Text(extension) : "");
-        if (running != null) tree.ShowProgress(RaceClock.Text(project), 1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
+        tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? GameUtility.FormatTimeSpan(extension) : "");
+        if (running != null) tree.ShowProgress(GameUtility.FormatTimeSpan(project), 1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
     }
 }
 
@@ -207,7 +207,7 @@ public class UIProject : UIElement
         var left = Factory.GetProjectTimeLeft();
         if ((int)left.TotalSeconds == mLastTimeSeconds) return;
         mLastTimeSeconds = (int)left.TotalSeconds;
-        buildTimeRemaining.Text = RaceClock.Text(left);
+        GameUtility.FormatTimeSpan(left, buildTimeRemaining);
     }
 
     protected override void OnFrame()

@@ -207,7 +207,7 @@ public class UIHeadquartersLevelWidget : UIElement
         if ((int)left.TotalSeconds == mLastTimeSeconds) return;
         mLastTimeSeconds = (int)left.TotalSeconds;
         upgradeFinished = left <= TimeSpan.Zero;
-        timeLeftText.Text = RaceClock.Text(upgradeFinished ? TimeSpan.Zero : left);
+        GameUtility.FormatTimeSpan(left, timeLeftText);
     }
 
     protected override void OnFrame()
@@ -386,7 +386,7 @@ public sealed class UIActiveProject : UIElement
         var left = Factory.GetProjectTimeLeft();
         if ((int)left.TotalSeconds == _lastSeconds) return;
         _lastSeconds = (int)left.TotalSeconds;
-        buildTimeRemaining.Text = RaceClock.Text(left);
+        GameUtility.FormatTimeSpan(left, buildTimeRemaining);
         var minutes = ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1;
         progressBar.Value = 1 - (float)(left.TotalMinutes / minutes);
     }

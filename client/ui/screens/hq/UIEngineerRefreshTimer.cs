@@ -20,6 +20,6 @@ public sealed class UIEngineerRefreshTimer : Component
         if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
         if (!force && (int)left.TotalSeconds == secondsLeft) return;
         secondsLeft = (int)left.TotalSeconds;
-        refreshCountdown.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);
+        GameUtility.FormatTimeSpan(left, refreshCountdown);
     }
 }

@@ -353,7 +353,7 @@ public class UIHomeScreenSponsors : Component
             : over ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
-            : $"{Localisation.Localise(Texts.SponsorPaysIn)} {RaceClock.Text(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
+            : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
         tile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, text, open && (over && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = open;
     }
