@@ -42,6 +42,12 @@ public class EngineerApplicationsScreen : UIScreen
         }, 16).Fill(24, 284, 24, 20);
     });
 
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+    }
+
     public override void Refresh()
     {
         base.Refresh();
