@@ -216,8 +216,9 @@ public class UIProject : UIElement
     }
 }
 
-/// <summary>Signs of the factory's projects.</summary>
+/// <summary>Signs of what the factory's projects and its engineers bring.</summary>
 public static class ProjectLooks
 {
-    public static string Icon(Project project) => project.icon[(project.icon.IndexOf('-') + 1)..];
+    public static string Icon(Project project) => Icon(project.icon);
+    public static string Icon(string sprite) => sprite[(sprite.IndexOf('-') + 1)..];
 }

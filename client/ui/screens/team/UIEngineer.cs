@@ -182,7 +182,7 @@ public class UIEngineer : Component
 
         var bonus = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });
-        if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = bonus?.isNegTrait == true ? ("warning", Theme.Bad) : ("upgrade", Theme.Good);
+        if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = (ProjectLooks.Icon(bonus?.icon ?? ""), bonus?.isNegTrait == true ? Theme.Bad : Theme.Good);
         GameUtility.SetOptionalTextLocalise(bonusName, bonus?.nameID);
         GameUtility.SetOptionalTextLocalise(bonusDescription, bonus?.description);
     }
