@@ -84,7 +84,7 @@ public static class AssignedStaff
     {
         var live = Game.instance;
         for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (live.player.team.GetCar(car).driver is { } driver) yield return (driver.lastName, driver.contractDetails?.Staff);
+            if (live.player.team.GetCar(car).driver is { } driver) yield return (driver.name, driver.contractDetails?.Staff);
         if (live.headquarters.projects.GetProjectInProgress() is { } project)
             yield return (ProjectsManager.GetProject(project.ProjectID)?.name ?? "", project.StaffAllocated);
         for (var part = PartType.Brakes; part < PartType.Count; part++) yield return (Workshop.NameOf(part), live.partsManager.GetBuildingPart(part)?.StaffAllocated);
