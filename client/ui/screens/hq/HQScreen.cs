@@ -344,8 +344,9 @@ public sealed class UIActiveProject : UIElement
 {
     public Button button;
     public Icon icon;
-    public Label nameText, descriptionText, buildTimeRemaining;
+    public Label nameText, descriptionText, staffAllocated, buildTimeRemaining;
     public Bar progressBar;
+    public UIRushButton rushButton;
     private int _lastSeconds;
 
     private static Headquarters Factory => Game.instance.headquarters;
@@ -361,18 +362,27 @@ public sealed class UIActiveProject : UIElement
                 head.Name(out nameText).Grow().Shrinks(15);
                 head.Text(out buildTimeRemaining, "", Cut.LiveL);
             }, 12).Tall(30);
-            project.Words(out descriptionText);
-            project.Space();
+            project.Row(work =>
+            {
+                work.Words(out descriptionText).Grow().Shrinks(13);
+                work.Name(out staffAllocated);
+            }, 12).Tall(24);
             project.Bar(out progressBar);
-        }, 2).Pad(24, 14, 24, 16).Fill()).Fill();
+        }, 2).Pad(24, 12, 24, 14).Fill()).Fill();
+        ui.Add(out rushButton).AlongFoot(48, 14, 24, 24);
     }
 
     public void Setup()
     {
         var running = Factory.projects.GetProjectInProgress() is { } now ? ProjectsManager.GetProject(now.ProjectID) : null;
         _lastSeconds = -1;
-        buildTimeRemaining.SetActive(running != null);
-        progressBar.SetActive(running != null);
+        foreach (var work in new[] { buildTimeRemaining.Node, staffAllocated.Node, progressBar.Node, rushButton.Node }) work.SetActive(running != null);
+        new Placed(Node).Tall(running != null ? 148 : 84);
+        if (running != null)
+        {
+            GameUtility.SetOptionalTextIntValue(staffAllocated, Factory.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
+            rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
+        }
         icon.Name = running == null ? "upgrade" : ProjectLooks.Icon(running);
         var more = Factory.projects.CanBuildProject();
         nameText.Say(running?.name ?? (more ? Texts.NoProjectRuns : Texts.ProjectsFinished));
