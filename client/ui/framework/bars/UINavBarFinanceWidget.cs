@@ -188,12 +188,19 @@ public sealed class UINavBarStaffWidget : UIElement
 
     public void RefreshCurrencyValue(bool reload)
     {
-        if (reload) (mLastAvailableValue, mLastBusyValue) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
+        if (reload && mState == UINavBarFinanceWidget.State.None) (mLastAvailableValue, mLastBusyValue) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
         Amounts.Write(amountText, mLastAvailableValue);
         Amounts.Write(busyText, mLastBusyValue);
     }
 
-    public void AnimateWithDelta(int available, int busy, float delay) => AnimatedToNewValue(mLastAvailableValue + available, mLastBusyValue + busy, delay);
+    /// <summary>Whoever is new has his place already, and walks there now.</summary>
+    public void AnimateWithDelta(int available, int busy, float delay)
+    {
+        (mLastAvailableValue, mLastBusyValue) = (UIGame.Current.AvailableStaff - available, UIGame.Current.BusyStaff - busy);
+        AnimateToTotalBalance(delay);
+        RefreshCurrencyValue(false);
+    }
+
     public void AnimateToTotalBalance(float delay) => AnimatedToNewValue(UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff, delay);
 
     public void AnimatedToNewValue(int available, int busy, float delay)
@@ -225,7 +232,9 @@ public sealed class UINavBarStaffWidget : UIElement
         (mLastAvailableValue, mLastBusyValue) = ((int)MathF.Round(mAvailableLerp.value), (int)MathF.Round(mBusyLerp.value));
         Amounts.Write(amountText, mLastAvailableValue);
         Amounts.Write(busyText, mLastBusyValue);
-        if (mAvailableLerp.state == AnimatedFloat.State.Idle && mBusyLerp.state == AnimatedFloat.State.Idle) mState = UINavBarFinanceWidget.State.None;
+        if (mAvailableLerp.state != AnimatedFloat.State.Idle || mBusyLerp.state != AnimatedFloat.State.Idle) return;
+        mState = UINavBarFinanceWidget.State.None;
+        RefreshCurrencyValue(true);
     }
 
     protected override void OnDeactivate()

@@ -330,6 +330,7 @@ public class UIHeadquartersStaffWidget : UIElement
         AudioManager.instance.rewardingJingle.Play();
         currencyPop.SetActive(true);
         currencyPop.SetupAsStaff(people);
+        UIManager.instance.navigationBars.AnimateStaffWidgets(people, 0, null, false);
         currencyPop.PopParticles(() =>
         {
             currencyPop.SetActive(false);
