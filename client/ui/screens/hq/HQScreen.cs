@@ -235,9 +235,10 @@ public class UIHeadquartersStaffWidget : UIElement
 {
     private const int MostIcons = 20, IconsInRow = 10;
 
-    public Label occupiedStaff, avalibleStaff, nextStaffUpgradeAmount, hqLevel;
+    public Label currentStaff, occupiedStaff, avalibleStaff, nextStaffUpgradeAmount;
+    public UIHQLevel hqLevel;
     public UIHeadquartersStaffIconWidget[] staffIcons;
-    public Node noStaffToHireObject, hireStaffObject;
+    public Node noStaffToHireObject, hireStaffObject, maxHQLevelObject;
     public Button minusStaffButton, plusStaffButton, gotoHQButton;
     public UIPurchaseButton upgradeStaffButton;
     public UICurrencyPopWidget currencyPop;
@@ -249,20 +250,19 @@ public class UIHeadquartersStaffWidget : UIElement
     {
         staff.Row(head =>
         {
-            head.Heading(out avalibleStaff).Grow();
-            head.Words(out occupiedStaff);
-        }).Tall(28);
+            head.Heading(out currentStaff).Grow();
+            head.Small(out avalibleStaff, "", Ink.Bone);
+            head.Small(out occupiedStaff);
+        }, 12).Tall(28);
         staff.Grid(people => staffIcons = people.Many<UIHeadquartersStaffIconWidget>(MostIcons), 30, 28, IconsInRow, 0).Fit();
         staff.Space();
         staff.Row(full =>
         {
-            full.Column(next =>
-            {
-                next.Name(out nextStaffUpgradeAmount);
-                next.Small(out hqLevel).Shrinks(11);
-            }, 0).Grow();
+            full.HQLevel(out hqLevel);
+            full.Words(out nextStaffUpgradeAmount, "", Ink.Good).Grow().Shrinks(13);
             full.Button(out gotoHQButton, Texts.Factory);
         }, 12).Tall(48).As(out noStaffToHireObject);
+        staff.Row(most => most.Words(Texts.HighestLevel)).Tall(48).As(out maxHQLevelObject);
         staff.Row(hire =>
         {
             hire.IconButton(out minusStaffButton, "minus");
@@ -284,6 +284,7 @@ public class UIHeadquartersStaffWidget : UIElement
     public void Setup()
     {
         var (now, room, free) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel(), Math.Max(0, Factory.GetAvalibleStaff()));
+        currentStaff.Text = $"{UIConstants.STAFF_ICON} {now}/{room}";
         avalibleStaff.Say(Texts.PeopleFree, free);
         occupiedStaff.Say(Texts.PeopleAtWork, now - free);
         for (var i = 0; i < staffIcons.Length; i++)
@@ -292,13 +293,13 @@ public class UIHeadquartersStaffWidget : UIElement
             staffIcons[i].SetActive(i < Math.Max(IconsInRow, room / UIHeadquartersStaffIconWidget.People));
             staffIcons[i].Setup(now >= people, now - free >= people, room >= people);
         }
-        // With nobody left to hire, now or later, the panel ends below the heads.
-        new Placed(Node).Tall((room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150) - (now >= room && Factory.isMaxStaffLevel ? 48 : 0));
+        new Placed(Node).Tall(room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150);
+        maxHQLevelObject.SetActive(now >= room && Factory.isMaxStaffLevel);
         noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel);
         if (noStaffToHireObject.ActiveSelf)
         {
             nextStaffUpgradeAmount.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - room);
-            hqLevel.Say(Texts.OpensWithFactoryLevel, Factory.hqLevel + 1);
+            hqLevel.Setup(Factory.hqLevel + 1);
             gotoHQButton.SetActive(UIManager.instance.currentScreen is not HQScreen);
         }
         hireStaffObject.SetActive(now < room);
@@ -312,15 +313,10 @@ public class UIHeadquartersStaffWidget : UIElement
         mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, blocks));
         minusStaffButton.Interactable = mStaffMultiplier > 1;
         plusStaffButton.Interactable = mStaffMultiplier < blocks;
-        minusStaffButton.SetActive(blocks > 1);
-        plusStaffButton.SetActive(blocks > 1);
         upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier), transactionType = Transaction.Type.Debit },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
-        var people = mStaffMultiplier * UIHeadquartersStaffIconWidget.People;
-
         // Between plus and minus there is no room for words.
-        if (blocks > 1) upgradeStaffButton.title.Text = $"+{people} {UIConstants.STAFF_ICON}";
-        else upgradeStaffButton.title.Say(Texts.StaffCapacityGain, people);
+        upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.People} {UIConstants.STAFF_ICON}";
     }
 
     /// <summary>The new ones walk up to the bar; nobody waits for them.</summary>
