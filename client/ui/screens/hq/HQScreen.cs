@@ -34,7 +34,7 @@ public class HQScreen : UIScreen
         }, 14).Pad(20, 0, 24, 0).Fit(true, false).Foot(24, 24, 200, 64).On(Surface.Panel).As(out unbuiltHQ);
         page.Ui.Column(side =>
         {
-            side.Add(out levelWidget).Tall(186);
+            side.Add(out levelWidget).Tall(UIHeadquartersLevelWidget.Tall);
             side.Add(out staffWidget).Tall(150);
             side.Add(out activeProject).Tall(104);
         }, 16, name: "Side").AlongRight(352, 24, 88, 96);
@@ -131,11 +131,15 @@ public class UIHeadquartersLevelWidget : UIElement
 {
     public enum Mode { Upgrade, Rush, Maxed }
 
-    public Label levelNumber, staffCapacity, timeLeftText, lockedTier, nextPiece;
+    public const float Tall = 178;
+
+    public UIHQLevel levelNumber, nextLevel;
+    public Label staffCapacity, timeLeftText, lockedTier, nextPiece;
     public Segments levels;
     public Node upgradeObject, lockedOject, maxLevelObject;
     public UIPurchaseButton upgradeHqButton;
     public UIRushButton rushButton;
+    private Node mNext = null!;
     private Mode mMode;
     private int mLastTimeSeconds;
 
@@ -148,15 +152,24 @@ public class UIHeadquartersLevelWidget : UIElement
     {
         level.Row(head =>
         {
-            head.Title(out levelNumber).Grow();
-            head.Clock(out timeLeftText);
-        }, 12).Tall(42);
-        level.Segments(out levels, 10);
+            head.Heading(Texts.Factory).Grow().Shrinks(16);
+            head.HQLevel(out levelNumber);
+            head.Row(next =>
+            {
+                next.Icon("forward", 14, Ink.Soft);
+                next.HQLevel(out nextLevel);
+            }).As(out mNext);
+        }).Tall(28);
+        level.Row(time =>
+        {
+            time.Segments(out levels, 10).Grow();
+            time.Text(out timeLeftText, "", Cut.LiveL);
+        }, 14).Tall(26);
         level.Row(next =>
         {
             next.Name(out nextPiece).Grow();
             next.Words(out staffCapacity, "", Ink.Good);
-        }).Tall(34).As(out upgradeObject);
+        }).Tall(26).As(out upgradeObject);
         level.Row(locked =>
         {
             locked.Icon("lock", 18, Ink.Soft);
@@ -166,15 +179,16 @@ public class UIHeadquartersLevelWidget : UIElement
         level.Space();
         level.Add(out upgradeHqButton).Tall(48);
         level.Add(out rushButton).Tall(48);
-    }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
+    }, 6).Pad(24, 12, 24, 14).Fill().On(Surface.Panel);
 
     public void Setup()
     {
         mMode = Factory.isMaxLevel ? Mode.Maxed : Factory.isUpgrading ? Mode.Rush : Mode.Upgrade;
         (upgradeFinished, mLastTimeSeconds) = (false, -1);
-        levelNumber.Say(Texts.Level, Factory.hqLevel);
+        levelNumber.Setup(Factory.hqLevel);
+        nextLevel.Setup(Factory.hqLevel + 1);
         levels.Filled = Factory.hqLevel;
-        new Placed(Node).Tall(mMode == Mode.Maxed ? 118 : 186);
+        new Placed(Node).Tall(mMode == Mode.Maxed ? 118 : Tall);
         maxLevelObject.SetActive(mMode == Mode.Maxed);
         timeLeftText.SetActive(mMode == Mode.Rush);
         rushButton.SetActive(mMode == Mode.Rush);
@@ -184,6 +198,7 @@ public class UIHeadquartersLevelWidget : UIElement
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < opens;
         lockedOject.SetActive(locked);
         upgradeObject.SetActive(mMode != Mode.Maxed && !locked);
+        mNext.SetActive(upgradeObject.ActiveSelf);
         lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
         upgradeHqButton.SetActive(mMode == Mode.Upgrade && !locked);
         if (mMode != Mode.Maxed) staffCapacity.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
