@@ -1,11 +1,10 @@
 using Career;
-using SkiaSharp;
 
 /// <summary>The people of the factory: who does what, and the pit stop that comes of it.</summary>
 public class HireStaffScreen : UIScreen
 {
     /// <summary>From the slowest crew to the quickest.</summary>
-    private static readonly SKColor[] Bands = [Theme.Hex("F45353"), Theme.Hex("F0913C"), Theme.Hex("E5CF4E"), Theme.Hex("A9CE4F"), Theme.Hex("83D457")];
+    private const int Bands = 5;
 
     public CarStage carImage;
     public UIHeadquartersStaffWidget staffWidget;
@@ -36,7 +35,7 @@ public class HireStaffScreen : UIScreen
                     }
                 }).Size(180, 84);
             }, 8).Tall(84);
-            stop.Segments(out pitstopSpeedImageColor, Bands.Length);
+            stop.Segments(out pitstopSpeedImageColor, Bands);
         }, 10).Pad(24, 8, 24, 14).Foot(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
@@ -109,9 +108,11 @@ public class HireStaffScreen : UIScreen
         bool helped = false, hurt = false;
         var time = Game.instance.player.team.GetPitTime(0, ref helped, ref hurt, includeTraits: false);
         // On the border between two the quicker one counts.
-        var shown = Math.Min((int)(Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(time) * Bands.Length + .0001f), Bands.Length - 1);
+        var level = Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(time);
+        var shown = Math.Min((int)(level * Bands + .0001f), Bands - 1);
         pitstopTimeLabel.Text = GameUtility.SecondsText(time);
-        for (var band = 0; band < Bands.Length; band++) Band(band).SetActive(band == shown);
-        (pitstopSpeedImageColor.Filled, pitstopSpeedImageColor.Color, Band(shown).Color) = (shown + 1, Bands[shown], Bands[shown]);
+        for (var band = 0; band < Bands; band++) Band(band).SetActive(band == shown);
+        pitstopSpeedImageColor.Filled = shown + 1;
+        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = Band(shown).Color = GameUtility.GetFrontEndStatColor(level, 1);
     }
 }
