@@ -1,16 +1,15 @@
 using Career;
 
-/// <summary>The people of the factory: who does what, and the pit stop that comes of it.</summary>
+/// <summary>The people of the factory: how many there are and can be, who leads them, and the pit stop that comes of it.</summary>
 public class HireStaffScreen : UIScreen
 {
     /// <summary>From the slowest crew to the quickest.</summary>
     private const int Bands = 5;
 
     public CarStage carImage;
+    public UIHeadquartersLevelWidget hqLevel;
     public UIHeadquartersStaffWidget staffWidget;
     public UIEngineer leadEngineer;
-    public UIAssignedStaffEntry[] assignedStaff;
-    public Node nobodyBusy;
     public Label pitstopTimeLabel, fastLabel, quickLabel, averageLabel, slowLabel, poorLabel;
     public Segments pitstopSpeedImageColor;
     public Button engineerButton, applicantsButton;
@@ -39,13 +38,8 @@ public class HireStaffScreen : UIScreen
         }, 10).Pad(24, 8, 24, 14).Foot(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
+            side.Add(out hqLevel).Tall(UIHeadquartersLevelWidget.Tall);
             side.Add(out staffWidget).Tall(150);
-            side.Column(work =>
-            {
-                work.Heading(Texts.WhoDoesWhat).Tall(28);
-                assignedStaff = work.Many<UIAssignedStaffEntry>(AssignedStaff.Most);
-                work.Body(Texts.EverybodyFree).As(out nobodyBusy);
-            }, 2).Pad(24, 14, 24, 14).Fit().On(Surface.Panel);
             side.Press(out engineerButton, press =>
             {
                 press.Node.Add<SurfaceLook>();
@@ -94,16 +88,9 @@ public class HireStaffScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
+        hqLevel.Setup();
         staffWidget.Setup();
         leadEngineer.SetupLeadEngineer();
-        var busy = AssignedStaff.List().ToArray();
-        for (var i = 0; i < assignedStaff.Length; i++)
-        {
-            assignedStaff[i].SetActive(i < busy.Length);
-            assignedStaff[i].Node.Rect.Height = busy.Length > 5 ? 22 : 30;
-            if (i < busy.Length) assignedStaff[i].Setup(busy[i].What, busy[i].People);
-        }
-        nobodyBusy.SetActive(busy.Length == 0);
 
         bool helped = false, hurt = false;
         var time = Game.instance.player.team.GetPitTime(0, ref helped, ref hurt, includeTraits: false);
