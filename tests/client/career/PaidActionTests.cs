@@ -10,7 +10,11 @@ public class PaidActionTests : InterfaceTest
     {
         ["more people"] = (UIScreenType.HQScreen, page => ((HQScreen)page).staffWidget.upgradeStaffButton),
         ["a bigger factory"] = (UIScreenType.HQScreen, page => ((HQScreen)page).levelWidget.upgradeHqButton),
-        ["a project"] = (UIScreenType.HQProjectsScreen, page => ((HQProjectsScreen)page).projectSummary.buildProjectButton),
+        ["a project"] = (UIScreenType.HQProjectsScreen, page =>
+        {
+            ((HQProjectsScreen)page).tree.nodes[0].toggle.On = true;
+            return ((HQProjectsScreen)page).projectSummary.buildProjectButton;
+        }),
         ["a lead engineer"] = (UIScreenType.EngineerApplicationsScreen, page => ((EngineerApplicationsScreen)page).applicants[0].hireEngineerButton),
         ["a part"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.buildButton),
     };

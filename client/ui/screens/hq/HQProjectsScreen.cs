@@ -30,6 +30,7 @@ public class HQProjectsScreen : UIScreen
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
         tree.Selected = OnProjectSelected;
+        projectSummary.closeButton.Clicked.Add(() => tree.Select(-1));
     }
 
     public void SetTargetProjectId(int id) => mTargetProjectId = id;
@@ -43,6 +44,7 @@ public class HQProjectsScreen : UIScreen
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
         Factory.projects.NoteTold();
+        if (mTargetProjectId < 0) mTargetProjectId = Factory.projects.GetProjectInProgress()?.ProjectID ?? -1;
     }
 
     public override void OnExit()
@@ -62,10 +64,7 @@ public class HQProjectsScreen : UIScreen
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, ResearchTree.Look(Factory.projects.GetState(project)))),
             [.. Enumerable.Range(1, Projects.Max(project => project.hqLvl)).Select(level => ($"{level}", level <= Factory.hqLevel))]);
         mLastSecond = -1;
-
-        // The one that was asked for or is being read, the running one, or the first that can be started at the highest level.
-        tree.Select(mTargetProjectId >= 0 ? mTargetProjectId : Factory.projects.GetProjectInProgress()?.ProjectID
-            ?? Projects.Where(project => Factory.projects.GetState(project) == Project.State.Idle).OrderByDescending(project => project.hqLvl).Select(project => project.id).DefaultIfEmpty(Projects[0].id).First());
+        tree.Select(mTargetProjectId);
     }
 
     /// <summary>A project stands in the row of the one before it; a second one behind the same takes the next free row.</summary>
@@ -88,7 +87,9 @@ public class HQProjectsScreen : UIScreen
     private void OnProjectSelected(int id)
     {
         mTargetProjectId = id;
-        if (ProjectsManager.GetProject(id) is { } chosen) projectSummary.Setup(chosen, Factory.projects.GetState(chosen));
+        var chosen = ProjectsManager.GetProject(id);
+        projectSummary.SetActive(chosen != null);
+        if (chosen != null) projectSummary.Setup(chosen, Factory.projects.GetState(chosen));
     }
 
     public override void OnUpdate()
@@ -114,6 +115,7 @@ public class UIProject : UIElement
     public Node idleObject, completeObject, inProgressObject, lockedObject;
     public UIMainPurchaseButton buildProjectButton;
     public UIRushButton rushButton;
+    public Button closeButton;
     private Project mProject = new();
     private Project.State mState = Project.State.Complete;
     private int mLastTimeSeconds;
@@ -128,6 +130,7 @@ public class UIProject : UIElement
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2));
         ui.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26);
+        ui.IconButton(out closeButton, "close", kind: ButtonKind.Bare).Right(8, 8, 48, 48);
         ui.Column(column =>
         {
             column.Words(out nameText);
