@@ -16,6 +16,9 @@ public sealed class ResearchTree : UIElement
 
     /// <summary>What has been done wears the colour of whose tree it is.</summary>
     public SKColor Colour { get; set; } = Theme.Bone;
+
+    /// <summary>On which the heads stand, if they have any.</summary>
+    public SKColor[] Plates { get; set; } = [];
     public float NodeSize { get; set; } = 60;
     public float LeastPitch { get; set; } = 84;
 
@@ -87,7 +90,7 @@ public sealed class ResearchTree : UIElement
         }
         _heads = heads;
         for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
-        for (var i = 0; i < heads.Length; i++) (_headTexts[i].Text, _headTexts[i].Color) = (heads[i].Text, heads[i].Open ? Theme.Bone : Theme.Bone3);
+        for (var i = 0; i < heads.Length; i++) (_headTexts[i].Text, _headTexts[i].Color) = (heads[i].Text, i < Plates.Length ? Theme.TextOn(Plates[i]) : heads[i].Open ? Theme.Bone : Theme.Bone3);
         _laidOut = default;
         Place();
     }
@@ -148,6 +151,11 @@ internal sealed class ResearchLines : Graphic
         if (open > 0) SurfaceLook.Paint(canvas, rect with { Right = edge }, Surface.Panel);
         for (var i = 1; i < tree.Heads.Count; i++)
             if (i != open) canvas.Fill(Shapes.At(tree.ColumnLeft(i), 12, 1, rect.Height - 24), Theme.Line);
+        for (var i = 0; i < tree.Plates.Length; i++)
+        {
+            using var plate = Shapes.LeanBox(Shapes.At((tree.ColumnLeft(i) + tree.ColumnLeft(i + 1)) / 2 - 20, 8, 40, 24));
+            canvas.Fill(plate, tree.Plates[i]);
+        }
         foreach (var step in tree.Steps)
         {
             var parent = tree.Steps.FirstOrDefault(other => other.Id == step.Parent);

@@ -60,9 +60,10 @@ public class HQProjectsScreen : UIScreen
         // A project that is finished stands open: what it brought is read there.
         if (!Factory.projects.IsBuilding() && mRunning is { } finished) (mTargetProjectId, mRunning) = (finished, null);
         tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
-        var rows = Rows();
+        var (rows, levels) = (Rows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
+        tree.Plates = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Ink1, .65f))];
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, ResearchTree.Look(Factory.projects.GetState(project)))),
-            [.. Enumerable.Range(1, Projects.Max(project => project.hqLvl)).Select(level => ($"{level}", level <= Factory.hqLevel))]);
+            [.. levels.Select(level => ($"{level}", level <= Factory.hqLevel))]);
         mLastSecond = -1;
         tree.Select(mTargetProjectId);
     }

@@ -6,11 +6,15 @@ public sealed class UIHQLevel : Component
 
     public void Setup(int level)
     {
-        var colours = UIColors.instance.HQLevelColours;
-        var colour = colours[Math.Min(level, colours.Length - 1)];
         levelNumber.Say(Texts.Level, level);
-        levelColour.Color = colour.colour;
-        levelNumber.Color = Theme.TextOn(colour.colour);
+        levelColour.Color = ColourOf(level);
+        levelNumber.Color = Theme.TextOn(levelColour.Color);
+    }
+
+    public static SkiaSharp.SKColor ColourOf(int level)
+    {
+        var colours = UIColors.instance.HQLevelColours;
+        return colours[Math.Min(level, colours.Length - 1)].colour;
     }
 }
 
