@@ -38,7 +38,6 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
             gain.Heading(out reliabilityDelta);
         }, 8, Align.Centre).Tall(34);
         dialog.Content.Add(out purchaseButton);
-        purchaseButton.showFinanceDialogBox = false;
         dialog.Close(out var close);
         backButtons = [close];
         performanceDelta.Color = reliabilityDelta.Color = Theme.Good;
