@@ -86,9 +86,10 @@ public class PartDesignSelectionScreen : UIScreen
 /// </summary>
 public class UIBuildPartWidget : Component
 {
-    public UIPartLevelColour partLevel, currentLevel;
-    public Label departmentName, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, reliabilityDelta, championshipAverageLevel,
+    public UIPartLevelColour partLevel, currentLevel, nextLevel, championshipAverageLevel;
+    public Label departmentName, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, reliabilityDelta,
         departmentNote, buildHint, lockedUntilSeries, freeStaff;
+    public ClassBadge lockedUntilClassBackground;
     public MachineStage buildingImage;
     public UICarStatBar performance, reliability;
     public Bar progress;
@@ -100,7 +101,7 @@ public class UIBuildPartWidget : Component
     public Badge canAffordUpgradeObjects;
     public UIEngineer leadEngineer;
 
-    private Node mGains = null!;
+    private Node mGains = null!, mNext = null!;
     private ButtonFace mUpgradeFace = null!;
     private Icon mUpgradeSign = null!;
     private Node mRivals = null!;
@@ -172,8 +173,13 @@ public class UIBuildPartWidget : Component
         {
             department.Row(head =>
             {
-                head.Heading(Texts.Department).Grow();
+                head.Heading(Texts.Department).Grow().Shrinks(16);
                 head.PartLevel(out currentLevel);
+                head.Row(next =>
+                {
+                    next.Icon("forward", 14, Ink.Soft);
+                    next.PartLevel(out nextLevel);
+                }).As(out mNext);
             }).Tall(30);
             department.Space(6);
             department.Column(gains =>
@@ -182,13 +188,19 @@ public class UIBuildPartWidget : Component
                 gains.Fact(out reliabilityDelta, Texts.Reliability, "spanner").Tall(34).Drops();
             }, 0).As(out mGains);
             department.Line();
-            department.Fact(out championshipAverageLevel, Texts.RivalsLevel, "flag").Tall(34).As(out mRivals);
+            department.Row(rivals =>
+            {
+                rivals.Icon("flag", 18, Ink.Faint);
+                rivals.Words(Texts.RivalsLevel).Grow();
+                rivals.PartLevel(out championshipAverageLevel);
+            }).Tall(34).As(out mRivals);
             department.Space();
             department.Body(out departmentNote);
             department.Row(locked =>
             {
                 locked.Icon("lock", 18, Ink.Soft);
-                locked.Words(out lockedUntilSeries, "", Ink.Bone).Grow();
+                locked.Words(out lockedUntilSeries, "", Ink.Bone);
+                locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
             }).Tall(40).As(out lockedByTierObject);
             department.Button(out upgradeButton, Texts.LevelUp, "upgrade").Part(out mUpgradeFace).Part(out mUpgradeSign).Tall(48).As(out upgradeObject);
             new Ui(upgradeButton.Node).Badge(out canAffordUpgradeObjects).Loose().Right(-8, -8, 20, 20);
@@ -265,10 +277,19 @@ public class UIBuildPartWidget : Component
     /// <summary>All cars have the same one until its department opens.</summary>
     private void ShowShared()
     {
-        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGains, upgradeObject, departmentNote.Node })
+        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGains, mNext, upgradeObject, departmentNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
-        lockedUntilSeries.SayWhereOpens(mPartType);
+        // Whoever rises into its tier begins there in the lowest class.
+        var series = Live.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
+        ShowWhereOpens(series, (int)Live.titleDataManager.career.Series(series)!.LowestClass);
+    }
+
+    private void ShowWhereOpens(int series, int place)
+    {
+        lockedUntilSeries.Say(Texts.HomeOpensInTier, series + 1);
+        lockedUntilClassBackground.SetActive(place < (int)ChampionshipData.ChampionshipClass.Count);
+        lockedUntilClassBackground.Class = place;
     }
 
     private void ShowState(int level)
@@ -325,7 +346,7 @@ public class UIBuildPartWidget : Component
         currentLevel.Setup(level);
         var championship = Live.player.playerChampionshipData.currentChampionship;
         var rivals = mPartType switch { PartType.Brakes => championship?.AvgBrakesLevel, PartType.Gearbox => championship?.AvgGearboxLevel, _ => championship?.AvgSuspensionLevel } ?? 0;
-        championshipAverageLevel.Say(Texts.Level, rivals + 1);
+        championshipAverageLevel.Setup(rivals);
 
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
         var open = next != null && Workshop.IsUnlocked(next);
@@ -333,6 +354,8 @@ public class UIBuildPartWidget : Component
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
         (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.Bone2, next?.Rel > now?.Rel ? Theme.Good : Theme.Bone2);
         mGains.SetActive(next != null);
+        mNext.SetActive(next != null);
+        nextLevel.Setup(level + 1);
 
         // The department comes first where another part of today's kind would help nobody.
         var first = mBuildingPart == null && now != null && IsPointless(level);
@@ -341,9 +364,14 @@ public class UIBuildPartWidget : Component
         upgradeObject.SetActive(open);
         lockedByTierObject.SetActive(next != null && !open);
         departmentNote.SetActive(next == null);
-        if (next == null) departmentNote.Say(Texts.HighestLevel);
-        else if (open) canAffordUpgradeObjects.Waiting = UpgradePartDepartmentDialogBox.CanPay(mPartType);
-        else lockedUntilSeries.SayWhereOpens(next, level + 1);
+        if (next == null)
+        {
+            departmentNote.Say(Texts.HighestLevel);
+            return;
+        }
+        canAffordUpgradeObjects.Waiting = open && UpgradePartDepartmentDialogBox.CanPay(mPartType);
+        var (series, place) = UIDriver.FirstPlaceOpen(next.UnlockSeries, (int)next.UnlockClass);
+        ShowWhereOpens(series, place);
     }
 
     private void ShowEngineer()
@@ -425,7 +453,8 @@ public class UIBuildPartWidget : Component
 /// <summary>The part that is on a car now, and what the new one would change.</summary>
 public class UIPartOnCar : UIElement
 {
-    public Label carName, level, performance, reliability;
+    public Label carName, performance, reliability;
+    public UIPartLevelColour level;
     public UILeadership change;
 
     protected override void Layout(Ui ui)
@@ -433,11 +462,9 @@ public class UIPartOnCar : UIElement
         ui.Node.Rect.Height = 56;
         ui.Row(row =>
         {
-            row.Column(names =>
-            {
-                names.Name(out carName);
-                names.Small(out level);
-            }, 0).Grow();
+            row.Name(out carName);
+            row.PartLevel(out level);
+            row.Space();
             row.Icon("speed", 18, Ink.Faint);
             row.Text(out performance, "", Cut.NameM).Wide(44);
             row.Icon("spanner", 18, Ink.Faint);
@@ -451,7 +478,7 @@ public class UIPartOnCar : UIElement
     {
         carName.Say(car == 0 ? Texts.Car1 : Texts.Car2);
         if (fitted == null) return;
-        level.Say(Texts.FittedLevel, fitted.level + 1);
+        level.Setup(fitted.level);
         performance.Text = $"{fitted.performance}";
         reliability.Text = $"{fitted.reliability}%";
         performance.Color = Workshop.WearColour(fitted.performance, asNew?.Perf);

@@ -28,13 +28,6 @@ public static class Workshop
         label.Say(Texts.OpensInTierClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
     }
 
-    /// <summary>Whoever rises into its tier begins there in the lowest class.</summary>
-    public static void SayWhereOpens(this Label label, PartType department)
-    {
-        var series = Live.titleDataManager.balanceDataTable.GetTierForPartDev(department);
-        label.Say(Texts.DepartmentOpens, series + 1, ChampionshipLooks.Letter(Live.titleDataManager.career.Series(series)!.LowestClass));
-    }
-
     /// <summary>A finished part wants to be fitted, or a department could be better.</summary>
     public static bool PartsWait() => Finished != PartType.Count || Live.partsManager.CanPlayerAffordAnyPartUpgrade();
 
