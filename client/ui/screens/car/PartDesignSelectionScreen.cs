@@ -29,7 +29,12 @@ public class PartDesignSelectionScreen : UIScreen
             tab.Node.Get<HorizontalGroup>()!.Spacing = 5;
         }
         toggleInfo = new UIPartToggleInfo[(int)PartType.Count];
-        for (var part = PartType.Brakes; part < PartType.Count; part++) new Ui(TabOf(part).Node).Add(out toggleInfo[(int)part]).Size(14, 14);
+        for (var part = PartType.Brakes; part < PartType.Count; part++)
+        {
+            var tab = new Ui(TabOf(part).Node);
+            tab.Add(out toggleInfo[(int)part]).Size(14, 14);
+            tab.Text(out toggleInfo[(int)part].timeRemaining, "", Cut.NameS, align: Align.Centre).Loose().AlongFoot(20, -24);
+        }
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
         partToBuild.Changed = ShowMarkers;
         partToBuild.Lay(page);

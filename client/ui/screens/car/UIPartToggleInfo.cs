@@ -4,8 +4,11 @@ using Career;
 public sealed class UIPartToggleInfo : UIElement
 {
     public Icon marker;
+    /// <summary>Hangs below the tab: beside three names there is no room.</summary>
+    public Label timeRemaining;
     private PartType partType;
     private BuildingPart? mBuildingPart;
+    private int mLastTimeSeconds;
 
     protected override void Layout(Ui ui) => ui.Icon(out marker, "", 14).Fill();
 
@@ -23,6 +26,8 @@ public sealed class UIPartToggleInfo : UIElement
             : fitted.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
         SetActive(sign.Length > 0);
         marker.Name = sign;
+        timeRemaining.SetActive(sign == "clock");
+        mLastTimeSeconds = -1;
         Node.GetAbove<ChoiceFace>()?.Writes(marker, colour, Ui.OnBone(colour));
     }
 
@@ -31,6 +36,10 @@ public sealed class UIPartToggleInfo : UIElement
 
     protected override void OnFrame()
     {
-        if (marker.Name == "clock" && mBuildingPart is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero) Setup(partType);
+        if (marker.Name != "clock" || mBuildingPart is not { } building) return;
+        var left = PartsManager.GetBuildTimeRemaining(building);
+        if (left <= TimeSpan.Zero) Setup(partType);
+        else if (left.Seconds != mLastTimeSeconds) GameUtility.FormatTimeSpan(left, timeRemaining);
+        mLastTimeSeconds = left.Seconds;
     }
 }
