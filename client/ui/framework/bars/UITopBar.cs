@@ -74,7 +74,7 @@ public class UITopBar : UIBarBase
         {
             online.Icon("friends", 18, Ink.Good);
             online.Text(out numPlayersOnline, "", Cut.NameS, Ink.Soft);
-        }).Hidden().As(out playersOnlineObject);
+        }, along: Align.End).Loose().Right(0, 43, 120, 20).Hidden().As(out playersOnlineObject);
         row.Row(clock => clock.Row(count =>
         {
             count.Row(ready => ready.Icon("flag", 18, Ink.Good)).Hidden().As(out raceCountdownReadyObject);

@@ -9,7 +9,7 @@ public partial class HomeScreen
         {
             showTitle = false, showBackButton = false, showContinueButton = false, showHomeButton = false, showCalendarButton = false, showSettingsButton = true,
             showBackground = false, showRaceCountdown = false, showAssistantButton = true,
-            showNewsButton = true,
+            showNewsButton = true, showPlayersOnline = true,
         };
         page.Ui.Put<Graphic>("Shade", out var shade).Along(230);
         shade.CatchesTouches = false;
