@@ -93,7 +93,7 @@ public class UITopBar : UIBarBase
         row.Add(out researchPointsWiget).As(out buildPointsObject);
         row.Add<UINavBarMaterials>(out _).As(out materialsObject);
 
-        Shortcut(row, "crown", out vipButton, VIPDialogBox.ShowOffers);
+        Shortcut(row, "crown", out vipButton, static () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
         Shortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
         Shortcut(row, "podium", out tournamentStandingsObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
         row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Tall(40).Hidden();

@@ -15,7 +15,7 @@ public class PlayerScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.YourTeam;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showVIP = true };
         page.Ui.Add(out stage).Fill();
         stage.car.Node.Rect.Fill(632, 88, 24, 296);
         page.Ui.Put<StageShade>("Shade", out _).Fill();
