@@ -7,6 +7,7 @@ public static class PayoutFlight
     /// <summary>As long as the wallet needs to count up once the first sign has arrived.</summary>
     private const float Landing = 1.1f, Counting = UINavBarFinanceWidget.CURRENCY_LERP_TIME + .2f;
 
+    /// <param name="from">The card, or a row of them: the amounts on it run out while the wallet fills up.</param>
     /// <param name="then">Called once, when the wallet has counted; at once when nothing flies.</param>
     public static void Fly(this Payout payout, Node from, Action? then = null)
     {
@@ -40,9 +41,38 @@ public static class PayoutFlight
         if (overDialog) dialogs.AnimateFinanceWidgets(money, tokens, tournament, research, 0, null, false);
         else bars.AnimateFinanceWidgets(money, tokens, tournament, research, 0, 0, null, false);
         UIGame.Current.PlaySound("rewardingJingle");
+        foreach (var label in from.Below<Label>(alsoInactive: false))
+        {
+            if (payout.Currencies.Index().Concat(payout.Materials.Select(static amount => ((int)CurrencyType.Count, amount)))
+                .FirstOrDefault(paid => paid.Item2 > 0 && IsAmount(label.Text, Write(paid.Item1, paid.Item2))) is (var type, > 0 and var amount)) bars.Run(RunOut(label, type, amount));
+        }
         bars.Run(Land(then));
 
         int Gain(CurrencyType type) => Math.Max(0, payout.Currencies[(int)type]);
+    }
+
+    private static string Write(int type, int amount) => type == (int)CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
+
+    /// <summary>Nothing but a sign stands before it.</summary>
+    private static bool IsAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
+
+    /// <summary>In the end it stands there in full again, though paler.</summary>
+    private static IEnumerator<Wait> RunOut(Label label, int type, int amount)
+    {
+        yield return Wait.Seconds(Landing - .3f);
+        var (whole, colour, shown, left) = (label.Text, label.Color, label.Text, new AnimatedFloat());
+        left.SetValue(amount, 0, AnimatedFloat.Animation.Animate, 0, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        while (left.state == AnimatedFloat.State.Animating && label.Text == shown)
+        {
+            left.Update();
+            label.Text = shown = whole[..^Write(type, amount).Length] + Write(type, (int)MathF.Round(left.value));
+            yield return Wait.Frame;
+        }
+        // Something else may stand there by now.
+        if (label.Text != shown) yield break;
+        (label.Text, label.Color) = (whole, colour.Alpha(.5f));
+        yield return Wait.Seconds(1);
+        if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }
 
     /// <summary>Whatever came in between, the bars end with what the wallet holds.</summary>

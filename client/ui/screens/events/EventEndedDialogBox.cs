@@ -101,14 +101,14 @@ public class EventEndedDialogBox : UIDialogBox
             EventManager.CollectRewards(granted =>
             {
                 if (granted == null) Hide();
-                else Payout.Take(granted).Fly(title.Node, () => ShowLooks(granted));
+                else Payout.Take(granted).Fly(rewards[0].Node.Parent!, () => ShowLooks(granted));
             });
             return;
         }
         Tournament.CollectTournamentEndAwards(payout =>
         {
             if (payout == null) Hide();
-            else payout.Fly(rewards[0].Node, Hide);
+            else payout.Fly(rewards[0].Node.Parent!, Hide);
         });
     }
 

@@ -63,7 +63,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         if (mHasPoppedParticles) return;
         mHasPoppedParticles = true;
         continueButtonInteractable = false;
-        mPayout.Fly(main.Node, Finish);
+        mPayout.Fly(main.Node.Parent!, Finish);
     }
 
     private void OnUse()

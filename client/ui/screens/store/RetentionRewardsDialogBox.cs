@@ -118,7 +118,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         Free.ClaimFreeReward(payout =>
         {
             if (payout == null) Setup();
-            else payout.Fly(rewards[0].Node, Setup);
+            else payout.Fly(rewards[0].Node.Parent!, Setup);
         });
     }
 

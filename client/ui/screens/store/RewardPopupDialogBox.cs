@@ -33,7 +33,7 @@ public class RewardPopupDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        mPayout.Fly(rewards[0].Node, Close);
+        mPayout.Fly(rewards[0].Node.Parent!, Close);
     }
 
     public override void OnBackButton() => OnContinueButton();
