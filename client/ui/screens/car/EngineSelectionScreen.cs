@@ -39,14 +39,14 @@ public class EngineSelectionScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        Run(ScrollToTarget());
+        if (mEngineTarget != null) Run(ScrollToTarget());
     }
 
     /// <summary>A row has its length one frame after it was filled.</summary>
     private IEnumerator<Wait> ScrollToTarget()
     {
         yield return Wait.Frame;
-        scrollRect.Show((engines.Find(card => card.Node.ActiveSelf && card.Data?.ID == mEngineTarget?.ID) ?? engines[0]).Node);
+        if (engines.Find(card => card.Node.ActiveSelf && card.Data?.ID == mEngineTarget?.ID) is { } card) scrollRect.Show(card.Node);
     }
 
     public override void OnExit()
