@@ -7,9 +7,6 @@ public static class UpgradeEngine
 
     public static bool IsReady() => Services.Current.OpenEngineCalls == 0;
 
-    /// <summary>An upgrade has come in: which card, and what got better.</summary>
-    public static event Action<EngineInventoryItem, EngineUpgradeInProgress> Upgraded { add => Services.Current.EngineUpgraded += value; remove => Services.Current.EngineUpgraded -= value; }
-
     // ---- Upgrades ----
 
     public static void UpgradeTopSpeed(EngineInventoryItem engine) => Upgrade(server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.itemInstanceId }));
@@ -32,7 +29,7 @@ public static class UpgradeEngine
     private static void Apply(EngineUpgradeInProgress info, EngineUpgradeFinishedResponse result)
     {
         if (Game.instance.inventoryManager.GetEngineCardByInstanceId(info.ItemInstanceId) is not { } engine) return;
-        var (kind, level) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel);
+        var (kind, level, before) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel, Workshop.BestCar());
         switch (kind)
         {
             case UpgradeType.Trait when (uint)info.TraitSlotIndex < (uint)engine.data.Traits.Count:
@@ -45,21 +42,21 @@ public static class UpgradeEngine
             default: return;
         }
         Game.instance.player.team.RefreshTraits();
-        if (Services.Current.EngineUpgraded is { } shown) shown(engine, info);
-        else
+        Services.Current.UntoldEngineUpgrade = (engine, info, Workshop.PassedText(before, Workshop.BestCar()));
+        if (UIManager.instance.currentScreen is EngineUpgradeScreen or EngineSelectionScreen)
         {
-            Services.Current.UntoldEngineUpgrade = (engine, info);
-            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ShowEningeUpgrade);
+            UIManager.instance.RefreshCurrentPage();
+            ShowUpgradeResultUI();
         }
+        else Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ShowEningeUpgrade);
     }
 
-    /// <summary>Whoever has left the engine's page before the answer came is told at home.</summary>
-    public static bool ShowUpgradeResultUI()
+    /// <summary>Whoever has left the pages of engines before the answer came is told at home.</summary>
+    public static void ShowUpgradeResultUI()
     {
-        if (Services.Current.UntoldEngineUpgrade is not var (engine, info) || UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>() is not { } told) return false;
+        if (Services.Current.UntoldEngineUpgrade is not var (engine, info, overtaken)) return;
         Services.Current.UntoldEngineUpgrade = null;
-        told.Show(engine, info, "");
-        return true;
+        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, info, overtaken);
     }
 
     // ---- Modes ----
@@ -116,6 +113,5 @@ public static class UpgradeEngine
 public sealed partial class Services
 {
     internal int OpenEngineCalls { get; set; }
-    internal Action<EngineInventoryItem, EngineUpgradeInProgress>? EngineUpgraded { get; set; }
-    internal (EngineInventoryItem, EngineUpgradeInProgress)? UntoldEngineUpgrade { get; set; }
+    internal (EngineInventoryItem, EngineUpgradeInProgress, string)? UntoldEngineUpgrade { get; set; }
 }

@@ -128,9 +128,9 @@ public class GarageTests : InterfaceTest
         var page = (EngineUpgradeScreen)Manager.currentScreen!;
         var second = page.upgradeModesWidget.entries[1];
         Press(second.upgradeButton.button);
-        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
+        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
-        Assert.True(Until(() => Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
+        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
 
         EngineUpgradeScreen.OpenWithEngine(Team.GetCar(1).engine!, true);
         Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
@@ -161,9 +161,9 @@ public class GarageTests : InterfaceTest
         var page = (EngineUpgradeScreen)Manager.currentScreen!;
         Press(page.modesTab);
         Press(page.upgradeModesWidget.entries[1].upgradeButton.button);
-        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
+        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
-        Assert.True(Until(() => Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
+        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Assert.True(slowest.IsEngineModeSlotUnlocked(0, 1));
 
         EngineUpgradeScreen.OpenWithEngine(slowest);

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The modes of the engine in one car, without leaving the page that shows the car.</summary>
+/// <summary>The modes of the engine in one car, chosen without leaving the page that shows the car.</summary>
 public class EditEngineModesDialogBox : UIDialogBox
 {
     public Label engineName;
@@ -10,6 +10,7 @@ public class EditEngineModesDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(680, 680, dialog =>
     {
+        goesWithPage = true;
         dialog.Title(out engineName);
         engineName.Plain = true;
         dialog.Content.Box(slots =>
@@ -27,7 +28,6 @@ public class EditEngineModesDialogBox : UIDialogBox
         _engine = engine;
         engineName.Text = $"{EngineLooks.NameOf(engine)} · {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
         Refresh();
-        UpgradeEngine.Upgraded += OnUpgraded;
         Game.instance.customEngineManager.Changed += Refresh;
         Open();
     }
@@ -41,8 +41,6 @@ public class EditEngineModesDialogBox : UIDialogBox
         else modes.Setup(engine);
     }
 
-    private void OnUpgraded(EngineInventoryItem engine, EngineUpgradeInProgress upgrade) => Refresh();
-
     public override void OnBackButton()
     {
         base.OnBackButton();
@@ -54,7 +52,6 @@ public class EditEngineModesDialogBox : UIDialogBox
     {
         if (_engine == null) return;
         _engine = null;
-        UpgradeEngine.Upgraded -= OnUpgraded;
         if (Game.IsActive()) Game.instance.customEngineManager.Changed -= Refresh;
         modes.CleanUp();
     }

@@ -40,6 +40,8 @@ public class EngineSelectionScreen : UIScreen
     {
         base.OnEnter();
         if (mEngineTarget != null) Run(ScrollToTarget());
+        // What was paid for on the page before may have been there first.
+        UpgradeEngine.ShowUpgradeResultUI();
     }
 
     /// <summary>A row has its length one frame after it was filled.</summary>

@@ -1,37 +1,54 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>An engine has got better: by how much, and whom the team has overtaken by it.</summary>
+/// <summary>An engine has got better: by how much, all that it can do now, and whom the team has overtaken by it.</summary>
 public class EngineUpgradeDialogBox : UIDialogBox
 {
-    public MachineStage picture;
-    public Label titleText, engineUpgradingName, statName, upgradeAmount, passed;
+    private const float Height = 396;
+
+    public UIEngineSelectionWidget upgradeEngineWidget;
+    public Label titleText, engineModeText, passed;
+    public Icon engineModeIcon;
+    public Node engineModeObject;
     public UIEngineStatBar upgradedStat;
     public UIEngineTrait engineTrait;
-    private EngineBalanceData? mLeadsTo;
+    private EngineInventoryItem? mEngine;
 
-    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(760, Height + 2 * Theme.Margin, dialog =>
     {
-        dialog.Panel.Add(out picture).Along(260, 16, 16, 16);
-        (picture.Yaw, picture.Swing) = (46, 12);
-        dialog.Content.Space(250);
-        dialog.Content.Text(out engineUpgradingName, "", Cut.NameL, Ink.Soft, Align.Centre);
-        dialog.Title(out titleText, Texts.UpgradeFinished, centred: true).Shrinks(20);
-        titleText.Wrap = false;
-        dialog.Content.Text(out statName, "", Cut.NameL, align: Align.Centre);
-        dialog.Content.Text(out upgradeAmount, "", Cut.Title, Ink.Good, Align.Centre).Shrinks(18);
-        dialog.Content.Add(out upgradedStat).Tall(76);
-        dialog.Content.Add(out engineTrait);
-        dialog.Content.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Shrinks(14);
-        dialog.Action(out continueButton, Texts.Continue);
+        dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(420).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 190);
+        dialog.Content.Row(row =>
+        {
+            row.Add(out upgradeEngineWidget).Size(UIEngineSelectionWidget.Width, Height);
+            row.Column(result =>
+            {
+                result.Title(out titleText).Shrinks(20);
+                result.Space(24);
+                result.Add(out upgradedStat).Tall(64);
+                result.Add(out engineTrait);
+                result.Column(mode =>
+                {
+                    mode.Words(Texts.EngineModeBonus);
+                    mode.Row(name =>
+                    {
+                        name.Icon(out engineModeIcon, "engine", 32);
+                        name.Title(out engineModeText).Grow().Shrinks(18);
+                    }, 12);
+                }, 4).As(out engineModeObject);
+                result.Text(out passed, "", Cut.NameM, Ink.Good).Shrinks(14);
+                result.Space();
+                result.Main(out continueButton, Texts.Continue, "").Tall(56);
+            }, 12).Grow();
+        }, 24, stretch: true).Tall(Height);
     });
 
     public void Show(EngineInventoryItem engine, EngineUpgradeInProgress upgrade, string overtaken)
     {
         var kind = (UpgradeEngine.UpgradeType)upgrade.UpgradeType;
-        var look = EngineLooks.Of(engine);
-        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
-        engineUpgradingName.Text = EngineLooks.NameOf(engine);
+        mEngine = engine;
+        upgradeEngineWidget.Setup(engine, "", true, () => { });
+        upgradeEngineWidget.ShowOnlyCard();
         titleText.Say(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitUpgrade : Texts.UpgradeFinished);
         var (stat, gain) = kind switch
         {
@@ -41,37 +58,32 @@ public class EngineUpgradeDialogBox : UIDialogBox
             _ => (EngineStats.Count, 0),
         };
         upgradedStat.SetActive(stat != EngineStats.Count);
-        var trait = kind == UpgradeEngine.UpgradeType.Trait ? TraitOf(engine, upgrade) : null;
-        engineTrait.SetActive(trait != null);
-        if (trait != null) engineTrait.Setup(engine, trait, open: false);
-        GameUtility.SetActive([statName, upgradeAmount], kind == UpgradeEngine.UpgradeType.EngineMode);
         if (stat != EngineStats.Count)
         {
             upgradedStat.Setup(engine.data, engine, stat);
             upgradedStat.ShowChange(gain);
         }
-        else if (kind == UpgradeEngine.UpgradeType.EngineMode)
+        var trait = kind == UpgradeEngine.UpgradeType.Trait ? Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex)) : null;
+        engineTrait.SetActive(trait != null);
+        if (trait != null) engineTrait.Setup(engine, trait, open: false);
+        engineModeObject.SetActive(kind == UpgradeEngine.UpgradeType.EngineMode);
+        if (kind == UpgradeEngine.UpgradeType.EngineMode)
         {
-            statName.Say(Texts.EngineModeBonus);
-            (upgradeAmount.Text, upgradeAmount.Color) = (Localisation.Localise(SimLocalisation.GetEningeModeID(ModeOf(engine, upgrade))), UIColors.instance.GetEngineModeColor(ModeOf(engine, upgrade)));
+            var mode = (EngineMode)engine.allEngineModes[upgrade.EngineModeSlot].Ids[upgrade.EngineModeIndexInSlot];
+            UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
+            engineModeText.Say(SimLocalisation.GetEningeModeID(mode));
+            engineModeText.Color = engineModeIcon.Color;
         }
         passed.Text = overtaken;
-        mLeadsTo = kind is UpgradeEngine.UpgradeType.Trait or UpgradeEngine.UpgradeType.EngineMode && UIManager.instance.currentScreen is EngineUpgradeScreen ? engine.data : null;
         AudioManager.instance.rewardingJingle.Play();
         Open();
     }
 
-    private static BaseTrait? TraitOf(EngineInventoryItem engine, EngineUpgradeInProgress upgrade) =>
-        Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex));
-
-    private static EngineMode ModeOf(EngineInventoryItem engine, EngineUpgradeInProgress upgrade) =>
-        (EngineMode)engine.allEngineModes[upgrade.EngineModeSlot].Ids[upgrade.EngineModeIndexInSlot];
-
+    /// <summary>On to all that can be done with this engine.</summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();
         Hide();
-        // With a new trait or mode it compares anew with the others.
-        if (mLeadsTo != null) EngineSelectionScreen.OpenAt(mLeadsTo);
+        if (mEngine != null) EngineUpgradeScreen.OpenWithEngine(mEngine);
     }
 }

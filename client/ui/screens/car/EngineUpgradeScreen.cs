@@ -24,7 +24,7 @@ public class EngineUpgradeScreen : UIScreen
 
     private readonly List<EngineInventoryItem> mEngines = [];
     private EngineInventoryItem? mCurrentEngine;
-    private int mCarToSwap, mBest;
+    private int mCarToSwap;
     private bool mOpenAtModes;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -135,7 +135,6 @@ public class EngineUpgradeScreen : UIScreen
         dontAddToBackStack = true;
         AudioManager.instance.rewardingJingle.Play();
         FindEngines();
-        UpgradeEngine.Upgraded += OnUpgraded;
         (mOpenAtModes ? modesTab : coreTab).On = true;
         ShowTab(true, mOpenAtModes ? modesObject : coreObject);
         mOpenAtModes = false;
@@ -161,7 +160,6 @@ public class EngineUpgradeScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        UpgradeEngine.Upgraded -= OnUpgraded;
         upgradeModesWidget.CleanUp();
     }
 
@@ -185,7 +183,6 @@ public class EngineUpgradeScreen : UIScreen
         }
         if (mCurrentEngine is not { } engine) return;
         var (team, own) = (Game.instance.player.team, engine.isCustomEngine ? Game.instance.customEngineManager : null);
-        mBest = Workshop.BestCar();
         GameUtility.SetActive(engineObjects, own == null);
         customEngineWidget.SetActive(own != null);
         if (own?.customEngine is { } built) customEngineWidget.Setup(built);
@@ -227,13 +224,6 @@ public class EngineUpgradeScreen : UIScreen
             traits[i].SetActive(trait != null);
             if (trait != null) traits[i].Setup(engine, trait, open);
         }
-    }
-
-    private void OnUpgraded(EngineInventoryItem engine, EngineUpgradeInProgress upgrade)
-    {
-        var before = mBest;
-        Refresh();
-        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, upgrade, Workshop.PassedText(before, mBest));
     }
 }
 

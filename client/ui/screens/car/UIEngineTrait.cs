@@ -62,6 +62,10 @@ public class UIEngineTrait : UIElement
             {
                 title = defect ? Texts.Repair : Texts.DevelopTrait, what = trait.name,
                 developmentItems = Game.instance.titleDataManager.career.TraitCost(trait.traitID), transactionType = Transaction.Type.Debit,
-            }, () => UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID), true);
+            }, () =>
+            {
+                UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
+                UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);
+            }, true);
     }
 }

@@ -156,7 +156,11 @@ public sealed class UIEngineModeSlotEntry : UIElement
         hqLocked.SetActive(!open && !mapping);
         upgradeButton.SetActive(!open && mapping);
         if (!open && mapping && engine.GetEngineModeCost(slot) is { } cost)
-            upgradeButton.Setup(new() { title = Texts.UnlockEngineMode, developmentItems = cost, transactionType = Transaction.Type.Debit }, () => UpgradeEngine.UpgradeEngineMode(engine, slot, choice), true);
+            upgradeButton.Setup(new() { title = Texts.UnlockEngineMode, developmentItems = cost, transactionType = Transaction.Type.Debit }, () =>
+            {
+                UpgradeEngine.UpgradeEngineMode(engine, slot, choice);
+                UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);
+            }, true);
     }
 }
 
