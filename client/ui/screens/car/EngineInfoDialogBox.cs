@@ -71,6 +71,7 @@ public sealed class UIEngineModeEntry : UIElement
         powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
         fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
         carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
-        foreach (var label in (Label[])[modeNameText, powerText, fuelBurnRateText, carWearText]) label.Color = open ? Theme.Bone : Theme.Bone2;
+        modeNameText.Color = UIColors.instance.GetEngineModeColor(mode);
+        GameUtility.SetActive([powerText, fuelBurnRateText, carWearText], open);
     }
 }

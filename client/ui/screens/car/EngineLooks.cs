@@ -28,7 +28,7 @@ public static class EngineLooks
         .. FiguresOf(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || owned?.IsEngineModeSlotUnlocked(place, choice) == true))),
     ];
 
-    /// <summary>All its traits, lit in the colour of what each does now.</summary>
+    /// <summary>All its traits.</summary>
     public static (string Icon, SKColor Colour)[] TraitsOf(EngineBalanceData engine, EngineInventoryItem? owned) =>
         [.. FiguresOf(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait => (trait.iconName,
             UIEngineTrait.ColourOf(engine.IsCustom ? UIEngineTrait.LockedState.Fitted : UIEngineTrait.StateOf(trait, owned?.IsTraitUpgraded(trait) == true))))];

@@ -37,13 +37,8 @@ public class UIEngineTrait : UIElement
     public static LockedState StateOf(BaseTrait trait, bool upgraded) =>
         upgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
 
-    public static SkiaSharp.SKColor ColourOf(LockedState state) => state switch
-    {
-        LockedState.Fitted => Theme.Good,
-        LockedState.ActiveDefect => Theme.Bad,
-        LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha),
-        _ => Theme.Bone3,
-    };
+    /// <summary>Only a defect that is repaired stands back.</summary>
+    public static SkiaSharp.SKColor ColourOf(LockedState state) => Theme.Bone.Alpha(state == LockedState.Fixed ? fixedIconAlpha : 1);
 
     /// <param name="open">It can be developed or repaired here.</param>
     public void Setup(EngineInventoryItem engine, BaseTrait trait, bool open)

@@ -139,10 +139,12 @@ public sealed class UIEngineModeSlotEntry : UIElement
         (_tile.Used, _tile.Open) = (runs[0] && fitted[0] || runs[1] && fitted[1], open);
         _tile.Repaint();
         modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
+        modeNameText.Color = engineModeIcon.Color;
         modeDescriptionText.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
         powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
         fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
         carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
+        engineInfoObject.SetActive(open);
         for (var car = 0; car < toggleCars.Length; car++)
         {
             // Who has another engine can choose nothing of this one.
