@@ -25,6 +25,11 @@ public class UIFrontendStatBar : UIElement
 
     protected virtual string Icon => "";
 
+    /// <summary>For the way to a new value.</summary>
+    protected virtual float Seconds => .8f;
+
+    protected float shownValue => mStatBarLerp.value;
+
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
@@ -56,7 +61,7 @@ public class UIFrontendStatBar : UIElement
         if (!instantSet)
         {
             if (mCarStat == Performance && mStatBarLerp.value == 0 && min != 0) mStatBarLerp.SetValueNoAnimation(min);
-            mStatBarLerp.SetValue(target, AnimatedFloat.Animation.Animate, 0, .8f, EasingUtility.Easing.Linear);
+            mStatBarLerp.SetValue(target, AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
         }
         else mStatBarLerp.SetValue(target, AnimatedFloat.Animation.DontAnimate);
         mLastValue = int.MinValue;

@@ -1,10 +1,26 @@
 using Career;
 using EngineStats = Career.EngineBalanceData.EngineStats;
 
-/// <summary>One figure of an engine and what it can become. The bar measures it against all engines.</summary>
+/// <summary>One figure of an engine and, paler, what it can become. Both bars measure it against all engines.</summary>
 public sealed class UIEngineStatBar : UICarStatBar
 {
     private const int TopSpeedMin = 190, TopSpeedMax = 240, TopSpeedMaxOfTopTier = 280;
+
+    public Bar maxValueSlider;
+    private readonly AnimatedFloat mMaxStatLerp = new();
+    private float mLowest, mHighest;
+    private string mUnit = "";
+
+    protected override float Seconds => .5f;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        maxValueSlider = slider;
+        maxValueSlider.Color = Theme.Bone.Alpha(.3f);
+        new Ui(maxValueSlider.Node).Bar(out slider).Fill();
+        slider.Groove = SkiaSharp.SKColors.Transparent;
+    }
 
     public static string UnitOf(EngineStats stat) => stat == EngineStats.TopSpeed ? "" : "%";
 
@@ -21,10 +37,26 @@ public sealed class UIEngineStatBar : UICarStatBar
         Means(name, sign);
         // The own engine is out of reach for the others, and for most teams.
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.FiguresOf).ToArray();
-        if (stat == EngineStats.TopSpeed) Setup(value, field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax));
-        else Setup(value, 0, 100);
+        (mLowest, mHighest) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
+        mUnit = UnitOf(stat);
+        mMaxStatLerp.SetValue(most, AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
+        Setup(value, mLowest, mHighest);
         var fastest = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
         Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(fastest - TopSpeedMin) : value / 100f));
-        Text = $"{value}{UnitOf(stat)} {Localisation.With(Texts.OfMaximum, most)}{UnitOf(stat)}";
+        ShowFigures();
+    }
+
+    private void ShowFigures()
+    {
+        maxValueSlider.Value = (mMaxStatLerp.value - mLowest) / (mHighest - mLowest);
+        Text = $"{(int)shownValue}{mUnit} {Localisation.With(Texts.OfMaximum, (int)mMaxStatLerp.value)}{mUnit}";
+    }
+
+    protected override void OnFrame()
+    {
+        if (IsFinishedAnimating() && mMaxStatLerp.state == AnimatedFloat.State.Idle) return;
+        base.OnFrame();
+        mMaxStatLerp.Update();
+        ShowFigures();
     }
 }
