@@ -77,11 +77,10 @@ public class PowertrainDevelopmentScreen : UIScreen
     }
 
     /// <summary>The first day opens several columns, and its name stands over the first of them.</summary>
-    private string DayOf(int column)
+    private static string DayOf(int column)
     {
         var day = Math.Max(0, column - CustomEngineRules.FirstColumns + 1);
-        if (day == 0 && column > 0) return "";
-        return day == mCurrentDay ? Localisation.Localise(Texts.DayToday) : Localisation.With(Texts.DayNumber, day + 1);
+        return day == 0 && column > 0 ? "" : Localisation.With(Texts.DayNumber, day + 1);
     }
 
     private void OnNodeSelected(int id)
@@ -139,6 +138,7 @@ public sealed class UICustomEngine : UIElement
     public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency, countdownText, newCycleText;
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject, editObject;
+    public UICustomEngineResearch research;
     private SubjectSun _sun = null!;
     private UITextCountdown _weekLeft = null!;
 
@@ -152,6 +152,7 @@ public sealed class UICustomEngine : UIElement
         ui.Row(row =>
         {
             row.Words(out engineMark, "", Ink.Bone).Grow();
+            row.Add(out research).Size(96, 20);
             row.Row(week =>
             {
                 week.Small(Texts.EngineWeekLeft, Ink.Bone);
@@ -198,11 +199,13 @@ public sealed class UICustomEngine : UIElement
         _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Ink0, .25f), Theme.Mix(look.First, Theme.Ink0, .7f), look.First);
         engineName.Text = engine.Name;
         engineMark.Say(Texts.EngineMark, engine.Mark);
-        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.Data.Perf}", $"{engine.Data.Rel}%", $"{engine.Data.FE}%");
+        var engines = Game.instance.customEngineManager;
+        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.Data.Perf}/{engines.GetMaxTopSpeed()}", $"{engine.Data.Rel}/{engines.GetMaxReliability()}%", $"{engine.Data.FE}/{engines.GetMaxFuelEfficiency()}%");
+        research.Setup(engine);
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
         editObject.SetActive(!isNew);
-        countdownObject.SetActive(!isNew);
+        GameUtility.SetActive([countdownObject, research.Node], !isNew);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }

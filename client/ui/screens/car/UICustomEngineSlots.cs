@@ -45,7 +45,7 @@ public sealed class UICustomEngineSlots : UIElement
             var (slot, id) = (i, engine.TraitsActive.ElementAtOrDefault(i));
             var trait = id is { } known ? Game.instance.traitManager.GetTrait(known) : null;
             traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (more ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (more ? "" : Texts.NothingToSwap), Theme.Bone2,
-                trait == null ? Texts.Choose : Texts.Swap, more ? () => Swap(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
+                trait == null ? Texts.Choose : Texts.Swap, more || trait != null ? () => Swap(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
         }
     }
 

@@ -7,11 +7,11 @@ public sealed class UICustomEngineTools : UIElement
     private const float Button = 40;
 
     public Button editNameButton, editColourButton, newCycleButton;
-    public Icon research;
-    public Label buildingTime, countdownText;
+    public UICustomEngineResearch research;
+    public Label countdownText;
     public Node idleObject;
-    private Node _buttons = null!, _work = null!, _week = null!;
-    private UITextCountdown _workLeft = null!, _weekLeft = null!;
+    private Node _buttons = null!, _week = null!;
+    private UITextCountdown _weekLeft = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
@@ -24,27 +24,22 @@ public sealed class UICustomEngineTools : UIElement
                 row.IconButton(out editNameButton, "edit", Button);
                 row.IconButton(out editColourButton, "paint", Button);
             }, 6).At(0, 0, 2 * Button + 6, Button).As(out _buttons);
-            Line(idle, out research, "research", out buildingTime).At(2 * Button + 18, 0, 120, 19).As(out _work);
-            Line(idle, out _, "clock", out countdownText).At(2 * Button + 18, 21, 120, 19).As(out _week);
+            idle.Add(out research).At(2 * Button + 18, 0, 120, 19);
+            idle.Row(week =>
+            {
+                week.Icon("clock", 16, Ink.Soft);
+                week.Text(out countdownText, "", Cut.NameS).Grow().Shrinks(11);
+            }, 6).At(2 * Button + 18, 21, 120, 19).As(out _week);
         }).Fill().As(out idleObject);
         ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill();
-        (_workLeft, _weekLeft) = (buildingTime.Node.Add<UITextCountdown>(), countdownText.Node.Add<UITextCountdown>());
-
-        static Placed Line(Ui idle, out Icon icon, string sign, out Label text)
-        {
-            var line = idle.Row(_ => { }, 6);
-            var row = new Ui(line.Node);
-            row.Icon(out icon, sign, 16, Ink.Soft);
-            row.Text(out text, "", Cut.NameS).Grow().Shrinks(11);
-            return line;
-        }
+        _weekLeft = countdownText.Node.Add<UITextCountdown>();
     }
 
     /// <summary>Over a whole card: the times under its name, the buttons beside the one at its foot.</summary>
     public void Spread()
     {
         new Placed(_buttons).FootRight(0, 8, 2 * Button + 6, Button);
-        new Placed(_work).At(18, 69, 76, 19);
+        new Placed(research.Node).At(18, 69, 76, 19);
         new Placed(_week).At(98, 69, 80, 19);
         new Placed(newCycleButton.Node).FootRight(0, 6, Width, Height);
     }
@@ -70,10 +65,34 @@ public sealed class UICustomEngineTools : UIElement
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleButton.SetActive(isNew);
         idleObject.SetActive(!isNew);
-        (research.Name, research.Color) = engine.Data.Building != null ? ("research", Theme.Good) : Engines.HasAvailableUpgrades() ? ("research", Theme.Amber) : ("check", Theme.Good);
+        research.Setup(engine);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
-        _workLeft.Enabled = engine.Data.Building != null;
-        if (engine.Data.Building is { } work) _workLeft.Set(ServerTime.GetCorrectedLocalTimeOffset(work.EndTime), UITextCountdown.TextUpdateRate.Seconds);
-        else buildingTime.Say(Engines.HasAvailableUpgrades() ? Texts.ResearchPage : Texts.ProjectDone);
+    }
+}
+
+/// <summary>How long the own engine's research still takes; without one, whether anything is left to find.</summary>
+public sealed class UICustomEngineResearch : UIElement
+{
+    public Icon sign;
+    public Label buildingTime;
+    private UITextCountdown _left = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Row(row =>
+        {
+            row.Icon(out sign, "research", 16);
+            row.Text(out buildingTime, "", Cut.NameS).Grow().Shrinks(11);
+        }, 6).Fill();
+        _left = buildingTime.Node.Add<UITextCountdown>();
+    }
+
+    public void Setup(CustomEngine engine)
+    {
+        var more = Game.instance.customEngineManager.HasAvailableUpgrades();
+        (sign.Name, sign.Color) = engine.Data.Building != null ? ("research", Theme.Good) : more ? ("research", Theme.Amber) : ("check", Theme.Good);
+        _left.Enabled = engine.Data.Building != null;
+        if (engine.Data.Building is { } work) _left.Set(ServerTime.GetCorrectedLocalTimeOffset(work.EndTime), UITextCountdown.TextUpdateRate.Seconds);
+        else buildingTime.Say(more ? Texts.ResearchPage : Texts.ProjectDone);
     }
 }
