@@ -2,7 +2,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// A dark stage on which a car tries liveries on: the next one runs over it as a band of light, and its name stands above.
+/// The place before the factory where a car tries liveries on: the next one runs over it as a band of light, and its name stands above.
 /// </summary>
 public sealed class DressingRoom : UIElement
 {
@@ -14,7 +14,8 @@ public sealed class DressingRoom : UIElement
     {
         ui.Add(out stage).Fill();
         ui.Put("Band", out band).Fill();
-        ui.Put<StageShade>("Shade", out _).Fill();
+        ui.Put<StageShade>("Shade", out var shade).Fill();
+        shade.BehindTitle = true;
         ui.Column(head =>
         {
             head.Name(out carName, "", Ink.Soft);
@@ -35,7 +36,8 @@ public sealed class DressingRoom : UIElement
     public void Open(LiveryPropertiesEntry livery)
     {
         stage.Open(livery);
-        CarRenderManager.instance.carDisplay?.SetBackground(FrontendCarDisplay.BackgroundType.Tutorial);
+        CarRenderManager.instance.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);
+        CarRenderManager.instance.carDisplay?.SetWeather(0);
         Name(livery);
     }
 
@@ -110,11 +112,14 @@ public sealed class LightBand : Graphic
     }
 }
 
-/// <summary>Darkens the stage at its head and foot, so that words and cards stand out.</summary>
+/// <summary>Darkens the stage at its foot, and where a title stands on it, so that words and cards stand out.</summary>
 public sealed class StageShade : StillPicture
 {
+    public bool BehindTitle { get; set; }
+
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
+        if (BehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.Ink0.Alpha(.85f), Theme.Ink0.Alpha(.6f), Theme.Ink0.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
         var foot = box with { Top = box.Bottom - 300 };
         canvas.Fill(foot, Shapes.Down(foot, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.8f)));
     }

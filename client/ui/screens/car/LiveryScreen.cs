@@ -2,8 +2,7 @@ using Career;
 using Sections = Career.GameEnums.StoreSections;
 
 /// <summary>
-/// One car's wardrobe: it stands on the dark stage and tries on whatever is chosen. What isn't the player's yet says where it
-/// comes from.
+/// One car's wardrobe: it tries on whatever is chosen. What isn't the player's yet says where it comes from.
 /// </summary>
 public class LiveryScreen : UIScreen
 {
@@ -57,9 +56,10 @@ public class LiveryScreen : UIScreen
 
         page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongFoot(148, 16, 24, 276);
         selectionScrollRect.Content.Add<ToggleGroup>();
+        scrollsToReset = [selectionScrollRect];
         mTemplate = ui.Template<LiveryVariantWidget>();
         variantEntries = [mTemplate.Make(selectionScrollRect.Content)];
-        page.Ui.Main(out applyButton, Texts.WearIt, "check").FootRight(24, 16, 236, 56).As(out applyObject);
+        page.Ui.Main(out applyButton, Texts.Continue).FootRight(24, 16, 236, 56).As(out applyObject);
         page.Ui.Box(locked =>
         {
             locked.Text(out mHere, Texts.YouGetItHere, Cut.Small, Ink.Soft, Align.End).Along(18);
@@ -184,17 +184,20 @@ public class LiveryScreen : UIScreen
     {
         mSelectedLivery = livery;
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
-        applyObject.SetActive(owned && mMode != Mode.Preview && !DressingRoom.IsWorn(livery));
+        applyObject.SetActive(mMode != Mode.Preview);
         purchaseObject.SetActive(!owned);
+        new Placed(purchaseObject).FootRight(24, applyObject.ActiveSelf ? 80 : 16, 236, 70);
         new Placed(selectionScrollRect.Node).AlongFoot(148, 16, 24, applyObject.ActiveSelf || purchaseObject.ActiveSelf ? 276 : 0);
         source.Say(SourceOf(livery));
         sourceButton.Interactable = navBarSettings.showStoreButton && (StoreShelves.LiveriesOfDay().Contains(livery) || StoreShelves.BundleWith(livery.ID) is { } bundle && StoreShelves.IsAvailable(bundle));
         mHere.SetActive(sourceButton.Interactable);
     }
 
+    /// <summary>The car keeps what it tries on, if that is the player's.</summary>
     private void OnApply()
     {
-        if (mSelectedLivery is { } livery) DressingRoom.Wear(livery, () =>
+        if (mSelectedLivery is not { } livery || DressingRoom.IsWorn(livery) || !InventoryManager.IsLiveryOwned(livery.ID)) UIManager.instance.OnBackButton();
+        else DressingRoom.Wear(livery, () =>
         {
             if (UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
         });

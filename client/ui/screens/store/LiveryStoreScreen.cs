@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>
-/// The liveries of the day: six cars wait at the foot of a dark stage, and whichever is chosen stands on it. What the
+/// The liveries of the day: six cars wait at the foot of the page, and whichever is chosen stands above them. What the
 /// player can drive comes first.
 /// </summary>
 public class LiveryStoreScreen : UIScreen
