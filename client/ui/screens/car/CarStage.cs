@@ -44,15 +44,6 @@ public class CarStage : CarRenderWidget
         if (beside) car.Node.Rect.AlongLeft(470, 14, 190, 250);
     }
 
-    /// <summary>The studio is dark at first, then the lamps find the car while it turns.</summary>
-    public void Reveal(LiveryPropertiesEntry livery)
-    {
-        Show(livery);
-        if (!_live) return;
-        Cars.Enable();
-        Cars.carDisplay!.ShowReveal(livery);
-    }
-
     public void Show(LiveryPropertiesEntry? livery)
     {
         if (livery == null) return;
@@ -76,6 +67,11 @@ public class CarStage : CarRenderWidget
         (_badge, _signs) = (badge, Texture.Paint(size, size, canvas => LogoArt.Draw(canvas, badge, Shapes.At(24, 24, size - 48, size - 48)), transparent: true));
         Cars.carDisplay?.ApplySignTextures(_signs);
         before?.Dispose();
+    }
+
+    public void ShowSigns(Sprite? badge)
+    {
+        if (_live) Cars.carDisplay?.ApplySignUITextures(badge);
     }
 
     public void Close()

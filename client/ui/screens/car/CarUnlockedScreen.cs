@@ -1,17 +1,12 @@
 using Career;
 
-/// <summary>A car has come to the team, or can be fetched now: the studio is dark, the light comes up, and the car turns.</summary>
+/// <summary>A car has come to the team, or can be fetched now.</summary>
 public class CarUnlockedScreen : UIScreen
 {
-    private const float Dark = .7f, Rising = .9f;
-
     public Button onContinue;
     public Label carNameLabel, carKind, pointsLabel, heading;
     public CarStage stage;
-    private Graphic mNight = null!;
-    private Node mWords = null!;
     private VehicleData? mVehicle;
-    private float mSince;
     private bool mFromGarage;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
@@ -20,7 +15,6 @@ public class CarUnlockedScreen : UIScreen
     {
         navBarSettings = new() { showTitle = false, showContinueButton = false, showCalendarButton = false, showBackButton = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();
-        page.Ui.Put("Night", out mNight).Fill();
         page.Ui.Put<StageShade>("Shade", out _).Fill();
         page.Ui.Column(words =>
         {
@@ -28,14 +22,9 @@ public class CarUnlockedScreen : UIScreen
             words.Numeral(out carNameLabel).Shrinks(48);
             words.Heading(out carKind);
             words.Words(out pointsLabel, "", Ink.Bone);
-        }, 0).Foot(32, 28, 700, 176).As(out mWords);
+        }, 0).Foot(32, 28, 700, 176);
         page.Main(out onContinue, Texts.ToTheGarage);
-        mNight.CatchesTouches = false;
-        mNight.Painter = (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(1 - Light));
     });
-
-    /// <summary>0 as long as the studio is dark, 1 when all lamps are on.</summary>
-    private float Light => Math.Clamp((mSince - Dark) / Rising, 0, 1);
 
     public override void OnStart()
     {
@@ -79,9 +68,7 @@ public class CarUnlockedScreen : UIScreen
         carNameLabel.Say(vehicle.nameCVNID);
         carKind.Say(CarLooks.Kind(vehicle));
         pointsLabel.Say(mine ? Texts.OnlyForLooks : Texts.CareerPointsReached, vehicle.racePoints);
-        mSince = 0;
-        stage.Reveal(livery);
-        mWords.Rect.Fade = 0;
+        stage.Open(livery);
     }
 
     /// <summary>The first car that the points of the last race have made free.</summary>
@@ -90,17 +77,6 @@ public class CarUnlockedScreen : UIScreen
         var found = Cars.vehicleData?.Find(car => !InventoryManager.IsVehicleOwned(car.id) && Game.instance.playerRank.HasUnlockedNewVehicle(car.racePoints));
         if (found != null) Game.instance.playerRank.OnVehicleUnlocked();
         return found;
-    }
-
-    public override void OnUpdate()
-    {
-        base.OnUpdate();
-        if (Light >= 1) return;
-        mSince += Clock.SmoothDelta;
-        mWords.Rect.Fade = Light;
-        // The real studio puts its own lamps on.
-        mNight.SetActive(!CarStage.IsLive);
-        mNight.Repaint();
     }
 
     public override void OnExit()

@@ -10,7 +10,7 @@ public class GarageScreen : UIScreen
 
     public List<GarageVehicleWidget> vehicleWidgets;
     public Node formulaEActive, panel;
-    public Label playerRacePoints, carName, carKind;
+    public Label playerRacePoints, carName, carKind, priceInfo;
     public ScrollView vehicleRect;
     public HorizontalGroup vehicleRectLayoutGroup;
     public CarStage stage;
@@ -40,14 +40,15 @@ public class GarageScreen : UIScreen
     {
         screenName = Texts.Garage;
         page.Ui.Add(out stage).Fill();
+        page.Ui.Words(out playerRacePoints, "", Ink.Bone).At(24, 84, 600, 24);
         page.Ui.Row(ways =>
         {
             ways.Button(out partsButton, Texts.CarParts, "gearbox");
             ways.Button(out engineButton, Texts.OrdersEngine, "engine");
-        }, 8, name: "Ways").At(24, 88, 600, 48);
+        }, 8, name: "Ways").At(24, 120, 600, 48);
         new Ui(partsButton.Node).Badge(out partsBadge).Loose().Right(-8, -8, 20, 20);
         new Ui(engineButton.Node).Badge(out engineBadge).Loose().Right(-8, -8, 20, 20);
-        page.Ui.Add(out liveryStoreWidget).At(24, 148, 264, 56);
+        page.Ui.Add(out liveryStoreWidget).At(24, 180, 264, 56);
         page.Facts(facts =>
         {
             facts.Column(head =>
@@ -69,7 +70,7 @@ public class GarageScreen : UIScreen
                 row.Icon("battery", 16, Ink.Soft);
                 row.Small(Texts.ElectricCarInfo).Grow();
             }).Hidden().As(out formulaEActive);
-            facts.Body(out playerRacePoints).Hidden();
+            facts.Body(out priceInfo).Hidden();
         }).As(out panel);
         page.Strip(out vehicleRect, _ => { }).As(out _);
         vehicleRectLayoutGroup = vehicleRect.Content.Get<HorizontalGroup>()!;
@@ -125,7 +126,7 @@ public class GarageScreen : UIScreen
         panel.SetActive(true);
         Cars.SortVehiclesByOwnership();
         stage.Open(Cars.GetLivery(PlayerLivery));
-        stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
+        stage.ShowSigns(Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite());
         Run(SelectDefault());
     }
 
@@ -137,6 +138,7 @@ public class GarageScreen : UIScreen
         engineButton.SetActive(!series);
         liveryStoreWidget.SetActive(!series);
         liveryStoreWidget.Setup();
+        playerRacePoints.Say(Texts.CareerPointsReached, Game.instance.playerRank.points);
         partsBadge.Waiting = Workshop.PartsWait();
         engineBadge.Waiting = Workshop.EngineWaits();
         var tier = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
@@ -253,10 +255,10 @@ public class GarageScreen : UIScreen
         foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.BottomRight(24, joining ? 88 : 16, button.Rect.Width, 56);
         // The row runs on to the edge where no button stands beside it.
         new Placed(vehicleRect.Node).AlongFoot(120, 24, 24, joining || useButton.Node.ActiveSelf || buyButton.Node.ActiveSelf ? 260 : 0);
-        playerRacePoints.SetActive(state == GarageVehicleWidget.States.Buy);
+        priceInfo.SetActive(state == GarageVehicleWidget.States.Buy);
         StringVariableParser.intValue2 = Game.instance.playerRank.points;
-        if (Game.instance.raceQueueManager.isInQueue) playerRacePoints.Say(Texts.ShopClosedInQueue);
-        else playerRacePoints.Say(Texts.FreeAtCareerPoints, vehicle.racePoints);
+        if (Game.instance.raceQueueManager.isInQueue) priceInfo.Say(Texts.ShopClosedInQueue);
+        else priceInfo.Say(Texts.FreeAtCareerPoints, vehicle.racePoints);
     }
 
     private void OnUse()
