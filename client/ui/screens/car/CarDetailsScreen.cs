@@ -139,7 +139,11 @@ public sealed class UIEditDeckCarSetup : UIElement
     {
         engineButton.Clicked.Wire(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
         gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, false, engineInfoWidget.engine!));
-        engineInfoWidget.Shown = shown => EngineLooks.ShowDevelopment(gotoEngineScreenButton, shown);
+        engineInfoWidget.Shown = shown =>
+        {
+            EngineLooks.ShowDevelopment(gotoEngineScreenButton, shown);
+            editModesButton.SetActive(Workshop.DevelopsEngines && shown.CanSwapModes());
+        };
         editModesButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
     }
 
@@ -148,12 +152,10 @@ public sealed class UIEditDeckCarSetup : UIElement
         mCarIndex = car;
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         engineInfoWidget.Setup(engine, car);
-        var tier = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
-        var open = Game.instance.player.playerChampionshipData.currentSeriesID >= tier;
+        var open = Workshop.DevelopsEngines;
         lockedObject.SetActive(!open);
-        lockedText.Say(Texts.EngineOpensInTier, tier + 1);
+        lockedText.Say(Texts.EngineOpensInTier, Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank + 1);
         gotoEngineScreenButton.SetActive(open);
-        editModesButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
     }
 }

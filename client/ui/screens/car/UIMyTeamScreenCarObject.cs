@@ -45,7 +45,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
     {
         for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.IsWorthIt);
-        upgradeAvailable.Waiting = Workshop.PartsWait();
+        upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
         partsButton.Node.FirstBelow<Label>()!.Say(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
         var opens = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
@@ -57,12 +57,13 @@ public sealed class UIMyTeamScreenCarObject : UIElement
     }
 }
 
-/// <summary>A car from the side over its whole width, its engine and its parts beside it.</summary>
+/// <summary>A car from the side, what it can do, its engine and its parts.</summary>
 public sealed class UICarOverview : UIElement
 {
     public UICarBay bay;
     public Button editCar, engineModes;
-    public Label topSpeed, currentCar;
+    public Label currentCar;
+    public UICarStatsWidget carStats;
     public UIStatBar placeInField;
     private int _car;
     public UICarComponent engine;
@@ -71,20 +72,16 @@ public sealed class UICarOverview : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Press(out editCar, press => press.Add(out bay).Fill()).Fill(0, 0, 624);
-        ui.Words(out currentCar).Foot(20, 10, 300, 23);
-        ui.Row(speed =>
-        {
-            speed.Title(out topSpeed);
-            speed.Words(Texts.TopSpeed, Ink.Bone);
-        }, 8, Align.End).Right(724, 12, 200, 40);
-        ui.Add(out placeInField).Right(724, 52, 110, 34);
+        ui.Press(out editCar, press => press.Add(out bay).Fill()).Fill(0, 0, 792);
+        ui.Words(out currentCar).Foot(20, 10, 200, 23);
+        ui.Add(out placeInField).Right(880, 16, 84, 34);
+        ui.Add(out carStats).AlongRight(240, 532, 8, 12);
         ui.Row(row =>
         {
             row.Press(out engineModes, press => press.Add(out engine).Fill()).Grow(1.1f);
             parts = row.Many<UICarComponent>((int)PartType.Count);
             foreach (var part in parts) new Placed(part.Node).Grow();
-        }, 0, stretch: true).AlongRight(612, 8, 8, 8);
+        }, 0, stretch: true).AlongRight(516, 4, 8, 8);
     }
 
     protected override void OnCreate()
@@ -100,7 +97,7 @@ public sealed class UICarOverview : UIElement
         bay.Setup(car, SideCamera.Angles.RightSide);
         currentCar.Say(CarRenderManager.instance.GetVehicle(team.GetLiveryData()?.VehicleID ?? 0)?.nameCVNID ?? "");
         var speed = team.GetStat(CarStat.Performance, car);
-        topSpeed.Text = $"{speed}";
+        carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;
         placeInField.Setup(Workshop.PlaceInField(speed), teams, equalPosition: false, animated: true, fromZero: false);
         placeInField.sliderText.Text += $" {Localisation.With(Texts.OfMaximum, teams)}";
@@ -132,7 +129,7 @@ public sealed class UICarComponent : UIElement
             figures.Icon("spanner", 16, Ink.Faint);
             figures.Name(out reliability);
         }, 4, Align.Centre).AlongFoot(24, 42);
-        ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 18);
+        ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 18).Shrinks(11);
     }
 
     public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int look)
