@@ -4,7 +4,7 @@ using Career;
 public class PartLevelUpScreen : UIScreen
 {
     public MachineStage newPart;
-    public Label partName, performanceBoost, reliability;
+    public Label partName, performance, performanceBoost, reliability, reliabilityBoost;
     public UIPartLevelColour oldLevel, newLevel;
     public Button button;
     private SubjectSun mLight = null!;
@@ -29,10 +29,12 @@ public class PartLevelUpScreen : UIScreen
         page.Ui.Row(gain =>
         {
             gain.Icon("speed", 26, Ink.Soft);
-            gain.Title(out performanceBoost);
+            gain.Title(out performance);
+            gain.Heading(out performanceBoost);
             gain.Space(20);
             gain.Icon("spanner", 26, Ink.Soft);
             gain.Title(out reliability);
+            gain.Heading(out reliabilityBoost);
         }, 8, Align.Centre).AlongFoot(44, 80);
         page.Main(out button, Texts.Continue);
     });
@@ -66,8 +68,9 @@ public class PartLevelUpScreen : UIScreen
         partName.Say(Workshop.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
+        (performance.Text, reliability.Text) = ($"{now.Perf}", $"{now.Rel}%");
         Write(performanceBoost, now.Perf - before.Perf, "");
-        Write(reliability, now.Rel - before.Rel, "%");
+        Write(reliabilityBoost, now.Rel - before.Rel, "%");
 
         static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
     }
