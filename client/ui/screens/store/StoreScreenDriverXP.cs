@@ -13,7 +13,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
         Closed = !DriverRules.CanLearnMore(career, driver.itemId, driver.state);
         if (Closed) Text = Localisation.Localise(Texts.HighestLevel);
         else Progress = (driver.state.XP + boost, boost, Math.Max(1, driver.xpRequiredToLevelUp));
-        Price = new() { title = "KRD_Shared_10000565", tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
+        Price = new() { title = Texts.BuyXp, what = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
         Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);
     }
 
