@@ -38,7 +38,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, string 
 
     private void Fill(int missing)
     {
-        bankBalance.SetActive(missing == 0);
+        bankBalance.SetActive(missing == 0 || currency == CurrencyType.Tokens);
         requiredMoney.SetActive(missing > 0);
         title.Say(missing > 0 ? shortName : name);
         balanceLabel.Say(info, 0, Write(Game.instance.financeManager.Get(currency)));
