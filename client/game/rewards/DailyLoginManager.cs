@@ -95,6 +95,9 @@ public sealed class DailyLoginManager
         : day < status.currentDailyIndex || day == status.currentDailyIndex && status.claimedDay ? DailyLoginFreeRewardState.Complete
         : day == status.currentDailyIndex && status.readyToClaim ? DailyLoginFreeRewardState.Active : DailyLoginFreeRewardState.Locked;
 
+    /// <summary>Also when its present has been collected.</summary>
+    public bool IsToday(int day) => mData is { } status && day == status.currentDailyIndex && (status.readyToClaim || status.claimedDay);
+
     public static bool ShowRewards()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<DailyLoginDialogBox>() is not { } presents) return false;

@@ -46,7 +46,7 @@ public class DailyLoginDialogBox : UIDialogBox
         {
             var reward = DailyLoginManager.GetReward(i);
             days[i].SetActive(reward != null);
-            if (reward != null) days[i].Setup(i, RewardFaces.Of(reward), LookOf(Presents.GetFreeRewardState(i)), Presents.isReadyToClaim, OnClaim);
+            if (reward != null) days[i].Setup(i, RewardFaces.Of(reward), LookOf(Presents.GetFreeRewardState(i)), Presents.isReadyToClaim, Presents.IsToday(i), OnClaim);
         }
         nextObject.SetActive(!Presents.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
@@ -141,11 +141,12 @@ public class DailyLoginDayEntry : UIElement
         }, "Today").Fill().As(out today);
     }
 
-    public void Setup(int day, RewardFace face, RewardLook look, bool hasToday, Action<DailyLoginDayEntry> onClaim)
+    public void Setup(int day, RewardFace face, RewardLook look, bool hasToday, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
         var now = look == RewardLook.Ready;
         Node.Rect.Size = now ? new(Wide, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, Middle) : new(hasToday ? Narrow : WithoutToday, Low);
         dayLabel.Say(Texts.DayNumber, day + 1);
+        (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, Cut.NameM) : (Theme.Bone2, Cut.NameS);
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
         today.SetActive(now);
