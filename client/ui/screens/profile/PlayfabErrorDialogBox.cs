@@ -6,10 +6,11 @@ public class PlayfabErrorDialogBox : UIDialogBox
     public Button contactUsButton;
 
     private Action? OnConfirm;
+    private Icon mSign = null!;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
-        dialog.Sign("warning", Ink.Bad);
+        dialog.Sign(out mSign, "warning", Ink.Bad);
         dialog.Title(Texts.ErrorTitle).As(out playfabErrorNormalHeader);
         dialog.Title(Texts.NoConnectionTitle).As(out playfabErrorInternetHeader);
         dialog.Body(out playfabErrorText);
@@ -27,6 +28,7 @@ public class PlayfabErrorDialogBox : UIDialogBox
     public void Show(string text, bool standard, Action? confirm, string label)
     {
         OnConfirm = confirm;
+        mSign.Name = standard ? "warning" : "radio";
         playfabErrorNormalHeader.SetActive(standard);
         playfabErrorInternetHeader.SetActive(!standard);
         continueButtonLabel.Say(label.Length > 0 ? label : Texts.Restart);
