@@ -131,8 +131,6 @@ public class LoginScreen : UIScreen
         }
         var downloads = ShowDownload(boot);
         titleObject.SetActive(!downloads && !loginBox.ActiveSelf);
-        progressBar.SetActive(!loginBox.ActiveSelf);
-        progressLabel.SetActive(!loginBox.ActiveSelf);
         downloadProgressBar.Node.SetActive(downloads);
     }
 
