@@ -95,12 +95,12 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
-    /// <summary>Asks, and not again for a week.</summary>
-    public void AskForPermission()
+    /// <param name="again">Also within a week after "Not now".</param>
+    public void AskForPermission(bool again = false)
     {
         if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Run.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false }) return;
         _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var asked);
-        if (Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
+        if (again || Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show();
     }
 
     public static void RemindMeLater()

@@ -25,8 +25,8 @@ public sealed class AppPushNotifications
 
     public void Initialize() => (_time, _sinceLook, _here) = (AsksEvery, LooksEvery, null);
 
-    /// <summary>Being reminded of things is one question for all of them.</summary>
-    public void AskForPermission() => App.instance.notifications.AskForPermission();
+    /// <summary>Whoever invites others is asked each time: without a yes he doesn't hear of their invitations.</summary>
+    public void AskForPermission() => App.instance.notifications.AskForPermission(again: true);
 
     public void Update()
     {
