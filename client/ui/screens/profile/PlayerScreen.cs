@@ -61,8 +61,8 @@ public class PlayerScreen : UIScreen
     {
         base.Refresh();
         var account = Services.Current.Preferences;
-        GameUtility.SetActive(accountSecuredContainer, account.HasSignIn && account.IsAccountSecured);
-        GameUtility.SetActive(accountNotSecuredContainer, account.HasSignIn && !account.IsAccountSecured);
+        GameUtility.SetActive(accountSecuredContainer, account.IsAccountSecured);
+        GameUtility.SetActive(accountNotSecuredContainer, !account.IsAccountSecured);
         manageAccountButton.Interactable = secureAccountButton.Interactable = !account.IsInLobby;
         if (Game.IsActive()) ShowCareer();
     }
