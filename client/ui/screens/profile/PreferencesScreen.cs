@@ -18,7 +18,7 @@ public class PreferencesScreen : UIScreen
     public Node devHqNotificationContainer, sponsorNotificationContainer, tournamentNotificationContainer, friendsOnNotificationContainer;
     public UIArrowSelection qualitySelection;
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
-    public Button requestDataButton, deleteAccountButton, secureAccount, recoverAccount, resetProgressButton;
+    public Button requestDataButton, deleteAccountButton, secureAccount, manageAccount, recoverAccount, resetProgressButton;
 
     private Node recoverRow, dropRatesRow, measurementsRow, benchmarkRow;
     private DeviceLanguage mLanguage;
@@ -67,7 +67,7 @@ public class PreferencesScreen : UIScreen
         page.Section(Texts.Account, "person", rows =>
         {
             rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).As(out notSecuredContainer);
-            rows.Row(Texts.AccountSecured, row => row.Icon("check", 22, Ink.Good)).As(out securedContainer);
+            rows.Button(out manageAccount, Texts.AccountSecured, Texts.Change).As(out securedContainer);
             rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).As(out recoverRow);
             rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "").Part(out facebookLoginButtonLabel, "Button");
             rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).As(out FBProfilePicObject);
@@ -132,6 +132,7 @@ public class PreferencesScreen : UIScreen
         deleteAccountButton.Clicked.Add(OnDeleteAccountButton);
         resetProgressButton.Clicked.Add(OnResetProgressButton);
         secureAccount.Clicked.Add(OnAccountManagement);
+        manageAccount.Clicked.Add(OnAccountManagement);
         recoverAccount.Clicked.Add(OnRecoverAccount);
         ApplyAutoOpenRadioMessages();
         ApplyAutoManageERS();
@@ -172,7 +173,7 @@ public class PreferencesScreen : UIScreen
         HideWhatIsNotThere();
         securedContainer.SetActive(Backend.IsAccountSecured);
         notSecuredContainer.SetActive(!Backend.IsAccountSecured);
-        recoverAccount.Interactable = secureAccount.Interactable = !Backend.IsInLobby;
+        recoverAccount.Interactable = secureAccount.Interactable = manageAccount.Interactable = !Backend.IsInLobby;
     }
 
     public override void OnExit()
