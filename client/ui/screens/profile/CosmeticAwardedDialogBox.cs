@@ -1,13 +1,14 @@
 using Career;
 
-/// <summary>A prize for the profile: what it is, and where it was won.</summary>
-public sealed record CosmeticAward(string Bracket, CosmeticType Kind, string Name, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
+/// <summary>A prize for the profile: what it is, and where it was won. A livery says nothing beside its picture, a motto its own words.</summary>
+public sealed record CosmeticAward(string Bracket, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static CosmeticAward Of(string bracket, CosmeticType type, string id) => type switch
     {
-        CosmeticType.livery when int.TryParse(id, out var number) && CarRenderManager.instance.GetLivery(number) is { } livery => new(bracket, type, livery.NameCVNID, Livery: livery),
-        CosmeticType.banner => new(bracket, type, RewardFaces.Name(type, id), Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.PlayersLogo())),
-        _ => new(bracket, type, RewardFaces.Name(type, id), type == CosmeticType.motto ? default : CosmeticLooks.Logo(type, id)),
+        CosmeticType.livery when int.TryParse(id, out var number) && CarRenderManager.instance.GetLivery(number) is { } livery => new(bracket, type, "", Livery: livery),
+        CosmeticType.banner => new(bracket, type, Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.PlayersLogo())),
+        CosmeticType.motto => new(bracket, type, RewardFaces.Name(type, id)),
+        _ => new(bracket, type, CareerCounts.KindName(type), CosmeticLooks.Logo(type, id)),
     };
 }
 
@@ -125,8 +126,9 @@ public class CosmeticAwardedEntry : UIElement
 
     public void Setup(CosmeticAward award)
     {
-        bracket.Text = Localisation.Pair(Localisation.Localise(CareerCounts.KindName(award.Kind)), award.Bracket);
-        text.Say(award.Name);
+        bracket.Text = award.Bracket;
+        text.Say(award.Text);
+        text.SetActive(award.Text.Length > 0);
         (icon.Look, banner.Look) = (award.Logo, award.Banner);
         carRender.Setup(award.Livery);
         icon.SetActive(award.Kind is CosmeticType.logo or CosmeticType.logobackground);
