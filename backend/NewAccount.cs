@@ -4,7 +4,7 @@ namespace Backend;
 
 /// <summary>
 /// What a team has when it is founded. All of it stands in the first login's payload: the game reads that copy, so nothing
-/// may be added by later calls.
+/// may be added by later calls. Only who the first engineer is the game makes up itself.
 /// </summary>
 public static class NewAccount
 {
@@ -93,17 +93,9 @@ public static class NewAccount
         return materials;
     }
 
-    public static HeadquartersData FirstHeadquarters(ServerCall call, EngineerCreationData? profile = null) => new()
+    private static HeadquartersData FirstHeadquarters(ServerCall call) => new()
     {
-        Engineer = new()
-        {
-            profileData = profile ?? new()
-            {
-                FirstName = "Aldous", LastName = "Fenn", Age = 57, Nationality = 196,
-                TweetHandle = "KRD_TweetHandles_10000001", PortraitData = [0, 1, 13, 23, 31, 6, 0, 0, 2]
-            },
-            ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8,
-        },
+        Engineer = new() { ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8 },
         Applicants = new Engineer?[call.Content.Engineers.applicantCount],
         ApplicantRefreshTime = call.NowMs,
     };

@@ -20,11 +20,11 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (call.Place.Series < call.Number("StaffUnlockTier")) throw new Refusal("The factory isn't open to you yet.");
     }
 
+    /// <summary>Tells who a new team's first engineer is.</summary>
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
-        if (!call.Player.Has("Headquarters"))
-            call.Player.Set("Headquarters", NewAccount.FirstHeadquarters(call,
-                StaffFunctions.Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData))));
+        if (call.Headquarters.Engineer is { IsNobodyYet: true } engineer)
+            engineer.profileData = StaffFunctions.Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData));
         return Reply(call, money: false);
     }
 

@@ -18,8 +18,17 @@ public sealed class Headquarters
     private static CareerContent Career => Game.instance.titleDataManager.career;
     private static HeadquartersBalanceData Balance => Career.Headquarters;
 
-    /// <summary>Every account has its factory from the first login on; without one the smallest stands in.</summary>
-    public void OnResourcesLoaded() => Setup(Game.instance.userDataManager.headquartersData ?? new());
+    /// <summary>
+    /// Every account has its factory from the first login on; without one the smallest stands in. A new team's first engineer is made up
+    /// here, and the start waits for him.
+    /// </summary>
+    public void OnResourcesLoaded()
+    {
+        Setup(Game.instance.userDataManager.headquartersData ?? new());
+        if (engineerManager.engineer is not { IsNobodyYet: true }) return;
+        isReady = false;
+        HeadquartersUpgrade.InitializeHQ();
+    }
 
     public void Setup(HeadquartersData inHeadquarters)
     {

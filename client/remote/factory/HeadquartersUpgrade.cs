@@ -5,6 +5,7 @@ public static class HeadquartersUpgrade
 {
     private const int SecondsBetweenChecks = 3;
 
+    public static void InitializeHQ() => Ask(server => server.HQ_InitializeHQ(new() { EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), null, blocks: false);
     public static void UpgradeHQ(Action? finished) => Ask(server => server.HQ_UpgradeHQLevel(), finished);
     public static void RushHQ(Action? finished = null) => Ask(server => server.HQ_RushHQ(new()), finished);
     public static void UpgradeStaff(int staff_multiplier, Action? finished) => Ask(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = staff_multiplier }), finished);

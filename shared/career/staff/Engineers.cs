@@ -11,6 +11,9 @@ public class Engineer
 
     public EngineerCreationData profileData = new();
     public int ovr, performance, reliability, pitstop, signOnFee, bonusID, contractRaces;
+
+    /// <summary>A new team's first engineer has his figures before he has a name and a face.</summary>
+    [JsonIgnore] public bool IsNobodyYet => profileData.FirstName.Length == 0;
 }
 
 /// <summary>Who a person is, as the device invented them.</summary>

@@ -55,7 +55,8 @@ public sealed class StartedGame : IDisposable
     /// <summary>What has to be the same after a restart.</summary>
     public static string Belongings => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
         UIGame.Current.Balance(Career.CurrencyType.Money), UIGame.Current.Balance(Career.CurrencyType.Tokens),
-        string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()));
+        string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
+        Game.instance.headquarters.engineerManager.engineer!.profileData.Name);
 
     public void Dispose() => Run.Dispose();
 }
