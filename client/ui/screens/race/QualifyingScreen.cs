@@ -1,4 +1,5 @@
 using System.Numerics;
+using SkiaSharp;
 
 /// <summary>The cars set their times: each is named where it drives, and a bar says how long it still takes.</summary>
 public class QualifyingScreen : UIScreen
@@ -7,6 +8,9 @@ public class QualifyingScreen : UIScreen
     private const float SecondsOfAName = 1, ButtonWidth = 240, CarWidth = 32, CarLength = 64;
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
+
+    /// <summary>The cars themselves: each kind lies under its own names, the player's over everything that belongs to others.</summary>
+    public Graphic[] discs = new Graphic[2];
     public Bar qualifyingSlider;
 
     /// <summary>The player's car from above, as far as the session has come.</summary>
@@ -29,7 +33,9 @@ public class QualifyingScreen : UIScreen
             navBarSettings = PreRace.Bars(timer: true);
             page.Ui.Box(map =>
             {
+                Discs(map, 0, () => driverTargetInfo);
                 driverTargetInfo = map.Many<UIQualifyingDriverTargetInfo>(OtherCars);
+                Discs(map, 1, () => playerDriverInfo);
                 playerDriverInfo = map.Many<UIQualifyingDriverTargetInfo>(2);
             }, "Cars").Fill();
             page.Ui.Column(teams =>
@@ -55,6 +61,12 @@ public class QualifyingScreen : UIScreen
                 foot.Main(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
             }, "Progress").AlongFoot(72, 24, 24, 24).On(Surface.Panel);
         });
+    }
+
+    private void Discs(Ui map, int kind, Func<UIQualifyingDriverTargetInfo[]> cars)
+    {
+        map.Put("Discs", out discs[kind]).Fill();
+        (discs[kind].CatchesTouches, discs[kind].Painter) = (false, (canvas, _) => Array.ForEach(cars(), car => car.DrawDisc(canvas)));
     }
 
     public override void OnStart()
@@ -107,6 +119,7 @@ public class QualifyingScreen : UIScreen
         base.OnUpdate();
         if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
         carImage.Node.Rect.Shift = new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
+        foreach (var kind in discs) kind.Repaint();
         if ((_sorted += Clock.Delta) >= SecondsOfAName) MakeRoom();
     }
 
@@ -130,7 +143,7 @@ public class QualifyingScreen : UIScreen
 /// <summary>A driver's name over his car; the player's own are larger and say on which tyre.</summary>
 public class UIQualifyingDriverTargetInfo : UIElement
 {
-    private const float Height = 28, Badge = 38, Lift = 10;
+    private const float Height = 28, Badge = 38, Lift = 4, OwnSize = 35, Size = 25;
 
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
@@ -138,7 +151,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     private PlateLook mPlate;
     private QualifyingVehicle? mVehicle;
     private Vector2 mCar;
-    private float mWidth = Badge, mNamed;
+    private float mWidth = Badge, mNamed, mDisc;
 
     public bool IsUsed() => mVehicle != null;
 
@@ -157,6 +170,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     {
         mVehicle = inVehicle;
         var own = inVehicle.team.isPlayersTeam;
+        mDisc = own ? OwnSize : Size;
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
@@ -177,8 +191,21 @@ public class UIQualifyingDriverTargetInfo : UIElement
         mWidth = shown ? mNamed : Badge;
     }
 
-    public bool WouldCover(UIQualifyingDriverTargetInfo other) => other != this
-        && Math.Abs(other.mCar.X - mCar.X) < (other.mWidth + mNamed) / 2 + 4 && Math.Abs(other.mCar.Y - mCar.Y) < Height + 4;
+    public bool WouldCover(UIQualifyingDriverTargetInfo other)
+    {
+        var named = Plate(mNamed + 8);
+        return other != this && (named.IntersectsWith(other.Plate(other.mWidth)) || named.IntersectsWith(other.Disc));
+    }
+
+    private SKRect Plate(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - Lift - mDisc / 2, width, Height);
+    private SKRect Disc => Shapes.At(mCar.X - mDisc / 2, mCar.Y - mDisc / 2, mDisc, mDisc);
+
+    public void DrawDisc(SKCanvas canvas)
+    {
+        if (mVehicle == null || !Node.ActiveSelf) return;
+        canvas.Disc(mCar.X, mCar.Y, mDisc / 2, Theme.Bone);
+        canvas.Disc(mCar.X, mCar.Y, mDisc / 2 - 2.5f, TeamSigns.ColourOf(mVehicle.team).carColor);
+    }
 
     protected override void OnLateFrame() => Follow();
 
@@ -188,7 +215,8 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var at = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
         var canvas = Node.GetAbove<Canvas>()?.Size ?? new(1280, 720);
         mCar = new(at.X * canvas.X, (1 - at.Y) * canvas.Y);
-        Node.Rect.TopLeft(mCar.X - mWidth / 2, mCar.Y - Height - Lift, mWidth, Height);
+        var plate = Plate(mWidth);
+        Node.Rect.TopLeft(plate.Left, plate.Top, mWidth, Height);
     }
 }
 
@@ -221,7 +249,7 @@ public sealed class StripeLook : Graphic
 {
     public StripeLook() => CatchesTouches = false;
 
-    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         using var stripe = Shapes.LeanBox(rect);
         canvas.Fill(stripe, Color);
