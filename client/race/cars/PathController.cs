@@ -165,7 +165,7 @@ public sealed class PathController
     public PathData.Gate? GetPreviousGate() => GateOf(GetCurrentPath().previousGateId);
     public PathData.Gate? GetNextGate() => GateOf(GetCurrentPath().nextGateId);
     private PathData.Gate? GateOf(int id) => id == -1 ? null : GetCurrentPathData().gates[id];
-    public bool IsInCorner() => GetPreviousGate()!.corner != null;
+    public bool IsInCorner() => mCurrentPathType == PathType.Track && Game.instance.sessionManager.circuit!.IsCorner(GetPreviousGate()!.id);
     public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
 
     public static int ValidateGate(Path inPath, int inGateID) => PathUtility.CalculatePathIndex(inGateID, inPath.data.gates.Count, inPath.data.type);

@@ -7,6 +7,10 @@ public sealed partial class CircuitScene : Component
     private readonly Dictionary<SimulationTeamData, TeamPitGarage> mTeamPitGaragesByTeam = [];
     private SimCircuitScene mGeometry = new();
 
+    /// <summary>Degrees between two gates from which a turn is seen as a corner. Those who drive count from less.</summary>
+    private const float CornerAngle = 7;
+    private bool[] mCorners = [];
+
     /// <summary>The number of the venue.</summary>
     public int circuitNumber { get; private set; }
 
@@ -33,6 +37,9 @@ public sealed partial class CircuitScene : Component
 
     public PathDataComponent GetTrackPath() => mGeometry.GetTrackPath();
 
+    /// <param name="gate">Of the lap.</param>
+    public bool IsCorner(int gate) => mCorners[gate];
+
     public PathDataComponent GetTrackPath(int inLayout)
     {
         if (inLayout != trackLayout) SetTrackLayout(inLayout, false);
@@ -52,7 +59,7 @@ public sealed partial class CircuitScene : Component
         });
         if (loaded.loadFailure is { } reason) throw new InvalidDataException(reason);
         loaded.SetTrackLayout((SimCircuit.TrackLayout)inLayout, false);
-        (mGeometry, trackLayout) = (loaded, inLayout);
+        (mGeometry, trackLayout, mCorners) = (loaded, inLayout, loaded.GetTrackPath().data.FindGatesInCorners(CornerAngle));
         OnLayoutChanged();
     }
 

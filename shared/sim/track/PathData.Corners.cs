@@ -66,6 +66,22 @@ public partial class PathData
         }
     }
 
+    /// <summary>Which gates lie in corners when these begin at another angle than for the cars that drive here.</summary>
+    public bool[] FindGatesInCorners(float minCornerAngle)
+    {
+        var copy = new PathData { type = mTrackType, gateCount = gateCount };
+        foreach (var gate in mGates)
+        {
+            copy.mGates.Add(new()
+            {
+                id = gate.id, normal = gate.normal, unblendedNormal = gate.unblendedNormal, distance = gate.distance, racingLineAngle = gate.racingLineAngle,
+                gateType = gate.gateType is GateType.BrakingZone or GateType.AccelerationZone ? GateType.Normal : gate.gateType,
+            });
+        }
+        copy.CalculateCorners(minCornerAngle);
+        return [.. copy.mGates.Select(static gate => gate.corner != null)];
+    }
+
     private void FindCorners(float minCornerAngle)
     {
         mCorners.Clear();
