@@ -184,7 +184,6 @@ public class TutorialStep : Tutorial
 
             case OnCompleteAction.ExitSandboxState1:
                 Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END;
-                Live.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RankUpBundle);
                 break;
             case OnCompleteAction.EnableSceneObject: objectToEnable?.SetActive(true); break;
             case OnCompleteAction.ShowTalkingToPlayfabDialog: TalkingToPlayfabDialogBox.ShowModal(); break;

@@ -197,8 +197,7 @@ public sealed class PlayerChampionship
         // The new series has bans of its own.
         Game.instance.gmaManager.CalculateCombinedBannedStrats();
         Queue(NotificationType.SeriesPromotion);
-        // Whoever comes up for the first time hears what is new there before anything is sold to him.
-        if (!Run.tutorialManager.tutorialsActive) Queue(NotificationType.RankUpBundle);
+        Queue(NotificationType.RankUpBundle);
     }
 
     public void SetEndgameChampionship(int championshipId)

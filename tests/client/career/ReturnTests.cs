@@ -122,16 +122,6 @@ public class ReturnTests : InterfaceTest
     }
 
     [Fact]
-    public void The_second_series_is_explained_before_anything_is_sold_in_it()
-    {
-        var (lessons, place) = (Game.instance.tutorialManager, Game.instance.player.playerChampionshipData);
-        lessons.SetNextTutorial(HomeScreen.tutorialStepFirstSandboxFinished);
-        place.currentChampionship!.Class = ChampionshipData.ChampionshipClass.A;
-        place.SetPostRacePromotions(true, forcePromotion: true);
-        Assert.False(Queue.IsNotificationInQueue(Notification.RankUpBundle));
-    }
-
-    [Fact]
     public void Whoever_drives_already_signs_for_his_own_car()
     {
         var team = Game.instance.player.team;
