@@ -104,6 +104,7 @@ public sealed class LiveGame : UIGame
         if (Running?.player?.team is not { } team) return (0, "");
         var list = new List<TraitModifiers>();
         team.GetCar(car).traits.GetTraitsModifyingCarFrontend(stat, list);
-        return (list.Sum(entry => entry.modifier), string.Join(", ", list.Select(entry => $"{Localisation.Localise(entry.trait.name)} {entry.modifier:+0;-0}")));
+        var unit = stat == CarStat.Performance ? " " + Localisation.Localise(Texts.PerformanceShort) : "%";
+        return (list.Sum(entry => entry.modifier), string.Join('\n', list.Select(entry => Localisation.Pair(Localisation.Localise(entry.trait.name), $"{entry.modifier:+0;-0}{unit}"))));
     }
 }

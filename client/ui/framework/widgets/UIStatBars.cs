@@ -22,6 +22,8 @@ public class UIFrontendStatBar : UIElement
     public bool showModifiedStatValue, isDriverTooltip, isPercentage, showSign, instantSet;
     private readonly AnimatedFloat mStatBarLerp = new();
     private int mMax = 100, mMin, mLastValue = int.MinValue, mCarStat;
+    private Button mAsk = null!;
+    private TextHelpInfo mList = null!;
 
     protected virtual string Icon => "";
 
@@ -45,7 +47,24 @@ public class UIFrontendStatBar : UIElement
             row.Value(out statValue);
         }).Tall(24);
         ui.Bar(out slider);
-        ui.Small(out tooltipDescription).Shrinks(11).Hidden();
+        ui.Press(out mAsk, static _ => { }).Loose().Fill(-6, 0, -6, 0);
+        ui.Put<Graphic>("Changes", out var list).Loose().With<Canvas>(static canvas => (canvas.OwnOrder, canvas.SortingOrder) = (true, 45)).With(out mList);
+        list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink4, Theme.Corner);
+        new Ui(list.Node).Small(out tooltipDescription, "", Ink.Bone).Fill(16, 10, 16, 10);
+        tooltipDescription.Vertical = Align.Start;
+        mList.openButton = mAsk;
+        mList.Setup();
+        Explain("");
+    }
+
+    /// <summary>What changes the figure, a line each: a press on it opens and closes the list.</summary>
+    protected void Explain(string changes)
+    {
+        tooltipDescription.Text = changes;
+        mAsk.SetActive(changes.Length > 0);
+        if (changes.Length == 0) mList.SetActive(false);
+        var height = 18 * (changes.Count('\n') + 1) + 20;
+        mList.Node.Rect.AlongBottom(height, -height);
     }
 
     public void Setup(float value, float min, float max, bool colourText, int carStat)
@@ -66,7 +85,8 @@ public class UIFrontendStatBar : UIElement
         else mStatBarLerp.SetValue(target, AnimatedFloat.Animation.DontAnimate);
         mLastValue = int.MinValue;
         UpdateFill(mStatBarLerp.value);
-        if (colourText) statValue.Color = LevelColours.Of((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
+        slider.Color = LevelColours.Of((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
+        if (colourText) statValue.Color = slider.Color;
     }
 
     public void UpdateFill(float value)
@@ -111,8 +131,7 @@ public class UIFrontendStatBar : UIElement
     public void SetModifierActive(int car)
     {
         var (sum, text) = Modifiers(car, mCarStat);
-        tooltipDescription.Text = text;
-        tooltipDescription.SetActive(text.Length > 0);
+        Explain(text);
         SetArrows(sum);
     }
 
@@ -146,6 +165,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     {
         base.Layout(ui);
         _icon = ui.Node.FirstBelow<Icon>()!;
+        showModifiedStatValue = true;
     }
 
     /// <summary>All six, in rows that share the height there is.</summary>
@@ -174,7 +194,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     }
 
     /// <summary>What changes the skill stands behind its name while somebody points at it.</summary>
-    public void Explain(string changes)
+    public void ExplainName(string changes)
     {
         mChanges = changes;
         ShowChanges();
@@ -200,12 +220,14 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
 {
     protected override string Icon => "helmet";
 
-    public void SetupDriverOverall(DriverInventoryItem driver)
+    public void SetupDriverOverall(DriverInventoryItem driver, Car car)
     {
         statTitle.Say(Texts.Overall);
         Setup(driver.GetOverallStat(), 0, 100);
         Colour(LevelColours.OfSkill(driver.GetOverallStat()));
-        ShowChange(driver.GetOverallStat() - driver.data.GetOverallStat());
+        showModifiedStatValue = true;
+        SetArrows(driver.GetOverallStat() - driver.GetOverallStat(inShowTraitModification: false));
+        Explain(DriverDetialsScreenModifiers.Of(car));
     }
 }
 

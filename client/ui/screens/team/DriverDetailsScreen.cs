@@ -372,15 +372,25 @@ public class DriverDetialsScreenModifiers : UIElement
     }
 
     /// <summary>All that changes one skill of whoever drives a car, in a line.</summary>
-    public static string Of(Car car, DriverStat stat)
+    public static string Of(Car car, DriverStat stat) =>
+        string.Join(", ", ChangesOf(car, DriverStat.Count).Concat(ChangesOf(car, stat)).Select(change => $"{Localisation.WordsOf(change.Name)} {change.Value:+0;-0}"));
+
+    /// <summary>All that changes his skills, a line each: what changes all of them, then skill by skill.</summary>
+    public static string Of(Car car) =>
+        string.Join('\n', Enumerable.Range((int)DriverStat.Overtaking, 6).Prepend((int)DriverStat.Count).Select(stat => (Stat: (DriverStat)stat, Changes: ChangesOf(car, (DriverStat)stat).ToArray()))
+            .Where(block => block.Changes.Length > 0)
+            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.WordsOf(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(SkillName(block.Stat))}</b>")));
+
+    /// <param name="stat">Count stands for all skills at once.</param>
+    private static IEnumerable<(string Name, int Value)> ChangesOf(Car car, DriverStat stat)
     {
-        List<TraitModifiers> all = [], own = [];
-        car.traits.GetUIAllDriverStatModifier(all);
-        car.traits.GetTraitsModifyingCarFrontend(stat, own, inRemoveAllStatImpacts: true);
-        return string.Join(", ", all.Concat(own).Select(entry => (Name: entry.trait.name, Value: entry.modifier))
-            .Concat(EngineerChanges().Where(change => change.Stat == stat).Select(change => (change.Name, change.Value)))
-            .Select(change => $"{Localisation.WordsOf(change.Name)} {change.Value:+0;-0}"));
+        List<TraitModifiers> traits = [];
+        if (stat == DriverStat.Count) car.traits.GetUIAllDriverStatModifier(traits);
+        else car.traits.GetTraitsModifyingCarFrontend(stat, traits, inRemoveAllStatImpacts: true);
+        return traits.Select(entry => (entry.trait.name, entry.modifier)).Concat(EngineerChanges().Where(change => change.Stat == stat).Select(change => (change.Name, change.Value)));
     }
+
+    public static string SkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : CardLooks.GetLocalisationString(stat);
 
     private void AddEntry(string name, int value, DriverStat stat)
     {
@@ -408,8 +418,7 @@ public class DriverDetailsScreenModifierEntry : UIElement
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.Say(modifier_loc_id);
-        var name = driver_stat == DriverStat.Count ? Texts.AllSkills : CardLooks.GetLocalisationString(driver_stat);
-        stat.Text = $"{Localisation.Localise(name)} {(value < 0 ? "" : "+")}{value}";
+        stat.Text = $"{Localisation.Localise(DriverDetialsScreenModifiers.SkillName(driver_stat))} {(value < 0 ? "" : "+")}{value}";
         stat.Color = value < 0 ? Theme.Bad : Theme.Good;
     }
 }

@@ -200,8 +200,9 @@ public sealed class UITeamDriver : UIElement
     public void Setup(int car)
     {
         _car = car;
-        driver.Setup(Game.instance.player.team.GetCar(car).driver);
+        var seat = Game.instance.player.team.GetCar(car);
+        driver.Setup(seat.driver);
         driver.permanentTrait.SetActive(!driver.wontSignObject.ActiveSelf);
-        if (Game.instance.player.team.GetCar(car).driver is { } card) overallStat.SetupDriverOverall(card);
+        if (seat.driver is { } card) overallStat.SetupDriverOverall(card, seat);
     }
 }

@@ -271,6 +271,7 @@ public class UIReplaceDriver : UIElement
         {
             var stat = (DriverBalanceData.DriverStats)i;
             driver.driverStats[i].SetupDriverStat(card.GetOwnStat(stat), stat);
+            driver.driverStats[i].SetArrows(0);
             driver.driverStats[i].ShowChange(card.GetOwnStat(stat) - before(stat));
         }
     }

@@ -75,8 +75,9 @@ public class UIDriver : Component
         {
             var stat = (DriverStats)i;
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
-            driverStats[i].ShowChange(inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
-            driverStats[i].Explain(car == null ? "" : DriverDetialsScreenModifiers.Of(car, stat.ToSimStat()));
+            driverStats[i].ShowChange(0);
+            driverStats[i].SetArrows(car == null ? 0 : inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+            driverStats[i].ExplainName(car == null ? "" : DriverDetialsScreenModifiers.Of(car, stat.ToSimStat()));
         }
         level?.Say(Texts.Level, inDriver.level + 1);
         ShowProgress(inDriver, car != null);
@@ -167,6 +168,7 @@ public class UIDriver : Component
         {
             driverStats[i].SetupDriverStat(balance_data, (DriverStats)i);
             driverStats[i].ShowChange(0);
+            driverStats[i].SetArrows(0);
         }
         level?.Say(Texts.Level, 1);
         GameUtility.SetActive(progressObjects, true);
