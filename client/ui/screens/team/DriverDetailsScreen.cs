@@ -13,7 +13,7 @@ public class DriverDetailsScreen : UIScreen
     public Button changeStrategyButton, compareButton, hireButton, levelUpButton, newTermsButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, taste, lockedUntilSeries, gain, comparedWith;
+    public Label cooldownTimeRemaining, patienceText, taste, lockedUntilSeries, gain, comparedWith, lastStaff, lastCar;
     public Segments patience;
     public ClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -108,8 +108,24 @@ public class DriverDetailsScreen : UIScreen
                 own.Space(12);
                 own.Segments(out driver.contractSlider, 8);
                 own.Space(4);
-                own.Add(out contractDetails).Grow(3);
-                own.Add(out driver.promisedBestCar).Tall(34);
+                own.Column(terms =>
+                {
+                    terms.Add(out contractDetails).Grow(3);
+                    terms.Add(out driver.promisedBestCar).Tall(34);
+                }, 0).Grow(3).As(out driver.contractObject);
+                // Once it is over, the ways to another one take their place.
+                own.Column(talks =>
+                {
+                    talks.Column(last =>
+                    {
+                        last.Fact(out lastStaff, Texts.StaffSupport);
+                        last.Fact(out lastCar, Texts.Car);
+                    }, 0);
+                    talks.Add(out UIMainPurchaseButton renew).Tall(48).As(out var renewal);
+                    talks.Button(out newTermsButton, Texts.NewTerms).Tall(44);
+                    (driver.renewButton, driver.renewObjects) = (renew, [renewal]);
+                }, 8).Pad(0, 10, 0, 0).Fit().As(out var another);
+                driver.outOfContractObjects = [another];
                 own.Body(out driver.wontSignDetailsText, "", Ink.Bad).As(out driver.wontSignObject);
                 own.Words(Texts.OutOfContract).As(out driver.wontSignExpiredObject);
             }, 0).Grow().As(out yourDriverPanel);
@@ -171,14 +187,11 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
         new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).Loose().Right(-8, -14, 60, 24).As(out driver.freeRespecObject);
         free.Color = Theme.Ink2;
-        page.Second(out newTermsButton, Texts.NewTerms);
         page.Priced(out skipButton);
-        page.Priced(out UIMainPurchaseButton renew).As(out var renewal);
-        driver.renewButton = renew;
         page.Main(out levelUpButton, Texts.LevelUp, "upgrade");
         page.Main(out hireButton, Texts.TalkTerms);
         (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [newTermsButton]);
-        (driver.levelUpObjects, driver.renewObjects) = ([levelUpButton.Node], [renewal]);
+        driver.levelUpObjects = [levelUpButton.Node];
         driver.driverContractDetails = contractDetails;
     });
 
@@ -215,7 +228,6 @@ public class DriverDetailsScreen : UIScreen
 
         if (mDriverBalanceData != null)
         {
-            GameUtility.SetActive(newTermsButton, false);
             driver.Setup(mDriverBalanceData);
             UIDriver.SetupAdjustedDriverUnlocksAt(mDriverBalanceData, lockedUntilSeries, lockedUntilClassBackground);
             modifiers.Setup(mDriverBalanceData);
@@ -225,6 +237,7 @@ public class DriverDetailsScreen : UIScreen
         if (mDriverInventoryItem is not { } card) return;
         driver.Setup(card);
         modifiers.Setup(card);
+        (lastStaff.Text, lastCar.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
         CompareWithOwn(card.GetOwnOverall(), card.GetOwnStat);
         if (mState == State.OwnedDriver) SetupApproach(card);
     }

@@ -86,8 +86,6 @@ public class UIDriver : Component
         ShowTraits(inDriver);
         GameUtility.SetActive(respecContainer, inDriver.level > 0);
         GameUtility.SetActive(freeRespecObject, inDriver.IsFreeRespec());
-        // The way to a new contract takes its place.
-        if (!canLevelUp) GameUtility.SetActive(levelUpButton, false);
         GameUtility.SetInteractable(levelUpButton, canLevelUp);
     }
 
