@@ -54,6 +54,7 @@ public class GarageTests : InterfaceTest
         Assert.False(page.continueButton.Interactable);
         Press(page.drivers[1].parts[0].performance.toggle);
         Assert.Equal(("18", true), (page.drivers[1].parts[0].performance.value.Text, page.continueButton.Interactable));
+        Assert.False(page.drivers[1].parts[0].reliability.toggle.Interactable);
         Press(page.resetButton);
         Assert.Equal(("15", false), (page.drivers[1].parts[0].performance.value.Text, page.continueButton.Interactable));
         Press(page.drivers[1].parts[0].performance.toggle);

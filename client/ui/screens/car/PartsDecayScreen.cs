@@ -13,6 +13,7 @@ public class PartsDecayScreen : FixPartsScreen
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
+        foreach (var car in drivers) car.KeepsChoice = true;
         ui.Column(intro =>
         {
             intro.Space();

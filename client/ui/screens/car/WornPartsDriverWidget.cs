@@ -5,24 +5,27 @@ using SkiaSharp;
 public sealed class WornPartsDriverWidget : UIElement
 {
     public UICarBay bay;
-    public Label topSpeed, reliability;
+    public UICarStatBar topSpeed, reliability;
     public UIPromisedBestCar promisedBestCar;
     public UIWornPart[] parts;
 
     public Action Changed { get; set; } = () => { };
+
+    /// <summary>What is chosen holds until it is taken back.</summary>
+    public bool KeepsChoice { get; set; }
 
     protected override void Layout(Ui ui)
     {
         ui.Add(out bay).Fill(0, 0, 0, 246);
         ui.Row(figures =>
         {
-            figures.Icon("speed", 18, Ink.Soft);
-            figures.Heading(out topSpeed);
-            figures.Space(8);
-            figures.Icon("spanner", 18, Ink.Soft);
-            figures.Heading(out reliability);
-        }, 6, Align.End).Right(88, 14, 240, 32);
-        ui.Add(out promisedBestCar).At(22, 50, 260, 24);
+            figures.Add(out topSpeed).Shares();
+            figures.Add(out reliability).Shares();
+            topSpeed.Means(Texts.TopSpeed, "speed");
+            reliability.Means(Texts.Reliability, "spanner");
+            reliability.isPercentage = true;
+        }, 16, stretch: true).Right(88, 10, 320, 38);
+        ui.Add(out promisedBestCar).At(22, 54, 260, 24);
         ui.Row(row => parts = row.Many<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongFoot(234, 12, 12, 12);
         foreach (var part in parts) new Placed(part.Node).Grow();
     }
@@ -31,11 +34,12 @@ public sealed class WornPartsDriverWidget : UIElement
     {
         bay.Setup(car, SideCamera.Angles.RightSide);
         var team = Game.instance.player.team;
-        (topSpeed.Text, reliability.Text) = ($"{team.GetStat(CarStat.Performance, car)}", $"{team.GetStat(CarStat.Reliability, car)}%");
+        UICarStatsWidget.ShowMain(topSpeed, reliability, car);
         promisedBestCar.SetActive(false);
         if (team.GetCar(car).driver is { } driver) promisedBestCar.Setup(driver, team, car);
+        var all = Game.instance.partsManager.carParts;
         for (var i = 0; i < parts.Length; i++)
-            if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, Changed);
+            if (all.GetPart(car, i) is { } part) parts[i].Setup(part, car, KeepsChoice && all.HasImprovedPart(), Changed);
     }
 }
 
@@ -66,11 +70,11 @@ public sealed class UIWornPart : UIElement
         if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mChanged);
     });
 
-    public void Setup(Part part, int car, Action changed)
+    public void Setup(Part part, int car, bool locked, Action changed)
     {
         (mPart, mDriverIndex, mChanged) = (part, car, changed);
         Node.SetActive(!Workshop.IsShared(part));
-        improvePartButton.Interactable = UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0;
+        improvePartButton.Interactable = !locked && (UIWornStat.GainOf(part, CarStat.Performance) > 0 || UIWornStat.GainOf(part, CarStat.Reliability) > 0);
         var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowOwn(Workshop.PictureOf(part.partType), part.level);
         // Nobody mends what is about to make room.
@@ -78,8 +82,8 @@ public sealed class UIWornPart : UIElement
         partName.Text = isReplaced ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
         partName.Color = isReplaced ? Theme.Good : worn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);
-        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, changed);
-        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, changed);
+        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, changed);
+        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, locked, changed);
     }
 
     /// <summary>Nobody chooses what he doesn't see yet.</summary>
@@ -115,7 +119,7 @@ public sealed class UIWornStat : UIElement
         _changed();
     });
 
-    public void Setup(string sign, Part part, CarStat stat, int damage, Action changed)
+    public void Setup(string sign, Part part, CarStat stat, int damage, bool locked, Action changed)
     {
         (_part, _stat, _changed) = (part, stat, changed);
         var chosen = part.engineerImprovedStat == stat;
@@ -125,7 +129,7 @@ public sealed class UIWornStat : UIElement
         var gain = GainOf(part, stat);
 
         // Whatever is not as good as it could be may be chosen, worn or not.
-        toggle.Interactable = gain > 0;
+        toggle.Interactable = gain > 0 && (chosen || !locked);
         var unit = stat == CarStat.Reliability ? "%" : "";
         change.Text = chosen ? $"+{gain}{unit}" : damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
         change.Color = chosen ? Theme.GoodOnBone : Theme.Bad;

@@ -52,11 +52,7 @@ public class UICarStatsWidget : UIElement, ICarStats
     {
         var game = Game.instance;
         var (team, place) = (game.player.team, game.player.playerChampionshipData);
-        if (place.currentChampionship is { } championship)
-            topSpeed.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
-        topSpeed.SetModifierActive(car_index);
-        reliability.Setup(team.GetStat(CarStat.Reliability, car_index), 0, 100, true, (int)CarStat.Reliability);
-        reliability.SetModifierActive(car_index);
+        ShowMain(topSpeed, reliability, car_index);
 
         // The first tier asks for no more than a quick and sturdy car; the other figures find their room kept.
         var whole = place.currentSeriesID >= 1;
@@ -71,6 +67,17 @@ public class UICarStatsWidget : UIElement, ICarStats
         pitTime.Setup(100 * game.titleDataManager.career.Engineers.GetPitStopLevel(seconds), 0, 100);
         pitTime.SetArrows(helped ? 1 : hurt ? -1 : 0);
         pitTime.Text = GameUtility.SecondsText(seconds);
+    }
+
+    /// <summary>How quick a car is within its championship, and how sturdy.</summary>
+    public static void ShowMain(UICarStatBar topSpeed, UICarStatBar reliability, int car)
+    {
+        var player = Game.instance.player;
+        if (player.playerChampionshipData.currentChampionship is { } championship)
+            topSpeed.Setup(player.team.GetStat(CarStat.Performance, car), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
+        topSpeed.SetModifierActive(car);
+        reliability.Setup(player.team.GetStat(CarStat.Reliability, car), 0, 100, true, (int)CarStat.Reliability);
+        reliability.SetModifierActive(car);
     }
 }
 
