@@ -1,4 +1,3 @@
-using SkiaSharp;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
 /// <summary>Waits for the word that a driver has got better, and shows how.</summary>
@@ -44,13 +43,13 @@ public class CardUpgradeDialogBox : UIDialogBox
                 change.Words(Texts.Overall).Grow();
                 change.Add(out overallStat).Size(90, 62);
                 change.Icon("forward", 18, Ink.Soft);
-                After(change, Theme.Amber, out driverStatAfter, out driverStatAfterColourBackground);
+                After(change, out driverStatAfter, out driverStatAfterColourBackground);
             }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverChange);
             result.Row(same =>
             {
                 same.Words(Texts.Overall).Grow();
                 same.Add(out overallStatNoChange).Size(90, 62);
-                After(same, Theme.Bone, out driverStatNoChange, out driverStatNoChangeColourBackground);
+                After(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
             }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverNoChange);
             driverStats = result.Many<UICardInfoDriverStat>((int)DriverStats.Count);
             result.Row(trait =>
@@ -65,9 +64,9 @@ public class CardUpgradeDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
 
-    private static void After(Ui row, SKColor colour, out Label value, out PlateLook plate)
+    private static void After(Ui row, out Label value, out PlateLook plate)
     {
-        row.Plate(out var made, "", colour).Size(84, 48).Part(out plate);
+        row.Plate(out var made).Size(84, 48).Part(out plate);
         made.Style = Cut.Title;
         value = made;
     }
@@ -115,7 +114,12 @@ public class CardUpgradeDialogBox : UIDialogBox
         var overall = driver.GetOverallStat(inShowTraitModification: false);
         driverChange.SetActive(overall != mOverallRatingStart);
         driverNoChange.SetActive(overall == mOverallRatingStart);
-        foreach (var label in new[] { driverStatAfter, driverStatNoChange }) GameUtility.SetOptionalTextIntValue(label, overall);
+        foreach (var (label, plate) in new[] { (driverStatAfter, driverStatAfterColourBackground), (driverStatNoChange, driverStatNoChangeColourBackground) })
+        {
+            GameUtility.SetOptionalTextIntValue(label, overall);
+            plate.Color = LevelColours.OfSkill(overall);
+            label.Color = Theme.TextOn(plate.Color);
+        }
 
         var row = 0;
         for (var stat = 0; stat < mUpgradeDeltas.Length; stat++)
