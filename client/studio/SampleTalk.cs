@@ -54,7 +54,7 @@ public static class SampleTalk
 
     public static void Show(DilemmaDialogBox question)
     {
-        question.Show(new() { Dilemma = new CareerContent().Dilemmas.First(dilemma => dilemma.ID == 2), Subject = Game.instance.player.team.driver1!.itemInstanceId }, null, false);
+        question.Show(new() { Dilemma = new CareerContent().Dilemmas.First(dilemma => dilemma.ID == 2), Subject = Game.instance.player.team.driver1!.itemId }, null, false);
         question.toggles[1].On = true;
     }
 

@@ -121,6 +121,17 @@ public sealed class UIDilemmaOptionCurrency : UIDilemmaOutcomeBase
 public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 {
     public Engineer.Stat engineerStat;
+    public Label statValue;
+    public PlateLook background;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        var row = value.Node.Parent!;
+        new Ui(row).Plate(out statValue).Fit(true, false).Part(out background);
+        statValue.Style = Cut.NameM;
+        value.Node.MoveTo(row);
+    }
 
     public override bool Setup(DilemmaOutcome outcome)
     {
@@ -132,12 +143,16 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         };
         if (change is not { } by) return Hide();
         var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
-        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({by:+0;-0;0})", by >= 1);
+        background.Color = LevelColours.Of(next / Engineer.MAX_STAT);
+        statValue.Color = Theme.TextOn(background.Color);
+        statValue.Text = $"{next}";
+        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"({by:+0;-0;0})", by >= 1);
 
         // Of a pit stop people want to know the seconds.
         var engineers = Game.instance.headquarters.engineerManager;
         var (before, after) = (engineers.GetPitStopTime(Lead), engineers.GetPitStopTime(new() { pitstop = next }));
-        return Show(sign, name, $"{GameUtility.SecondsText(after)} ({GameUtility.WrittenGain(after, before):+0.0;-0.0;0.0})", after < before);
+        statValue.Text = GameUtility.SecondsText(after);
+        return Show(sign, name, $"({GameUtility.WrittenGain(after, before):+0.0;-0.0;0.0})", after < before);
     }
 
     private static Engineer? Lead => Game.instance.headquarters.engineerManager.engineer;
@@ -146,7 +161,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 {
     public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.career.Engineers.GetBonus(id) is { } bonus
-        ? Show(bonus.isNegTrait ? "warning" : "upgrade", Localisation.Localise(Texts.LeadEngineer, TeamEngineer.Lead), Localisation.WordsOf(bonus.nameID), !bonus.isNegTrait) : Hide();
+        ? Show(ProjectLooks.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.Lead), Localisation.WordsOf(bonus.nameID), !bonus.isNegTrait) : Hide();
 }
 
 public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
@@ -180,7 +195,7 @@ public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
     {
         if ((outcome.TempTrait ?? outcome.BothTempTrait) is not { } id || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait) return Hide();
         traitDescription.Text = Localisation.Localise(trait.description);
-        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.data.LastName : Texts.BothDrivers, Localisation.WordsOf(trait.name), trait.isPositiveTrait);
+        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers, Localisation.WordsOf(trait.name), trait.isPositiveTrait);
     }
 }
 
