@@ -68,6 +68,9 @@ public sealed class Badge : Graphic
     /// <summary>On a tab the disc is amber.</summary>
     public bool OnTab { get; set; }
 
+    /// <summary>Tells also that there is nothing.</summary>
+    public bool CountsNone { get; set; }
+
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Waiting && Count == 0)
@@ -76,7 +79,7 @@ public sealed class Badge : Graphic
             canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber);
             return;
         }
-        if (Count <= 0) return;
+        if (Count <= 0 && !CountsNone) return;
         var radius = OnTab ? 10 : 12;
         canvas.Disc(rect.MidX, rect.MidY, radius, OnTab ? Theme.Amber : Theme.Bone);
         Lettering.Centre(canvas, Count > 99 ? "99" : Count.ToString(), rect.MidX, rect.MidY, 800, OnTab ? 14 : 16, OnTab ? Theme.OnAmber : Theme.OnBone);

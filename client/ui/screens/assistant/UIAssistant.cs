@@ -55,6 +55,7 @@ public sealed class UIAssistant : UIElement
         ui.Button(out openAssistant, Texts.ToDo, "radio").Tall(40).Pad(10, 0, 18, 0).As(out var button);
         mToDo = button.FirstBelow<Label>()!.Node;
         new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).Loose();
+        numItems.CountsNone = true;
         new Ui(button).Put<Graphic>("New", out var dot).At(15, 30, 8, 8).Loose().As(out newItems);
         dot.CatchesTouches = false;
         dot.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 3, Theme.Bone);
