@@ -133,6 +133,7 @@ public class UICharacterPortraitBody : UIElement
         {
             Staff = !suit,
             Headset = staffBody.headSet.shown,
+            Sponsors = staffBody.sponsorSprite.shown,
             Primary = mColours.Primary,
             Secondary = mColours.Secondary,
             Tertiary = mColours.Tertiary,

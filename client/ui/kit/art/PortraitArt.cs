@@ -17,6 +17,8 @@ public readonly record struct PortraitLook
     /// <summary>A shirt in place of a racing suit, with or without a headset.</summary>
     public bool Staff { get; init; }
     public bool Headset { get; init; }
+    /// <summary>Drivers always carry them.</summary>
+    public bool Sponsors { get; init; }
     public SKColor Primary { get; init; }
     public SKColor Secondary { get; init; }
     public SKColor Tertiary { get; init; }
@@ -107,14 +109,19 @@ public static class PortraitArt
         if (look.Staff)
         {
             canvas.Fill(Part("shirt")!, look.Secondary);
+            if (look.Sponsors)
+            {
+                Sponsor(canvas, 36, look.Secondary, look.Primary);
+                Sponsor(canvas, 142, look.Secondary, look.Primary);
+            }
         }
         else
         {
             var (sleeve, stripe) = look.BodyDetail == 1 ? (look.Tertiary, look.Secondary) : (look.Secondary, look.Tertiary);
             canvas.Fill(Part("sleeves")!, sleeve);
             canvas.Fill(Part("stripes")!, stripe);
-            canvas.Fill(Shapes.At(70, 182, 22, 7), sleeve);
-            canvas.Fill(Shapes.At(110, 182, 22, 7), stripe);
+            Sponsor(canvas, 70, sleeve, stripe);
+            Sponsor(canvas, 110, stripe, sleeve);
         }
         canvas.Fill(new SKRect(0, 140, 200, 206),
             Shapes.Across(new SKRect(8, 0, 192, 0), [Dusk.Alpha(.52f), Dusk.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
@@ -133,6 +140,14 @@ public static class PortraitArt
         canvas.ClipPath(collar, antialias: true);
         canvas.Fill(new SKRect(60, 130, 100, 180), Dusk.Alpha(.35f));
         canvas.Restore();
+    }
+
+    /// <summary>A patch with a sign and a name, too small to read.</summary>
+    private static void Sponsor(SKCanvas canvas, float x, SKColor patch, SKColor ink)
+    {
+        canvas.Fill(Shapes.At(x, 182, 22, 7), patch);
+        canvas.Disc(x + 5, 185.5f, 2, ink);
+        canvas.Fill(Shapes.At(x + 9, 184.2f, 10, 2.6f), ink);
     }
 
     private static void DrawHead(
