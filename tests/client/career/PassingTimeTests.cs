@@ -307,10 +307,10 @@ public class PassingTimeTests : InterfaceTest
         Assert.Equal(composed, talks.costSelection.index);
         Line.Mend();
 
-        // What the factory adds to his patience counts at once.
-        driver.state.Patience++;
+        // What is used up of his patience counts at once.
+        driver.state.Patience--;
         Manager.RefreshCurrentPage();
-        Assert.Equal(driver.patience, talks.patience.Filled);
+        Assert.Equal(1, talks.patience.Filled);
 
         int Compose()
         {
