@@ -197,7 +197,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 public class UIDriverSearchEntry : UIElement
 {
     /// <summary>In the order of what one can sort by; experience stands before the status.</summary>
-    public static readonly float[] Columns = [106, 246, 318, 456, 624, 538];
+    public static readonly float[] Columns = [106, 246, 326, 456, 624, 538];
 
     public Toggle toggle;
     public HeadPicture head;
