@@ -3,6 +3,9 @@ using Career;
 /// <summary>A department can rise several levels at once, as far as they are open.</summary>
 public class UpgradePartDepartmentDialogBox : UIDialogBox
 {
+    /// <summary>It comes next for whoever is just being taught to level up: he isn't asked whether he wants to.</summary>
+    private const int BuildLesson = 53;
+
     public MachineStage part;
     public Label title, upgradeText, maxReachedText, performanceDelta, reliabilityDelta;
     public Button decreaseLevel, increaseLevel;
@@ -71,6 +74,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     {
         (mType, mUpgrade) = (type, upgrade);
         title.Say(Workshop.NameOf(type));
+        purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildLesson, 2);
         Fill(1);
         Open();
         Input.Focus = purchaseButton.button;
