@@ -188,7 +188,6 @@ public class UIHeadquartersLevelWidget : UIElement
         levelNumber.Setup(Factory.hqLevel);
         nextLevel.Setup(Factory.hqLevel + 1);
         levels.Filled = Factory.hqLevel;
-        new Placed(Node).Tall(mMode == Mode.Maxed ? 118 : Tall);
         maxLevelObject.SetActive(mMode == Mode.Maxed);
         timeLeftText.SetActive(mMode == Mode.Rush);
         rushButton.SetActive(mMode == Mode.Rush);
@@ -198,7 +197,8 @@ public class UIHeadquartersLevelWidget : UIElement
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < opens;
         lockedOject.SetActive(locked);
         upgradeObject.SetActive(mMode != Mode.Maxed && !locked);
-        mNext.SetActive(upgradeObject.ActiveSelf);
+        mNext.SetActive(mMode != Mode.Maxed);
+        new Placed(Node).Tall(upgradeObject.ActiveSelf ? Tall : 118);
         lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
         upgradeHqButton.SetActive(mMode == Mode.Upgrade && !locked);
         if (mMode != Mode.Maxed) staffCapacity.Say(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
