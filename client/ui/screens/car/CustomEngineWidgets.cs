@@ -60,7 +60,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
     {
         var data = Game.instance.traitManager.GetTrait(trait);
         Fill(trait, data?.name ?? "", data?.description ?? "", select);
-        (icon.Name, icon.Color) = (data?.iconName ?? "star", Theme.Good);
+        (icon.Name, icon.Color) = (data?.iconName ?? "star", Theme.Bone);
     }
 
     public void ShowMode(EngineMode mode, Action<int> select)

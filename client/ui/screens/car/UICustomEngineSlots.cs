@@ -44,7 +44,7 @@ public sealed class UICustomEngineSlots : UIElement
         {
             var (slot, id) = (i, engine.TraitsActive.ElementAtOrDefault(i));
             var trait = id is { } known ? Game.instance.traitManager.GetTrait(known) : null;
-            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (more ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (more ? "" : Texts.NothingToSwap), Theme.Bone2,
+            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (more ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (more ? "" : Texts.NothingToSwap), trait == null ? Theme.Bone2 : Theme.Bone,
                 trait == null ? Texts.Choose : Texts.Swap, more || trait != null ? () => Swap(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
         }
     }
@@ -62,7 +62,9 @@ public sealed class UICustomEngineSlots : UIElement
             {
                 var (at, of) = (slot, car);
                 var mode = (EngineMode)running.ElementAtOrDefault(slot);
-                modes[car * Modes + slot].Setup(UIEngineModeIcon.SignOf(mode), SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), UIColors.instance.GetEngineModeColor(mode),
+                var place = modes[car * Modes + slot];
+                place.title.Color = UIColors.instance.GetEngineModeColor(mode);
+                place.Setup(UIEngineModeIcon.SignOf(mode), SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), place.title.Color,
                     Texts.Swap, Engines.GetModesToSwap(car, slot).Any() ? () => Swap(at, of, at == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes) : null, null);
             }
         }
