@@ -13,7 +13,7 @@ public sealed class FrameBenchmark : IDisposable
     private static readonly UIScreenType[] Opened =
     [
         UIScreenType.HomeScreen, .. Pages, UIScreenType.MyTeamScreen, UIScreenType.ScoutingScreen, UIScreenType.HireStaffScreen, UIScreenType.CarScreen,
-        UIScreenType.EngineSelectionScreen, UIScreenType.EngineOverviewScreen, UIScreenType.StoreScreen, UIScreenType.LiveryStoreScreen, UIScreenType.EditProfileScreen,
+        UIScreenType.EngineSelectionScreen, UIScreenType.StoreScreen, UIScreenType.LiveryStoreScreen, UIScreenType.EditProfileScreen,
         UIScreenType.RankOverviewScreen, UIScreenType.LeaderboardScreen, UIScreenType.CalendarScreen, UIScreenType.RaceEventsScreen, UIScreenType.SeriesSelectScreen,
         UIScreenType.SeasonPassScreen, UIScreenType.GMAOverviewScreen, UIScreenType.PreferencesScreen,
     ];

@@ -36,7 +36,6 @@ public enum UIScreenType
     [UIScreen(Permanent)] SessionHUD, [UIScreen(Permanent)] TyreSelectScreen, [UIScreen(Temporary)] TutorialChooseCarScreen,
     [UIScreen(Temporary)] FinishLineScreen, [UIScreen(Temporary)] TutorialPodiumScreen,
     [UIScreen(Temporary)] BenchmarkScreen, [UIScreen(Temporary)] FixPartsScreen, [UIScreen(Temporary)] PartRevealScreen,
-    [UIScreen(Temporary)] EngineOverviewScreen,
 }
 
 /// <summary>Permanent screens come with their set; temporary ones when somebody goes there.</summary>
@@ -93,7 +92,7 @@ public static class UIScreenSet
             UIScreenType.MastersEventScreen, UIScreenType.MastersStoreScreen, UIScreenType.PowertrainDevelopmentScreen,
             UIScreenType.GMAOverviewScreen, UIScreenType.LeaderboardScreen, UIScreenType.PostRaceRewardsScreen,
             UIScreenType.PostRaceMaterialsScreen, UIScreenType.RaceWithFriendsResultsScreen, UIScreenType.MastersLeaderboardScreen, UIScreenType.BenchmarkScreen,
-            UIScreenType.FixPartsScreen, UIScreenType.PartRevealScreen, UIScreenType.EngineOverviewScreen,
+            UIScreenType.FixPartsScreen, UIScreenType.PartRevealScreen,
         ],
         [
             UIScreenType.CircuitOverviewScreen, UIScreenType.GridScreen, UIScreenType.PostRaceSessionScreen, UIScreenType.QualifyingScreen,

@@ -172,7 +172,7 @@ public class GarageTests : InterfaceTest
         Press(page.modesTab);
         Press(page.upgradeModesWidget.entries[1].toggleCars[1]);
         Assert.True(Until(() => slowest.GetEngineModeSelectionArray(1)![0] == 1));
-        Press(page.engineToggles[0]);
+        Press(page.allEngines.engineEntries.First(entry => entry.Owned is { } other && other != slowest).toggle);
         Assert.Equal(1, slowest.GetEngineModeSelectionArray(1)![0]);
 
         // A car's page has the modes of the engine that is seen there, and from them the way leads to the engines of this car.

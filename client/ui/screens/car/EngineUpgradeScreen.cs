@@ -4,25 +4,22 @@ using EngineStats = Career.EngineBalanceData.EngineStats;
 /// <summary>One engine, large, and what can be done with it: its figures, its traits, and the modes that each car runs.</summary>
 public class EngineUpgradeScreen : UIScreen
 {
-    private const int MostEngines = 4, MostTraits = 4;
+    private const int MostTraits = 4;
 
     public MachineStage stage;
     public Node[] engineObjects;
     public UICustomEngine customEngineWidget;
-    public Toggle[] engineToggles;
+    public UIAllEnginesWidget allEngines;
     public Label engineName, topSpeed, topSpeedMax, reliabilityNow, fuelNow;
-    public Flag flag;
     public Toggle coreTab, traitsTab, modesTab;
     public Node coreObject, traitsObject, modesObject, traitsLockedObject;
     public UIEngineStatUpgradeWidget performance, reliability, fuelEfficiency;
-    public Label inCars;
     public Button swapButton, researchButton;
     public UIEngineTrait[] traits;
     public UIUpgradeEngineModesWidget upgradeModesWidget;
     public UICustomEngineSlots customTraits, customModes;
     private SubjectSun mSun = null!;
-
-    private readonly List<EngineInventoryItem> mEngines = [];
+    private Node mWays = null!;
     private EngineInventoryItem? mCurrentEngine;
     private int mCarToSwap;
     private bool mOpenAtModes;
@@ -32,16 +29,12 @@ public class EngineUpgradeScreen : UIScreen
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
         page.Ui.Put("Sun", out mSun).Fill();
-        (mSun.FromLeft, mSun.Middle, mSun.Radius) = (true, new(324, 312), 184);
-        page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 56).Hidden();
+        (mSun.FromLeft, mSun.Middle, mSun.Radius) = (true, new(324, 262), 160);
+        page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 148).Hidden();
         customEngineWidget.modesButton.SetActive(false);
-        page.Ui.Add(out stage).At(-4, 84, 656, 452);
+        page.Ui.Add(out stage).AlongLeft(656, -4, 78, 248);
         (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
-        page.Ui.Row(name =>
-        {
-            name.Text(out engineName, "", Cut.Title with { Size = 56, LineHeight = 56 });
-            name.Flag(out flag, 32);
-        }, 16).Foot(24, 108, 620, 56).As(out var title);
+        page.Ui.Text(out engineName, "", Cut.Title with { Size = 56, LineHeight = 56 }).Foot(24, 192, 620, 56);
         engineName.Plain = true;
         page.Ui.Row(figures =>
         {
@@ -51,13 +44,9 @@ public class EngineUpgradeScreen : UIScreen
             Figure(figures, "spanner", out reliabilityNow);
             figures.Space(20);
             Figure(figures, "fuel", out fuelNow);
-        }, 8).Foot(24, 66, 620, 32).As(out var values);
-        engineObjects = [mSun.Node, stage.Node, title, values];
-        page.Ui.Tabs(tabs =>
-        {
-            engineToggles = new Toggle[MostEngines];
-            for (var i = 0; i < MostEngines; i++) tabs.Tab(out engineToggles[i], " ");
-        }).Foot(30, 16, 620, 40);
+        }, 8).Foot(24, 156, 620, 32).As(out var values);
+        engineObjects = [mSun.Node, stage.Node, engineName.Node, values];
+        page.Ui.Add(out allEngines).AlongFoot(UIAllEnginesWidget.Height, 16, 24, 632);
         page.Ui.Tabs(tabs =>
         {
             tabs.Tab(out coreTab, Texts.EngineCore);
@@ -71,13 +60,11 @@ public class EngineUpgradeScreen : UIScreen
             core.Add(out reliability).Grow();
             core.Line();
             core.Add(out fuelEfficiency).Grow();
-            core.Line();
             core.Row(row =>
             {
-                row.Words(out inCars, "", Ink.Bone).Grow();
                 row.Button(out swapButton, Texts.Swap, "swap").Size(150, 44);
                 row.Button(out researchButton, Texts.ResearchPage, "research").Size(180, 44);
-            }, 12).Tall(64);
+            }, 12, Align.End).Tall(64).As(out mWays);
         }, 0).Pad(24, 12, 24, 12).AlongRight(592, 24, 140, 24).On(Surface.Panel).As(out coreObject);
         page.Ui.Column(list =>
         {
@@ -114,14 +101,10 @@ public class EngineUpgradeScreen : UIScreen
         coreTab.Changed.Add(on => ShowTab(on, coreObject));
         traitsTab.Changed.Add(on => ShowTab(on, traitsObject));
         modesTab.Changed.Add(on => ShowTab(on, modesObject));
-        for (var i = 0; i < engineToggles.Length; i++)
+        allEngines.Selected = (_, owned) =>
         {
-            var at = i;
-            engineToggles[i].Changed.Add(on =>
-            {
-                if (on && at < mEngines.Count) SetEngine(mEngines[at]);
-            });
-        }
+            if (owned != null && owned != mCurrentEngine) SetEngine(owned);
+        };
         performance.Wire(UpgradeEngine.UpgradeTopSpeed);
         reliability.Wire(UpgradeEngine.UpgradeReliability);
         fuelEfficiency.Wire(UpgradeEngine.UpgradeFuelEfficiency);
@@ -134,21 +117,10 @@ public class EngineUpgradeScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         AudioManager.instance.rewardingJingle.Play();
-        FindEngines();
         (mOpenAtModes ? modesTab : coreTab).On = true;
         ShowTab(true, mOpenAtModes ? modesObject : coreObject);
         mOpenAtModes = false;
-    }
-
-    /// <summary>The best ones first; there are never more than a few worth having, but the one that was asked for is always there.</summary>
-    private void FindEngines()
-    {
-        mEngines.Clear();
-        Game.instance.inventoryManager.GetAllValidEnginesCards(mEngines);
-        mCurrentEngine = mEngines.Find(card => card.itemId == mCurrentEngine?.itemId) ?? mEngines.FirstOrDefault();
-        mEngines.Sort((x, y) => y.performance.CompareTo(x.performance));
-        if (mEngines.FindIndex(card => card == mCurrentEngine) is >= MostEngines and var asked) mEngines[MostEngines - 1] = mEngines[asked];
-        if (mEngines.Count > MostEngines) mEngines.RemoveRange(MostEngines, mEngines.Count - MostEngines);
+        allEngines.BringIntoView(mCurrentEngine?.data);
     }
 
     private void ShowTab(bool on, Node page)
@@ -172,22 +144,18 @@ public class EngineUpgradeScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
+        var cards = new List<EngineInventoryItem>();
+        Game.instance.inventoryManager.GetAllValidEnginesCards(cards);
         // Cards that were read anew are other ones.
-        if (mEngines.Except(Game.instance.inventoryManager.Engines).Any()) FindEngines();
-        for (var i = 0; i < engineToggles.Length; i++)
-        {
-            engineToggles[i].SetActive(i < mEngines.Count && mEngines.Count > 1);
-            if (i >= mEngines.Count) continue;
-            engineToggles[i].Node.FirstBelow<Label>()!.Text = EngineLooks.NameOf(mEngines[i]);
-            if (mEngines[i] == mCurrentEngine) engineToggles[i].SetQuietly(true);
-        }
+        mCurrentEngine = cards.Find(card => card.itemId == mCurrentEngine?.itemId) ?? cards.FirstOrDefault();
         if (mCurrentEngine is not { } engine) return;
+        allEngines.SetupEntriesData(false);
+        allEngines.SelectEngine(engine.data);
         var (team, own) = (Game.instance.player.team, engine.isCustomEngine ? Game.instance.customEngineManager : null);
         GameUtility.SetActive(engineObjects, own == null);
         customEngineWidget.SetActive(own != null);
         if (own?.customEngine is { } built) customEngineWidget.Setup(built);
         engineName.Text = EngineLooks.NameOf(engine);
-        flag.SetNationality((Nationality.Country)engine.data.NC);
         var family = EngineLooks.Of(engine);
         stage.Show(Machine.Engine, family.First, family.Second, family.Look);
         mSun.Colours = Theme.Quality(family.Quality);
@@ -199,14 +167,10 @@ public class EngineUpgradeScreen : UIScreen
         reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
         fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost());
         var runs = Enumerable.Range(0, Team.CAR_COUNT).Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
-        if (runs.Length == 1)
-        {
-            mCarToSwap = runs[0];
-            inCars.Say(Texts.EngineInCar, runs[0] + 1);
-        }
-        else inCars.Text = runs.Length == 0 ? "" : Localisation.Localise(Texts.EngineInBothCars);
+        if (runs.Length == 1) mCarToSwap = runs[0];
         swapButton.SetActive(Game.instance.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(own != null);
+        mWays.SetActive(swapButton.Node.ActiveSelf || researchButton.Node.ActiveSelf);
         upgradeModesWidget.SetActive(own == null);
         customModes.SetActive(own != null);
         customTraits.SetActive(own != null);

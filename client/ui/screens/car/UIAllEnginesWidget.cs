@@ -3,7 +3,7 @@ using Career;
 /// <summary>All engines in one row to step through, and whose cars the chosen one drives.</summary>
 public sealed class UIAllEnginesWidget : UIElement
 {
-    public const float Height = 132;
+    public const float Height = 112;
 
     public ScrollView scrollRect;
     public List<UICarosselEngineEntry> engineEntries = [];

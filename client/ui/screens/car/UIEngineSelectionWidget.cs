@@ -51,11 +51,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     protected override void OnCreate()
     {
         upgradeButton.Clicked.Wire(() => _press());
-        infoButton.Clicked.Wire(() =>
-        {
-            if (_engine is { } owned) UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(owned);
-            else if (Data is { } other) EngineOverviewScreen.OpenAt(other);
-        });
+        infoButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
     }
 
     /// <param name="does">What a press does; the engine that is chosen already says so and can't be pressed.</param>
@@ -83,7 +79,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     public void Setup(EngineBalanceData engine)
     {
         (Data, _engine) = (engine, null);
-        infoButton.SetActive(true);
+        infoButton.SetActive(false);
         Show(engine, null);
         upgradeButton.SetActive(false);
         lockedObjects.SetActive(true);
