@@ -19,15 +19,15 @@ public sealed class BootAppState : AppState
 
     public const string SHOW_LOGIN_BUTTONS_KEY = PreferenceKeys.ShowLoginButtons;
 
-    /// <summary>So long the legal notice stands, and so long the loading bar is seen after it, however fast the machine is.</summary>
-    public const float LegalNoticeSeconds = 3, LoadingBarSeconds = .8f;
+    /// <summary>So long the legal notice stands before the loading bar takes its place.</summary>
+    private const float LegalNoticeSeconds = 3;
 
     private PlayfabState mPlayfabState;
     private AssetBundlesState mAssetBundlesState;
     private AssetsLoadState mAssetsLoadState;
     private Action? mBootAction;
     private int mStatesComplete, mStatesTotal;
-    private double mTimeOnEnter, mLoginScreenShown, mReadyAt;
+    private double mTimeOnEnter;
     private bool mIsRelogging, mBootFinished;
     private int mRun;
 
@@ -36,9 +36,6 @@ public sealed class BootAppState : AppState
     public AssetBundlesState assetBundlesState => mAssetBundlesState;
     public AssetsLoadState assetsLoadState => mAssetsLoadState;
     public float loadingProgress01 => mBootFinished || mStatesTotal < 1 ? 1 : Math.Clamp((float)mStatesComplete / mStatesTotal, 0, 1);
-
-    /// <summary>How long the last start stood still only so that something could be read.</summary>
-    public double ShownWaits { get; private set; }
 
     public void SetIsReloggingIn(bool inValue) => mIsRelogging = inValue;
     public void IncrementStateComplete() => mStatesComplete++;
@@ -66,7 +63,6 @@ public sealed class BootAppState : AppState
         mStatesComplete = 0;
         mStatesTotal = 26;
         mTimeOnEnter = Clock.Time;
-        mLoginScreenShown = mReadyAt = -1;
         mBootAction = null;
         mPlayfabState = PlayfabState.None;
         mAssetBundlesState = AssetBundlesState.None;
@@ -242,18 +238,12 @@ public sealed class BootAppState : AppState
                 SetPlayfabState(PlayfabState.CheckReconnect);
                 break;
             case PlayfabState.WaitLoadUI when mAssetsLoadState == AssetsLoadState.Done && mBootAction is { } action:
-                if (mReadyAt < 0) mReadyAt = Clock.Time;
-                if (!HasBeenSeen()) break;
-                ShownWaits = Clock.Time - mReadyAt;
                 Game.instance.OnBootFinish();
                 mBootAction = null;
                 action();
                 break;
         }
     }
-
-    /// <summary>Notice and loading bar have stood long enough to be read; a restart shows neither twice.</summary>
-    private bool HasBeenSeen() => App.instance.isRestarting || (mLoginScreenShown >= 0 && Clock.Time - mLoginScreenShown >= LoadingBarSeconds);
 
     public void OnLogin(PlayerLoginResponse inResponse)
     {
@@ -401,7 +391,7 @@ public sealed class BootAppState : AppState
         }
     }
 
-    /// <summary>The legal notice gives way to the loading bar once it has been read.</summary>
+    /// <summary>The legal notice gives way to the loading bar where the game still loads.</summary>
     private void CheckChangeLoginScreen()
     {
         var ui = UIManager.instance;
@@ -409,6 +399,5 @@ public sealed class BootAppState : AppState
         if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false) || ui.isChangingScreen || ui.currentScreen is LoginScreen) return;
         ui.SetBackgroundColor(SkiaSharp.SKColors.Black);
         ui.ChangeScreen(UIScreenType.LoginScreen);
-        mLoginScreenShown = Clock.Time;
     }
 }

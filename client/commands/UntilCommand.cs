@@ -17,7 +17,7 @@ public sealed class UntilCommand : ICommand
         var stands = run.Until(screen, race == null ? 60 : 900);
         listener?.Save(options.Heard!);
         Console.WriteLine(stands
-            ? string.Create(CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s, {Clock.Time - App.instance.stateManager.GetState<BootAppState>()!.ShownWaits:0.0} s beside what is meant to be read; {watch.Elapsed.TotalSeconds:0.0} s of work")
+            ? string.Create(CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s; {watch.Elapsed.TotalSeconds:0.0} s of work")
             : $"{screen} does not open; there is {UIManager.instance.currentScreenName}.");
         return stands ? 0 : 1;
     }

@@ -10,13 +10,10 @@ public static class Survival
         var list = Path.Combine(folder, "killed.txt");
         if (File.Exists(list) && File.ReadLines(list).Contains(moment)) return;
         File.AppendAllLines(list, [moment]);
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{SinceStart,5:0.0} s  {moment}"));
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{Clock.Time,5:0.0} s  {moment}"));
         Console.Out.Flush();
         Process.GetCurrentProcess().Kill();
     }
-
-    /// <summary>Without what is meant to be read.</summary>
-    private static double SinceStart => Clock.Time - App.instance.stateManager.GetState<BootAppState>()!.ShownWaits - BootAppState.LegalNoticeSeconds - BootAppState.LoadingBarSeconds;
 
     /// <summary>The first steps with the game killed at every moment of them, each start in a process of its own.</summary>
     public static int Run(string folder)

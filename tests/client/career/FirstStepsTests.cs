@@ -58,8 +58,7 @@ public sealed class FirstStepsTests : IDisposable
         {
             using var game = new StartedGame(_profile, new() { FirstSteps = true });
             var stands = game.World.Until(IsGoingOn, 30 * 30);
-            var seconds = Clock.Time - App.instance.stateManager.GetState<BootAppState>()!.ShownWaits - BootAppState.LegalNoticeSeconds - BootAppState.LoadingBarSeconds;
-            if (!stands || seconds > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.Screen} after {seconds:0.0} s");
+            if (!stands || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.Screen} after {Clock.Time:0.0} s");
 
             // What the next one finds: the following checkpoint, and the races that belong to it.
             var index = step == null ? 0 : Steps.IndexOf(step) + 1;
