@@ -1,3 +1,4 @@
+using System.Text;
 using Career;
 using SkiaSharp;
 
@@ -165,13 +166,20 @@ public class UIPurchaseButton : UIElement
     {
         label.SetActive(true);
         var isEnough = owned >= needed;
-        if (showDevItemsOutOf) Write(label, $"{sign}\n{Owned(owned, isEnough)}/{needed}", true);
-        else Write(label, $"{sign}\n{needed}", isEnough);
+        if (showDevItemsOutOf) Write(label, $"{sign}\n{Owned(owned, isEnough)}/{Short(needed)}", true);
+        else Write(label, $"{sign}\n{Short(needed)}", isEnough);
     }
 
     /// <summary>Too few are red, where that could be helped.</summary>
-    private string Owned(int amount, bool enough) => enough || !button.Interactable ? $"{amount}"
-        : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{amount}</color>";
+    private string Owned(int amount, bool enough) => enough || !button.Interactable ? Short(amount)
+        : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{Short(amount)}</color>";
+
+    private static string Short(int amount)
+    {
+        var text = new StringBuilder();
+        GameUtility.AppendAbbreviation(text, amount);
+        return text.ToString();
+    }
 
     /// <summary>The dearest currency comes first; there is room for two.</summary>
     private void ShowAmounts(Transaction cost)
