@@ -121,10 +121,9 @@ public class LiveryStoreWidget : UIElement
         var wanted = new RequestPurchaseLivery { liveryID = livery.ID };
         BackendCalls.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(wanted) : server.Liveries_PurchaseLivery(wanted), result =>
         {
-            var payout = Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
+            Payout.Take(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Take(result);
             Game.instance.storeManager.RefreshStoreScreen();
-            UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, livery.NameCVNID);
             bought();
         }, waits: true);
     }
