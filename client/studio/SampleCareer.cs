@@ -67,6 +67,7 @@ public static class SampleCareer
         Game.instance.tutorialManager.OnTooltipSeen(GMAIntroduction.Number);
         // One that lends teams fills both of its pages, whatever day it is.
         Game.instance.eventManager.Take(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
+        if (type == UIScreenType.CarUnlockedScreen) Game.instance.playerRank.DebugVehicleUnlocked();
         if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(BestCandidate());
         else if (type == UIScreenType.ReplaceStaffScreen)
         {
@@ -76,7 +77,6 @@ public static class SampleCareer
         else if (SampleFactory.IsBusy && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
         else if (SampleFactory.IsBusy && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
         else if (SampleFactory.IsBusy && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
-        else if (type == UIScreenType.CarUnlockedScreen) CarUnlockedScreen.OpenWithVehicle(5);
         else
         {
             if (type == UIScreenType.SessionHUD) SampleRace.Show();

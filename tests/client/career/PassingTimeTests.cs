@@ -186,7 +186,8 @@ public class PassingTimeTests : InterfaceTest
     [Fact]
     public void A_page_that_is_drawn_anew_is_still_about_the_same()
     {
-        CarUnlockedScreen.OpenWithVehicle(5);
+        Game.instance.playerRank.DebugVehicleUnlocked();
+        Manager.ChangeScreen(UIScreenType.CarUnlockedScreen);
         var car = At<CarUnlockedScreen>();
         var name = car.carNameLabel.Text;
         Manager.RefreshCurrentPage();

@@ -1,13 +1,12 @@
 using Career;
 
-/// <summary>A car has come to the team, or can be fetched now.</summary>
+/// <summary>Career points have made a car free.</summary>
 public class CarUnlockedScreen : UIScreen
 {
     public Button onContinue;
-    public Label carNameLabel, carKind, pointsLabel, heading;
+    public Label carNameLabel, carKind, pointsLabel;
     public CarStage stage;
     private VehicleData? mVehicle;
-    private bool mFromGarage;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
@@ -18,7 +17,7 @@ public class CarUnlockedScreen : UIScreen
         page.Ui.Put<StageShade>("Shade", out _).Fill();
         page.Ui.Column(words =>
         {
-            words.Name(out heading, "", Ink.Soft);
+            words.Name(Texts.CarIsFreeNow, Ink.Soft);
             words.Numeral(out carNameLabel).Shrinks(48);
             words.Heading(out carKind);
             words.Words(out pointsLabel, "", Ink.Bone);
@@ -33,29 +32,7 @@ public class CarUnlockedScreen : UIScreen
         onContinue.Clicked.Add(OnContinue);
     }
 
-    /// <summary>For a car that has just been bought or won.</summary>
-    public static void OpenWithVehicle(int vehicle)
-    {
-        var fromGarage = UIManager.instance.currentScreen is GarageScreen;
-        UIManager.instance.ChangeScreenFull<CarUnlockedScreen>(UIManager.ScreenTransition.Fade, .5f, inPreScreenChangeAction: () =>
-        {
-            var screen = UIManager.instance.GetScreen<CarUnlockedScreen>()!;
-            (screen.mVehicle, screen.mFromGarage) = (Cars.GetVehicle(vehicle), fromGarage);
-        });
-    }
-
-    /// <summary>Whoever comes from the garage goes back there, and doesn't find it twice on his way.</summary>
-    private void OnContinue()
-    {
-        var vehicle = mVehicle?.id ?? 0;
-        if (!mFromGarage)
-        {
-            GarageScreen.OpenWithModeAndSelection(GarageScreen.Mode.Frontend, vehicle);
-            return;
-        }
-        UIManager.instance.GetScreen<GarageScreen>()?.Preselect(vehicle);
-        UIManager.instance.OnBackButton();
-    }
+    private void OnContinue() => GarageScreen.OpenWithModeAndSelection(GarageScreen.Mode.Frontend, mVehicle?.id ?? 0);
 
     public override void OnEnter()
     {
@@ -63,11 +40,9 @@ public class CarUnlockedScreen : UIScreen
         dontAddToBackStack = true;
         mVehicle ??= JustReached() ?? Cars.GetVehicle(0);
         if (mVehicle is not { } vehicle || Cars.GetLivery(vehicle.defaultLiveryID) is not { } livery) return;
-        var mine = InventoryManager.IsVehicleOwned(vehicle.id);
-        heading.Say(mine ? Texts.NewInYourGarage : Texts.CarIsFreeNow);
         carNameLabel.Say(vehicle.nameCVNID);
         carKind.Say(CarLooks.Kind(vehicle));
-        pointsLabel.Say(mine ? Texts.OnlyForLooks : Texts.CareerPointsReached, vehicle.racePoints);
+        pointsLabel.Say(Texts.CareerPointsReached, vehicle.racePoints);
         stage.Open(livery);
     }
 
@@ -85,5 +60,5 @@ public class CarUnlockedScreen : UIScreen
         stage.Close();
     }
 
-    public override void OnExit(UIScreen? inNextScreen) => (mVehicle, mFromGarage) = (null, false);
+    public override void OnExit(UIScreen? inNextScreen) => mVehicle = null;
 }

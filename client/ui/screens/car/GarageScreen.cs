@@ -157,7 +157,9 @@ public class GarageScreen : UIScreen
             widget.ShowPicture();
             if (widget.GetVehicleData() != chosen) continue;
             widget.toggle.SetQuietly(true);
-            Show(mSelectedWidget = widget);
+            // A car that has been bought meanwhile is taken.
+            if (mTaken == null) OnSelected(widget);
+            else Show(mSelectedWidget = widget);
         }
     }
 
@@ -243,7 +245,8 @@ public class GarageScreen : UIScreen
         useButton.Interactable = state is GarageVehicleWidget.States.Open or GarageVehicleWidget.States.Collect or GarageVehicleWidget.States.AvailableInStore;
         // Beginners finish their first races before they spend anything.
         var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        if (state == GarageVehicleWidget.States.AvailableInStore) useButton.Interactable = !beginner && !joining;
+        // Who is joining a championship stays on its way: an offer opens over the page.
+        if (state == GarageVehicleWidget.States.AvailableInStore) useButton.Interactable = !beginner && (!joining || widget.Offer != null);
         buyButton.SetActive(action.Length == 0);
         if (state == GarageVehicleWidget.States.Buy)
         {
@@ -415,10 +418,13 @@ public class GarageVehicleWidget : UIElement
         if (enable && livery != null) onSelected?.Invoke(this);
     }
 
-    /// <summary>Leads to the offer that the car comes with, or to the old cars while it isn't on the shelves.</summary>
+    /// <summary>What the car comes with, as long as that is on the shelves.</summary>
+    public StoreItem? Offer => StoreShelves.BundleWithVehicle(mVehicleData.id) is { } bundle && StoreShelves.IsAvailable(bundle) ? bundle : null;
+
+    /// <summary>Leads to the offer, or to the old cars while there is none.</summary>
     public void OnGotoStore()
     {
-        if (StoreShelves.BundleWithVehicle(mVehicleData.id) is { } bundle && StoreShelves.IsAvailable(bundle)) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
+        if (Offer is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
         else StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.ClassicCar);
     }
 
@@ -429,7 +435,7 @@ public class GarageVehicleWidget : UIElement
         {
             Payout.Take(result);
             Payout.TakeVehicle(result.VehicleId);
-            CarUnlockedScreen.OpenWithVehicle(result.VehicleId);
+            UIManager.instance.RefreshCurrentPage();
         }, UIManager.instance.RefreshCurrentPage, waits: true);
     }
 }

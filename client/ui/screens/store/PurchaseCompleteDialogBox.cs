@@ -89,9 +89,9 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         // A link may have led away meanwhile.
         if (!IsActive()) return;
         Hide();
+        UIManager.instance.RefreshCurrentPage();
         (var then, mThen) = (mThen, null);
         then?.Invoke();
-        if (then == null && mPayout.Vehicles is [var car, ..]) CarUnlockedScreen.OpenWithVehicle(car);
     }
 }
 
