@@ -94,7 +94,7 @@ public class LiveryStoreScreen : UIScreen
         var (mine, owned, queued) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID), Game.instance.raceQueueManager.isInQueue);
         buyButton.SetActive(!owned);
         wearButton.SetActive(owned && mine && !DressingRoom.IsWorn(livery));
-        buyButton.Setup(new Transaction { title = Texts.Buy, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
+        buyButton.Setup(LiveryStoreWidget.CostOf(livery), () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
         buyButton.SetInteractable(mine && !queued);
         note.Say(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !mine ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
     }

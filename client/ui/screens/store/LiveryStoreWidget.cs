@@ -115,6 +115,16 @@ public class LiveryStoreWidget : UIElement
         purchaseButton.SetInteractable(state == State.Available && !Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= livery.TournamentTokens);
     }
 
+    public static Transaction CostOf(LiveryPropertiesEntry livery) =>
+        new() { title = Texts.Buy, what = livery.NameCVNID, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit };
+
+    /// <summary>One of the liveries of the day by itself. Whoever has bought it finds it among them.</summary>
+    public static StoreOffer OfferOf(LiveryPropertiesEntry livery) => new()
+    {
+        Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(Texts.TodayInShop), Car = livery, Ends = TitleDataManager.GetNextDailyTickTime(), Price = CostOf(livery),
+        Press = () => Buy(livery, CurrencyType.Money, () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f)),
+    };
+
     /// <summary>Whoever shows it hears when it is the player's. It is named once: while he confirms the price, the day may put another one in its place.</summary>
     public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action bought)
     {

@@ -23,9 +23,5 @@ public class OpenAppBundleDialogBox : OfferDialogBox
         _ => null,
     };
 
-    public void Show(LiveryPropertiesEntry livery) => Show(new StoreOffer
-    {
-        Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(Texts.TodayInShop), Car = livery, Verb = Texts.HaveALook,
-        Ends = TitleDataManager.GetNextDailyTickTime(), Press = () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f),
-    });
+    public void Show(LiveryPropertiesEntry livery) => Show(LiveryStoreWidget.OfferOf(livery));
 }
