@@ -90,6 +90,7 @@ public class StoreScreenBundleItem : StoreOffer
 
     private static BundlePlace PlaceOf(StoreItem item) => item.itemId switch
     {
+        _ when item.bundle is { } bundle && Materials(bundle).Sum() > 0 => BundlePlace.Storeroom,
         "pitstopbundle" => BundlePlace.Garage,
         "polepositionbundle" => BundlePlace.Grid,
         "victorybundle" => BundlePlace.Podium,
@@ -106,7 +107,6 @@ public class StoreScreenBundleItem : StoreOffer
             Sections.SixtiesCar => BundlePlace.Meadow,
             // A row of packs is told apart by what lies in them, not by where they stand.
             Sections.Money or Sections.Tokens or Sections.InstantResearch => BundlePlace.None,
-            _ when item.bundle is { } bundle && (bundle.C1 ?? bundle.R1 ?? bundle.L1) > 0 => BundlePlace.Storeroom,
             _ => item.bundle is { PT: > 0, MN: > 0 } ? BundlePlace.Garage : item.bundle?.PT > 0 ? BundlePlace.Vault : item.bundle?.MN > 0 ? BundlePlace.Paddock : BundlePlace.None,
         },
     };
