@@ -34,7 +34,7 @@ public static class SampleShop
         Game.instance.userDataManager.SetRankDealEndTime(ServerTime.GetCurrentServerTimeUTCMS() + 144_000_000, false);
         if (offer is OpenAppBundleDialogBox livery and not RankUpBundleDialogBox) livery.Show(Livery(150)!);
         else if ((offer is RankUpBundleDialogBox ? shop.GetPacks(GameEnums.StoreSections.PromotionDeals) : shop.GetPacks(GameEnums.StoreSections.Starter2)).FirstOrDefault() is { } item)
-            offer.Show(offer is RankUpBundleDialogBox ? new StoreScreenPromotionDeal(item) : new StoreScreenBundleItem(item));
+            offer.Show(() => offer is RankUpBundleDialogBox ? new StoreScreenPromotionDeal(item) : new StoreScreenBundleItem(item));
     }
 
     private static readonly string[] Names =

@@ -23,6 +23,9 @@ public sealed class StoreItem(Career.StoreItem item, string store)
     public int tokensPrice => Price(CurrencyType.Tokens);
     public int eventCurrencyPrice => Price(CurrencyType.EventCurrency);
 
+    /// <summary>So many times more is in it than usual.</summary>
+    public int XV => _details.XV;
+
     /// <summary>In per cent; 100 is free.</summary>
     public int salePercentage => _details.Per;
     public DateTime? saleEndTime => _details.SaleEndTime;

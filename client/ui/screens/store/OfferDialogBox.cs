@@ -11,25 +11,37 @@ public abstract class OfferDialogBox : UIDialogBox
         backButtons = [close];
     });
 
-    /// <summary>What is bought or looked at here ends the offer.</summary>
-    public void Show(StoreOffer offer)
+    private StoreOffer mShown = new();
+    private Func<StoreOffer> mOffer = static () => new();
+
+    /// <param name="offer">What there is to be said of it now.</param>
+    public void Show(Func<StoreOffer> offer)
     {
-        var press = offer.Press;
-        offer.Look = null;
-        offer.Press = () =>
+        mOffer = offer;
+        Fill();
+        Open();
+    }
+
+    /// <summary>What is bought or looked at here ends the offer.</summary>
+    private void Fill()
+    {
+        mShown = mOffer();
+        var press = mShown.Press;
+        mShown.Look = null;
+        mShown.Press = () =>
         {
             base.Hide();
             press();
         };
-        bundleItem.Setup(offer);
-        Open();
+        bundleItem.Setup(mShown);
     }
 
-    /// <summary>Nobody is offered what he can't have any more.</summary>
+    /// <summary>Nobody is offered what he can't have any more. Behind a sale the thing costs as much as ever.</summary>
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (bundleItem.timerObject.Active && bundleItem.timer.isFinished) Hide();
+        if (mShown.IsOver) Hide();
+        else if (mShown.IsSaleOver) Fill();
     }
 
     public override void OnBackButton() => Hide();

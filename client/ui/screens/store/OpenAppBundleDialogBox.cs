@@ -4,12 +4,12 @@ using Sections = Career.GameEnums.StoreSections;
 /// <summary>An offer that comes by itself. When it goes, the next news has its turn.</summary>
 public class OpenAppBundleDialogBox : OfferDialogBox
 {
-    public void Show(StoreItem item)
+    public void Show(StoreItem item) => Show(() =>
     {
         var offer = new StoreScreenBundleItem(item);
         if (KindOf(item.section) is { } kind) offer.Text = Localisation.Localise(kind);
-        Show(offer);
-    }
+        return offer;
+    });
 
     private static string? KindOf(Sections section) => section switch
     {
@@ -23,5 +23,5 @@ public class OpenAppBundleDialogBox : OfferDialogBox
         _ => null,
     };
 
-    public void Show(LiveryPropertiesEntry livery) => Show(LiveryStoreWidget.OfferOf(livery));
+    public void Show(LiveryPropertiesEntry livery) => Show(() => LiveryStoreWidget.OfferOf(livery));
 }

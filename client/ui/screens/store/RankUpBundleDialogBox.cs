@@ -7,6 +7,6 @@ public class RankUpBundleDialogBox : OpenAppBundleDialogBox
 
     public void Show()
     {
-        if (Bundle is { } bundle) Show(new StoreScreenPromotionDeal(bundle));
+        if (Bundle is { } bundle) Show(() => new StoreScreenPromotionDeal(bundle));
     }
 }

@@ -25,14 +25,25 @@ public class StoreOffer
     /// <summary>None where the button only leads on.</summary>
     public Transaction? Price;
     public Action Press = () => { };
+
+    /// <summary>When it goes. Some do so without a clock.</summary>
     public DateTime? Ends;
-    public string? Saving;
+    public bool HasClock = true;
+
+    /// <summary>When it costs as much as ever again.</summary>
+    public DateTime? SaleEnds;
+
+    /// <summary>On its plate: what speaks for it.</summary>
+    public string? Mark;
 
     /// <summary>Lets the cars of the bundle be looked at first.</summary>
     public Action? Look;
 
     /// <summary>Leads to where the player puts on what he has of it.</summary>
     public Action? Use;
+
+    public bool IsOver => !Owned && Ends <= Services.Current.Clock.UtcNow;
+    public bool IsSaleOver => !Owned && SaleEnds <= Services.Current.Clock.UtcNow;
 
     /// <summary>The first thing in it is on its picture.</summary>
     /// <param name="amount">Of a currency: from a hundred on a pile lies there.</param>

@@ -28,6 +28,8 @@ public partial class StoreScreen : UIScreen
     private StoreSection mCurrentSection = StoreSection.SpecialOffers;
     private bool mResetOpeningTab = true, mIsStale, mShowsMemberships;
 
+    private List<StoreOffer> mOffers = [];
+
     /// <summary>What stands large stays there as long as its tab is open.</summary>
     private string mLead = "";
 
@@ -134,8 +136,7 @@ public partial class StoreScreen : UIScreen
         base.OnUpdate();
         // The day may turn while somebody stands before the shelves.
         Game.instance.storeManager.OnUpdate();
-        if (!mIsStale && !Array.Exists(cards, card => card.timerObject.Active && card.timer.isFinished) && !(lead.timerObject.Active && lead.timer.isFinished)) return;
-        Refresh();
+        if (mIsStale || Clock.Frame % 30 == 0 && mOffers.Exists(static offer => offer.IsOver || offer.IsSaleOver)) Refresh();
     }
 
     private void OpenSection(StoreSection section)
@@ -152,6 +153,7 @@ public partial class StoreScreen : UIScreen
         Game.instance.storeManager.dailyDeals.MarkSeen();
         freeWaits.Waiting = UIHomeScreenCashButton.IsFree;
         var offers = OffersOf(mCurrentSection);
+        mOffers = [.. offers];
         var first = offers.Find(offer => offer.Title == mLead) ?? offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned && !offer.Closed) ?? offers.FirstOrDefault();
         lead.SetActive(first != null);
         mLead = first?.Title ?? "";

@@ -16,18 +16,15 @@ public class StoreScreenBundleItem : StoreOffer
             title = item.CVN_ID, transactionType = Transaction.Type.Debit, money = currency == CurrencyType.Money ? price : 0,
             tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
-        Saving = !item.isOnSale || item.salePercentage == 0 ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : Localisation.With(Texts.PercentLess, item.salePercentage);
-        if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
-        // The price may go before the thing does.
-        if (item is { isOnSale: true, saleEndTime: { } end } && !(Ends < end)) Ends = end;
+        string?[] marks = [!item.isOnSale || item.salePercentage == 0 ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : Localisation.With(Texts.PercentLess, item.salePercentage), item.XV > 0 ? $"x{item.XV:N0}" : null];
+        if (marks.Any(mark => mark != null)) Mark = string.Join("  ", marks.OfType<string>());
         // What is the player's for good doesn't come back tomorrow.
-        if (Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = null;
+        if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
+        (HasClock, SaleEnds) = (item.section is Sections.PromotionDeals or Sections.Weekly or Sections.HomeScreen, item.isOnSale ? item.saleEndTime : null);
         List(bundle);
         Text = Describe(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
-        if (!Owned || Cosmetic is not var (type, id) || Car != null) return;
-        Use = () => EditProfileScreen.OpenAt(type, id);
-        if (Ends != null) Text = Localisation.Localise(Texts.BackTomorrow);
+        if (Owned && Cosmetic is var (type, id) && Car == null) Use = () => EditProfileScreen.OpenAt(type, id);
     }
 
     private void List(StoreBundle bundle)

@@ -9,11 +9,11 @@ public class StoreScreenItem : UIElement
     public UIPurchaseButton purchaseButton;
     public Button lookButton, viewButton;
     public Label ownedText;
-    public UITextCountdown timer;
+    public UITextCountdown timer, saleTimer;
     public StoreScreenProgress progress;
-    public Node timerObject, ownedObject;
+    public Node timerObject, saleTimerObject, ownedObject;
 
-    private StoreOffer _offer = new();
+    public StoreOffer offer { get; private set; } = new();
 
     protected override void Layout(Ui ui)
     {
@@ -22,54 +22,70 @@ public class StoreScreenItem : UIElement
         card.button.SetActive(false);
         ui.Add(out carRender).Fill(10, 30, 10, 124);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
-        // On a ground of its own: some pictures are light up there.
-        ui.Row(corner => corner.Row(clock =>
-        {
-            clock.Icon("clock", 14, Ink.Soft);
-            clock.Text(out var left, "", Cut.NameS);
-            timer = left.Node.Add<UITextCountdown>();
-            timer.text = left;
-        }, 6).Pad(8, 0, 8, 0).Tall(24).On(Surface.Well), 0, Align.End).Right(8, 8, 140, 24).As(out timerObject);
+        Clock(ui, Align.End, out timer).Right(8, 8, 140, 24).As(out timerObject);
+        Clock(ui, Align.Start, out saleTimer).As(out saleTimerObject);
         ui.Add(out progress).AlongFoot(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongFoot(44, 12, 12, 12);
         ui.Button(out lookButton, Texts.HaveALook).AlongFoot(44, 12, 12, 12);
         ui.Row(row =>
         {
             row.Icon("check", 16, Ink.Good);
-            row.Text(out ownedText, Texts.Yours, Cut.NameS, Ink.Soft);
-        }, 8, Align.Centre).AlongFoot(44, 12, 12, 12).As(out ownedObject);
+            row.Text(out ownedText, Texts.Yours, Cut.NameS);
+        }, 6).AlongFoot(18, 64, 16, 12).As(out ownedObject);
         ui.IconButton(out viewButton, "eye", 36).At(8, 8, 36, 36);
-        lookButton.Clicked.Wire(() => (_offer.Use ?? _offer.Press)());
-        viewButton.Clicked.Wire(() => _offer.Look?.Invoke());
+        lookButton.Clicked.Wire(() => (offer.Use ?? offer.Press)());
+        viewButton.Clicked.Wire(() => offer.Look?.Invoke());
     }
 
-    public void Setup(StoreOffer offer)
+    /// <summary>On a ground of its own: some pictures are light up there.</summary>
+    private static Placed Clock(Ui ui, Align side, out UITextCountdown timer)
     {
-        _offer = offer;
+        UITextCountdown made = null!;
+        var placed = ui.Row(corner => corner.Row(clock =>
+        {
+            clock.Icon("clock", 14, Ink.Soft);
+            clock.Text(out var left, "", Cut.NameS);
+            made = left.Node.Add<UITextCountdown>();
+            made.text = left;
+        }, 6).Pad(8, 0, 8, 0).Tall(24).On(Surface.Well), 0, side);
+        timer = made;
+        return placed;
+    }
+
+    public void Setup(StoreOffer shown)
+    {
+        offer = shown;
         var picture = card.picture;
         (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
         picture.Place = offer.Place;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
         offer.ShowCosmetic(cosmetic);
-        card.Setup(offer.Title, offer.Text, "", offer.Owned ? null : offer.Saving);
+        card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Owned ? null : offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         progress.Setup(offer.Progress);
-        timerObject.SetActive(offer.Ends != null && !offer.Owned);
+        timerObject.SetActive(offer is { Ends: not null, HasClock: true, Owned: false });
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        ownedObject.SetActive(offer.Owned && offer.Use == null);
+        saleTimerObject.SetActive(offer is { SaleEnds: not null, Owned: false });
+        if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
+        ownedObject.SetActive(offer.Owned);
         ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
-        purchaseButton.SetActive(!offer.Owned && offer.Price != null);
+        purchaseButton.SetActive(offer.Price != null);
         lookButton.SetActive(offer.Owned ? offer.Use != null : offer.Price == null);
         lookButton.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Verb);
         lookButton.Interactable = !offer.Closed;
+        // Below stands the price that he has paid.
+        if (offer.Owned) new Placed(lookButton.Node).Right(8, 8, 112, 36);
+        else new Placed(lookButton.Node).AlongFoot(44, 12, 12, 12);
         viewButton.SetActive(offer.Look != null && !offer.Owned);
-        viewButton.Node.Rect.TopLeft(8, offer.Saving == null ? 8 : 40, 36, 36);
+        var below = offer.Mark == null ? 8 : 40;
+        saleTimerObject.Rect.TopLeft(8, below, 140, 24);
+        viewButton.Node.Rect.TopLeft(8, saleTimerObject.ActiveSelf ? below + 32 : below, 36, 36);
         if (offer.Price == null) return;
         purchaseButton.Setup(offer.Price, () => offer.Press(), false);
         purchaseButton.title.SetActive(false);
-        purchaseButton.SetInteractable(!offer.Closed && !Game.instance.raceQueueManager.isInQueue);
+        purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
     }
 }
 
@@ -78,13 +94,13 @@ public class StoreScreenLead : UIElement
 {
     private const int Most = 6;
 
-    public Label title, text, note, saving;
+    public Label title, text, note, mark, ownedText;
     public FieldLook sky;
     public PrizePicture picture;
     public CarViewImage carRender;
     public CosmeticDetailsItem cosmetic;
-    public UITextCountdown timer;
-    public Node timerObject, savingObject;
+    public UITextCountdown timer, saleTimer;
+    public Node timerObject, saleTimerObject, markObject, ownedObject;
     public StoreScreenSubItem[] contents;
     public StoreScreenProgress progress;
     public UIMainPurchaseButton purchaseButton;
@@ -104,23 +120,37 @@ public class StoreScreenLead : UIElement
         ui.Words(out text, "", Ink.Bone).Along(23, 60, 24, 24);
         ui.Row(terms =>
         {
-            terms.Plate(out saving).Tall(24).As(out savingObject);
-            terms.Row(clock =>
-            {
-                clock.Icon("clock", 18);
-                clock.Text(out var left, "", Cut.LiveM);
-                timer = left.Node.Add<UITextCountdown>();
-                timer.text = left;
-            }).As(out timerObject);
+            terms.Plate(out mark).Tall(24).As(out markObject);
+            Clock(terms, out saleTimer).As(out saleTimerObject);
+            Clock(terms, out timer).As(out timerObject);
         }, 12).As(out _terms);
         ui.Add(out progress).AlongFoot(20, 98, 24, 24);
         ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).As(out _things);
         ui.Words(out note).AlongFoot(23, 88, 24, 24);
+        ui.Row(row =>
+        {
+            row.Icon("check", 18, Ink.Good);
+            row.Name(out ownedText);
+        }).AlongFoot(23, 80, 24, 24).As(out ownedObject);
         ui.Add(out purchaseButton).AlongFoot(56, 16, 16, 6);
         ui.Main(out mainButton, Texts.HaveALook).AlongFoot(56, 16, 16, 6);
         ui.IconButton(out viewButton, "eye", 48).Right(16, 16, 48, 48);
         mainButton.Clicked.Wire(() => (_offer.Use ?? _offer.Press)());
         viewButton.Clicked.Wire(() => _offer.Look?.Invoke());
+    }
+
+    private static Placed Clock(Ui terms, out UITextCountdown timer)
+    {
+        UITextCountdown made = null!;
+        var placed = terms.Row(clock =>
+        {
+            clock.Icon("clock", 18);
+            clock.Text(out var left, "", Cut.LiveM);
+            made = left.Node.Add<UITextCountdown>();
+            made.text = left;
+        });
+        timer = made;
+        return placed;
     }
 
     public void Setup(StoreOffer offer)
@@ -130,7 +160,7 @@ public class StoreScreenLead : UIElement
         // What is in it stands below with the same signs.
         text.Say(offer.Contents.Count > 1 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new Placed(_terms).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
-        note.Say(offer.Car != null ? Texts.OnlyForLooks : "");
+        note.Say(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
         offer.ShowCosmetic(cosmetic);
@@ -139,10 +169,14 @@ public class StoreScreenLead : UIElement
         (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
         picture.Place = offer.Place;
         progress.Setup(offer.Progress);
-        timerObject.SetActive(offer.Ends != null && !offer.Owned);
+        timerObject.SetActive(offer is { Ends: not null, HasClock: true, Owned: false });
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
-        savingObject.SetActive(offer.Saving != null);
-        saving.Say(offer.Saving ?? "");
+        saleTimerObject.SetActive(offer is { SaleEnds: not null, Owned: false });
+        if (offer.SaleEnds is { } saleEnd) saleTimer.Set(saleEnd, UITextCountdown.TextUpdateRate.Seconds);
+        markObject.SetActive(offer is { Mark: not null, Owned: false });
+        mark.Say(offer.Mark ?? "");
+        ownedObject.SetActive(offer.Owned);
+        ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
         // A single thing stands in the title already.
         var shown = offer.Contents is [var only] && offer.Title.Contains(only.Text) ? 0 : Math.Min(offer.Contents.Count, Most);
         for (var i = 0; i < Most; i++)
@@ -152,13 +186,15 @@ public class StoreScreenLead : UIElement
         }
         MakeRoom((shown + 1) / 2, offer.Car != null);
         viewButton.SetActive(offer.Look != null);
-        purchaseButton.SetActive(offer.Price != null && !offer.Owned);
-        mainButton.SetActive(offer.Price == null || offer.Owned);
-        mainButton.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Owned ? Texts.Yours : offer.Verb);
-        mainButton.Interactable = offer.Owned ? offer.Use != null : !offer.Closed;
+        purchaseButton.SetActive(offer.Price != null);
+        mainButton.SetActive(offer.Price == null || offer.Use != null);
+        mainButton.Node.FirstBelow<Label>()?.Say(offer.Use != null ? Texts.Use : offer.Verb);
+        mainButton.Interactable = !offer.Closed;
+        new Placed(purchaseButton.Node).AlongFoot(56, 16, 16, offer.Use != null ? 264 : 6);
+        new Placed(mainButton.Node).AlongFoot(56, 16, offer.Price != null ? 264 : 16, 6);
         if (offer.Price == null) return;
         purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb, what = offer.Price.what.Length > 0 ? offer.Price.what : offer.Title }, () => offer.Press(), false);
-        purchaseButton.SetInteractable(!offer.Closed && !Game.instance.raceQueueManager.isInQueue);
+        purchaseButton.SetInteractable(offer is { Owned: false, Closed: false } && !Game.instance.raceQueueManager.isInQueue);
     }
 
     /// <summary>The picture takes what the lines below it leave. A car stands on its own ground, over the line that says it is for looks.</summary>
