@@ -80,7 +80,6 @@ public static class SampleDialogs
                 break;
             case DailyLoginDialogBox presents: presents.Show(); break;
             case PurchaseCompleteDialogBox yours: SampleShop.Show(yours); break;
-            case RewardPopupDialogBox pay: SampleShop.Show(pay); break;
             case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
             case OfferDialogBox offer: SampleShop.Show(offer); break;
             case GlobalRefundDialogBox gift: gift.Show(); break;

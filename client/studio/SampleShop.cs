@@ -23,11 +23,6 @@ public static class SampleShop
         ],
     }));
 
-    public static void Show(RewardPopupDialogBox pay) => pay.Show(Payout.Take(new PurchaseReply
-    {
-        Contents = [new() { rewardType = GlobalPlayerReward.RewardType.Money, rewardValue = 180 }, new() { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 15 }],
-    }), Texts.Membership);
-
     public static void Show(OfferDialogBox offer)
     {
         var shop = Game.instance.storeManager;

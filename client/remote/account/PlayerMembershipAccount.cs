@@ -15,8 +15,7 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
     public void ApplyRewards(PlayerRewardResult rewards)
     {
         var pay = Payout.Take(rewards);
-        Game.instance.storeManager.RefreshStoreScreen();
-        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<RewardPopupDialogBox>()?.Show(pay, Texts.Membership);
+        if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop) pay.Fly(shop.Membership);
     }
 
     public void CollectReward(Action<MembershipReward> onReply, Action onFailure) => BackendCalls.Send(server => server.VIP_CollectReward(), onReply, onFailure);

@@ -24,6 +24,9 @@ public partial class StoreScreen : UIScreen
     /// <summary>On the tab with the free reward, as long as it waits.</summary>
     public Badge freeWaits;
 
+    /// <summary>Where a member fetches his pay.</summary>
+    public Node Membership => Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
+
     private StoreSegment mOpeningTab = StoreSegment.Count;
     private StoreSection mCurrentSection = StoreSection.SpecialOffers;
     private bool mResetOpeningTab = true, mIsStale, mShowsMemberships;

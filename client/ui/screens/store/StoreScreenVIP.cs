@@ -1,4 +1,4 @@
-/// <summary>Memberships for those who have none; for a member his pay of the day, and the time until the next one or, while it waits, until his membership ends.</summary>
+/// <summary>Memberships for those who have none; for a member his pay of the day, and the time until the next one or, while it waits, until his membership ends. One for life has no clock.</summary>
 public sealed class StoreScreenVIP : StoreOffer
 {
     private StoreScreenVIP()
@@ -9,11 +9,12 @@ public sealed class StoreScreenVIP : StoreOffer
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         var pay = vip.TryGetCurrentVipData() ?? new();
         Text = waits ? $"{GameUtility.Cash(pay.Money)}  {UIConstants.TOKEN_ICON} {pay.Tokens}" : Localisation.Localise(member ? Texts.NextPayTomorrow : Texts.DaysOfPay);
-        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member ? null : !waits ? nextPay : vip.HasLifetimeVIP() ? null : vip.GetVIPExpirationTime());
+        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
+        if (member && vip.HasLifetimeVIP()) (Ends, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
         Press = () =>
         {
-            if (waits) vip.CollectVIP(null, Game.instance.storeManager.RefreshStoreScreen);
+            if (waits) vip.CollectVIP(Game.instance.storeManager.RefreshStoreScreen, Game.instance.storeManager.RefreshStoreScreen);
             else VIPDialogBox.ShowOffers();
         };
     }
