@@ -185,13 +185,13 @@ public sealed partial class Game
         tournamentManager.OnResourcesLoaded();
         balanceDataManager.ProcessAllCardsForSeriesUnlocks();
         newsManager.ShowNews(false);
-        upsellManager.Start();
         RemovedDrivers.CheckForRemovedDrivers();
     }
 
     public void OnBootFinish()
     {
         tutorialManager.OnPreBoot();
+        upsellManager.Start();
         userDataManager.CheckForDevGift();
         FacebookFriendsManager.CheckForPay();
     }

@@ -366,8 +366,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             world.Frames(45);
             var (name, says) = (dialog.GetType().Name, Says(dialog));
             SavePicture(Path.Combine(folder, $"{++_step:000}-{name}.png"));
-            // The row of presents begins again after its last day.
-            if (!_read.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}"))) return $"{name} came twice: {says}";
+            // The row of presents begins again after its last day, and offers take turns.
+            if (name != nameof(OpenAppBundleDialogBox) && !_read.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : says)}"))) return $"{name} came twice: {says}";
 
             if (dialog is DailyLoginDialogBox presents && Array.Find(presents.days, day => day.today.Active) is { } today)
             {

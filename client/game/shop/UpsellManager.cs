@@ -12,8 +12,7 @@ public sealed class UpsellData
 }
 
 /// <summary>
-/// Offers that come to the player by themselves, at the start of the game and after races. The remote configuration says how
-/// often: whoever plays a little every day sees at most one of them.
+/// Offers that come to the player by themselves, at each start of the game and after so many races as the remote configuration says.
 /// </summary>
 public sealed class UpsellManager
 {
@@ -32,7 +31,6 @@ public sealed class UpsellManager
         [ItemType.ConvertBundles] = [Sections.ConvertBundles], [ItemType.LiveryBundles] = [Sections.LiveryBundles],
     };
 
-    private Dictionary<string, List<List<int>>> mPriorities = [];
     private UpsellData mUpsellData = new();
     private int mRacesComplete;
 
@@ -41,10 +39,7 @@ public sealed class UpsellManager
 
     public void Start()
     {
-        mPriorities = Run.titleDataManager.UpsellPriorities ?? [];
         mUpsellData = ReadData();
-        // Nobody is sold anything on his first day.
-        if (mUpsellData.lastUpsellDateUTC == default) Save();
         if (CanUpsell(true)) Queue(Notification.OpenAppBundle);
     }
 
@@ -63,8 +58,7 @@ public sealed class UpsellManager
     }
 
     private bool CanUpsell(bool boot) => !Run.tutorialManager.tutorialsActive
-        && (boot ? Run.titleDataManager.balanceDataTable is { upsellOnGameBoot: true, upsellTimeIntervalSec: var least } && (Services.Current.Clock.UtcNow - mUpsellData.lastUpsellDateUTC).TotalSeconds >= least
-            : mRacesComplete >= Run.titleDataManager.balanceDataTable.upsellRacesInterval);
+        && (boot ? Run.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Run.titleDataManager.balanceDataTable.upsellRacesInterval);
 
     private static void Queue(Notification type)
     {
@@ -82,7 +76,7 @@ public sealed class UpsellManager
     /// <summary>The groups take turns; within a group chance decides. None when nothing is for sale.</summary>
     public Sections GetUpsellSection(bool boot, bool withStarterPacks = true)
     {
-        if (mPriorities.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
+        if (Run.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
         for (var attempt = 0; attempt < MostTries; attempt++)
         {
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % groups.Count;
@@ -102,8 +96,7 @@ public sealed class UpsellManager
 
     private static T? OneOf<T>(List<T> all) where T : class => all.Count == 0 ? null : all[Luck.Next(all.Count)];
 
-    /// <summary>The first steps are read after the start has asked for an offer; they come first.</summary>
-    public void TryShowPopup(bool boot) => TryShowPopup(Run.tutorialManager.tutorialsActive ? Sections.Count : GetUpsellSection(boot));
+    public void TryShowPopup(bool boot) => TryShowPopup(GetUpsellSection(boot));
 
     public void TryShowPopup(Sections section)
     {

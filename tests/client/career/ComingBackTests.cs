@@ -45,7 +45,7 @@ public class ComingBackTests : InterfaceTest
         Assert.True(Until(() => !present.IsActive()));
         Assert.Equal(before + game.titleDataManager.balanceDataTable.refundAmount, game.financeManager.money);
         game.OnBootFinish();
-        Assert.False(game.popupNotificationQueue.HasUnshownNotifications || Until(present.IsActive));
+        Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DeveloperGift) || Until(present.IsActive));
     }
 
     [Fact]

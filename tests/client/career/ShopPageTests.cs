@@ -121,21 +121,16 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void An_offer_comes_by_itself_after_the_start_but_once_a_day()
+    public void An_offer_comes_by_itself_after_each_start()
     {
         Go(UIScreenType.HomeScreen);
         var (offers, dialog) = (Game.instance.upsellManager, Dialogs.GetDialog<OpenAppBundleDialogBox>()!);
-        offers.Start();
-        Seconds(1);
-        Assert.False(dialog.IsActive());
-
-        Services.Current.Clock.Move(TimeSpan.FromDays(1));
-        offers.Start();
-        Assert.True(Until(dialog.IsActive));
-        dialog.OnBackButton();
-        offers.Start();
-        Seconds(1);
-        Assert.False(dialog.IsActive());
+        for (var start = 0; start < 2; start++)
+        {
+            offers.Start();
+            Assert.True(Until(dialog.IsActive));
+            dialog.OnBackButton();
+        }
     }
 
     [Fact]
