@@ -74,7 +74,7 @@ public sealed class UpsellManager
     }
 
     /// <summary>The groups take turns; within a group chance decides. None when nothing is for sale.</summary>
-    public Sections GetUpsellSection(bool boot, bool withStarterPacks = true)
+    public Sections GetUpsellSection(bool boot)
     {
         if (Run.titleDataManager.UpsellPriorities?.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
         for (var attempt = 0; attempt < MostTries; attempt++)
@@ -83,8 +83,7 @@ public sealed class UpsellManager
             var group = groups[mUpsellData.lastUpsellIndex];
             Luck.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
             foreach (var section in group.SelectMany(type => SectionsOf.GetValueOrDefault((ItemType)type) ?? []))
-                if ((withStarterPacks || section is not (Sections.Starter1 or Sections.Starter2))
-                    && (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreShelves.Available(section).Any())) return section;
+                if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreShelves.Available(section).Any()) return section;
         }
         return Sections.Count;
     }

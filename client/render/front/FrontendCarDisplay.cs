@@ -12,6 +12,7 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>Pages that show the car from a place of their own: how far from the middle it stands, and from how far it is seen.</summary>
     private static readonly (string Screen, Vector2 Place, float Zoom)[] ScreenViews =
     [
+        ("HomeScreen", new(-.2f, .02f), 11),
         ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(0, .12f), 8.2f), ("LiveryStoreScreen", new(0, .12f), 8.2f), ("PlayerScreen", new(.42f, .24f), 11.5f),
         ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f), ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
         ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f),

@@ -14,7 +14,7 @@ public partial class HomeScreen
         page.Ui.Put<Graphic>("Shade", out var shade).Along(230);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.78f), Theme.Ink0.Alpha(0)));
-        page.Ui.Put("Car", out carPicture).Foot(140, 220, 660, 200);
+        page.Ui.Put("Car", out carPicture).Foot(256, 220, 632, 200);
         page.Ui.Press(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
@@ -32,6 +32,7 @@ public partial class HomeScreen
             row.Add(out SeasonPassWidget).Tall(48);
         });
         page.Ui.Add(out offers).At(24, 156, 700, 32);
+        page.Ui.Add(out banner).AlongLeft(224, 24, 244, 206);
         page.Ui.Row(week =>
         {
             week.Button(out newsLine, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Tall(32);

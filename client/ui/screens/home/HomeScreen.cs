@@ -1,4 +1,3 @@
-using System.Numerics;
 using Career;
 using Notification = PopupNotificationQueue.NotificationType;
 
@@ -10,6 +9,7 @@ public partial class HomeScreen : UIScreen
     public UIPlayerProfileWidget playerDetails;
     public UIHomeScreenStore storeDoor;
     public HomeOffers offers;
+    public UIHomeScreenDynamicBanner banner;
     public UIHomeScreenTournamentButton tournamentDoor;
     public Badge voteWaits, presentWaits;
     public UIHomeScreenChampionshipWidget championshipWidget;
@@ -38,10 +38,6 @@ public partial class HomeScreen : UIScreen
     private Label _allEvents = null!, _friends = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!, _races = null!, _racesLine = null!;
 
-    /// <summary>The car stands left of the next race.</summary>
-    private static readonly Vector2 CarPlace = new(-.32f, .02f);
-    private const float WideView = 36;
-    private float _usualView = 31;
     private bool _studio;
 
     private static Game Live => Game.instance;
@@ -88,7 +84,7 @@ public partial class HomeScreen : UIScreen
     {
         ShowCar();
         AskAboutWeek();
-        offers.Setup();
+        banner.Setup();
         Live.newsManager.RefreshHeadline();
         TellOfNewCar();
         Live.raceQueueManager.OnMastersTournamentAutoJoined += Refresh;
@@ -136,7 +132,9 @@ public partial class HomeScreen : UIScreen
         Live.popupNotificationQueue.Update();
         presentWaits.Waiting = Live.dailyLoginManager.isReadyToClaim;
         boardPlaces.OnUpdate();
-        if (offers.OnUpdate()) storeDoor.Setup();
+        if (!offers.OnUpdate()) return;
+        storeDoor.Setup();
+        ShowOffer();
     }
 
     /// <summary>What can wait for a day on which there is nothing else.</summary>
@@ -152,10 +150,10 @@ public partial class HomeScreen : UIScreen
         base.OnExit();
         if (_studio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
-            (display.camera.Shift, display.camera.FieldOfView) = (default, _usualView);
             display.ApplySignUITextures(null);
             cars.Disable();
         }
+        banner.carRender.Release();
         if (!Game.IsActive()) return;
         Live.raceQueueManager.OnMastersTournamentAutoJoined -= Refresh;
         Live.raceQueueManager.OnNextRaceUpdated -= Refresh;
@@ -169,12 +167,10 @@ public partial class HomeScreen : UIScreen
         if (!_studio && Live.player.team.GetLiveryData() is { } worn) (carPicture.Livery, carPicture.Series) = (CarLooks.Of(worn), CarLooks.Shape(worn));
         if (!_studio || CarRenderManager.instance is not { carDisplay: { } display } cars) return;
         cars.Enable();
-        if (display.camera.FieldOfView != WideView) _usualView = display.camera.FieldOfView;
         display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
         display.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Place.currentSeriesID));
         display.SetWeather(0);
         display.ApplySignUITextures(Place.currentChampionship?.GetLogoSprite());
-        (display.camera.Shift, display.camera.FieldOfView) = (CarPlace, WideView);
     }
 
     /// <summary>One at a time: the next one is told when the player comes back.</summary>
@@ -296,6 +292,8 @@ public partial class HomeScreen : UIScreen
         if (Live.newsManager.Headline is { } newest) headline.Text = newest.Title;
     }
 
+    private void ShowOffer() => banner.SetActive(!Live.tutorialManager.tutorialFirstCoreLoop && banner.UpdateState());
+
     private void ShowTiles()
     {
         // The trial has no ladder and no boards: what they say would be wrong.
@@ -311,6 +309,7 @@ public partial class HomeScreen : UIScreen
         var isLed = Live.tutorialManager.tutorialFirstCoreLoop;
         storeDoor.SetActive(!isLed);
         offers.SetActive(!isLed);
+        ShowOffer();
         SeasonPassWidget.SetActive(!isLed);
         drivers.Refresh();
         strategies.SetActive(!isLed);

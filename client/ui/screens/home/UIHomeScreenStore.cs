@@ -44,14 +44,13 @@ public class UIHomeScreenStore : UIElement
     }
 }
 
-/// <summary>What the shop has for the player today, in small buttons: free money, the pack for beginners, an offer.</summary>
+/// <summary>What the shop has for the player today, in small buttons: free money, the pack for beginners.</summary>
 public class HomeOffers : UIElement
 {
     private const float refreshRateSec = 1;
 
     public UIHomeScreenCashButton cash;
     public UIHomeScreenStarterPackWidget starterPack;
-    public UIHomeScreenDynamicBanner banner;
     public NotificationsWidget notifications;
     private float mTimer;
 
@@ -61,12 +60,8 @@ public class HomeOffers : UIElement
         ui.Node.Rect.Height = 32;
         ui.Add(out cash);
         ui.Add(out starterPack);
-        ui.Add(out banner);
         new Ui(cash.Node).Add(out notifications).Right(-10, -10, 20, 20).Loose();
     }
-
-    /// <summary>Whenever home is entered: another offer has its turn.</summary>
-    public void Setup() => banner.Setup();
 
     public void UpdateState()
     {
@@ -74,7 +69,6 @@ public class HomeOffers : UIElement
         cash.SetActive(cash.UpdateState());
         notifications.Refresh();
         starterPack.SetActive(starterPack.UpdateState());
-        banner.SetActive(banner.UpdateState());
     }
 
     /// <returns>Whether a second has passed, after which everything was looked at again.</returns>
@@ -86,13 +80,12 @@ public class HomeOffers : UIElement
     }
 }
 
-/// <summary>One of the shop's small buttons: a sign, a name, and the car that is spoken of.</summary>
+/// <summary>One of the shop's small buttons: a sign and a name.</summary>
 public class ShopDoorSign : UIElement
 {
     public Button button;
     public Icon sign;
     public Label label;
-    public CarPicture car;
 
     private Action mOpen = static () => { };
 
@@ -105,7 +98,6 @@ public class ShopDoorSign : UIElement
         new Placed(ui.Node).Pad(12, 0, 14, 0).Tall(32);
         ui.Icon(out sign, "store", 18);
         ui.Small(out label, "", Ink.Bone);
-        ui.Put("Car", out car).Size(72, 24).Hidden();
         button.Clicked.Wire(() => mOpen());
     }
 
