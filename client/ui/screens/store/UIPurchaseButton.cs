@@ -200,7 +200,7 @@ public class UIPurchaseButton : UIElement
     }
 
     /// <summary>Who is led by the hand has been told what he pays for, and by whom.</summary>
-    private static bool IsLed => Game.tutorialManager is { isRingFenceMode: true } or { IsAnyTutorialShowing: true };
+    private static bool IsLed => Game.tutorialManager is { isRingFenceMode: true };
 
     private void Write(Label label, string text, bool affordable)
     {
