@@ -144,8 +144,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var mode = (EnergyMode)i;
-            modeToggles[i].Changed.Add(on => OnValueChanged(on, mode));
-            panelToggles[i].Changed.Add(on => OnValueChanged(on, mode));
+            foreach (var toggles in new[] { modeToggles, panelToggles }) toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
         }
     }
 
@@ -243,12 +242,13 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 
     /// <summary>Switching a mode off goes back to what the car does by itself.</summary>
-    private void OnValueChanged(bool on, EnergyMode mode)
+    private void OnValueChanged(bool on, EnergyMode mode, Toggle[] among)
     {
-        if (mRefreshingToggles || mVehicle?.Orders is not { } own) return;
+        // One that goes off for another one tells of it first.
+        if (mRefreshingToggles || mVehicle?.Orders is not { } own || !on && among.Any(toggle => toggle.On)) return;
         mRefreshingToggles = true;
         if (on) own.SetEnergyMode(mode);
-        else if (mode == mVehicle.EnergyMode) SetDefaultMode(own);
+        else SetDefaultMode(own);
         mRefreshingToggles = false;
         if (on && panel.isOn) mPanels.CloseAll();
         mMode = EnergyMode.Count;
