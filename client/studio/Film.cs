@@ -375,8 +375,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 world.Until(() => !today.today.Active, 300);
             }
             Close(world, dialog);
-            // The same one may come again at once with something else to tell.
-            if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || Says(dialog) != says, 600)) return $"{name} does not close";
+            // The same one may come again at once with something else to tell. One that pays out only counts.
+            if (!world.Until(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && Says(dialog) != says, 600)) return $"{name} does not close";
         }
 
         static string Says(UIDialogBox dialog) =>
