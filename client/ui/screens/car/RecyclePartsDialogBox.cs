@@ -14,7 +14,7 @@ public class RecyclePartsDialogBox : UIDialogBox
     {
         dialog.Panel.Add(out picture).Along(210, 12, 24, 24);
         (picture.Still, picture.Yaw) = (true, 34);
-        dialog.Content.Space(196);
+        dialog.Content.Space(182);
         dialog.Title(out titleText, "", centred: true);
         dialog.Content.Column(gain =>
         {
@@ -25,20 +25,17 @@ public class RecyclePartsDialogBox : UIDialogBox
                 figures.Space(16);
                 figures.Icon("spanner", 26, Ink.Soft);
                 figures.Title(out reliability);
-            }, 8, Align.Centre).Tall(44);
+            }, 8, Align.Centre).Tall(36);
             gain.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Tall(24).Shrinks(14);
         }, 4).Fit().As(out gainObject);
         dialog.Content.Line();
-        dialog.Content.Row(back =>
+        dialog.Content.Column(back =>
         {
-            back.Column(words =>
-            {
-                words.Name(out headerText);
-                words.Body(out descriptionText);
-                descriptionText.Style = Cut.Small;
-            }, 2).Grow();
-            back.Add(out devItemWidget).Size(96, 56);
-        }, 12).Tall(84);
+            back.Name(out headerText);
+            back.Small(out descriptionText);
+            back.Space(4);
+            back.Add(out devItemWidget).Tall(68);
+        }, 0);
         dialog.Panel.Add(out currencyPop).Foot(240, 110, 96, 32);
         (currencyPop.appendCurrencyIcon, currencyPop.currencyAmount.Style) = (false, Cut.NameL);
         dialog.Action(out continueButton, Texts.Continue);

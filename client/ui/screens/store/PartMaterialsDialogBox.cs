@@ -9,7 +9,7 @@ public class PartMaterialsDialogBox : UIDialogBox
     {
         goesWithPage = true;
         dialog.Title(Texts.Materials);
-        dialog.Content.Grid(grid => devItems = grid.Many<UIHeldMaterial>(TransactionColumns.Kinds), 160, 92, 3, 12, true).Tall(300);
+        dialog.Content.Grid(grid => devItems = grid.Many<UIHeldMaterial>(TransactionColumns.Kinds), 160, 112, 3, 12, true).Tall(360);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
@@ -20,7 +20,7 @@ public class PartMaterialsDialogBox : UIDialogBox
     public void Show()
     {
         Open();
-        for (var kind = 0; kind < devItems.Length; kind++) devItems[kind].Setup(kind);
+        for (var kind = 0; kind < devItems.Length; kind++) devItems[kind].SetupUsingInventory(kind);
     }
 
     public override void OnContinueButton()
@@ -33,27 +33,17 @@ public class PartMaterialsDialogBox : UIDialogBox
     public override void OnBackButton() => Hide();
 }
 
-/// <summary>A material by its name. Of one that isn't found yet it says from where on it is.</summary>
+/// <summary>A material by its name, as it stands in a list of all.</summary>
 public sealed class UIHeldMaterial : UIDevItem
 {
-    private Label mOpensAt = null!;
-
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Text(out devItemName, "", Cut.NameS, align: Align.Centre).Along(18, 12, 8, 8).Shrinks(11);
+        ui.Put("Edge", out StripeLook edge).Along(4, 0, 4, 4);
+        rarityColour = [edge];
+        ui.Text(out devItemName, "", Cut.NameS, align: Align.Centre).Along(18, 13, 8, 8).Shrinks(11);
         ui.Text(out devItemAmout, "", Cut.NameL, align: Align.Centre).Along(26, 33, 8, 8);
-        ui.Text(out rarityText, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 62, 8, 8);
-        ui.Text(out mOpensAt, "", Cut.Small, Ink.Faint, Align.Centre).Along(18, 62, 8, 8).Shrinks(10);
-    }
-
-    public void Setup(int material)
-    {
-        SetupUsingInventory(material);
-        var (from, place) = (Game.instance.titleDataManager.GetDevelopmentItem(material), Game.instance.player.playerChampionshipData);
-        var locked = from != null && !Unlocks.IsUnlocked(from.unlocksAtSeries, (int)from.unlocksAtClass, place.currentSeriesID, (int)place.highestClass);
-        rarityText.SetActive(!locked);
-        mOpensAt.SetActive(locked);
-        if (locked) mOpensAt.Say(Texts.TierAndClass, from!.unlocksAtSeries + 1, ChampionshipLooks.Letter(from.unlocksAtClass));
+        ui.Text(out rarityText, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 61, 8, 8);
+        From(ui, Align.Centre).Along(18, 83, 8, 8);
     }
 }

@@ -6,20 +6,38 @@ public class UIDevItem : UIElement
 {
     internal static readonly string[] Signs = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
 
-    public Label devItemAmout, rarityText;
-    [NotBuilt("Only large cards have it.")] public Label devItemName;
-    [NotBuilt("Only large cards have it.")] public Graphic[] rarityColour;
-    [NotBuilt("Only large cards have it.")] public PrizePicture icon;
+    public Label devItemName, devItemAmout, rarityText;
+    public Graphic[] rarityColour;
+    [NotBuilt("A list shows its sign beside the amount.")] public PrizePicture icon;
+
+    /// <summary>Round the most precious ones.</summary>
+    [NotBuilt("What is only counted doesn't shine.")] public Graphic epicGlow;
+
+    /// <summary>From which tier and class on it is found.</summary>
+    [NotBuilt("After a race the needs of its department stand there.")] public Label lockedUntilSeries;
+    [NotBuilt("After a race the needs of its department stand there.")] public ClassBadge lockedUntilClass;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Column(cell =>
-        {
-            cell.Text(out devItemAmout, "", Cut.NameL, align: Align.Centre);
-            cell.Text(out rarityText, "", Cut.Small, Ink.Soft, Align.Centre);
-        }, 0, Align.Centre).Fill(4, 4, 4, 4);
+        ui.Put("Picture", out icon).AlongLeft(96);
+        ui.Put("Edge", out StripeLook edge).Foot(0, 0, 96, 4);
+        rarityColour = [edge];
+        ui.Name(out devItemName).Along(22, 5, 112, 72).Shrinks(13);
+        ui.Small(out rarityText).Along(18, 26, 112, 12);
+        From(ui).Along(18, 45, 112, 12);
+        ui.Heading(out devItemAmout).Right(12, 6, 60, 24);
+        devItemAmout.Horizontal = Align.End;
+        ui.Put("Glow", out epicGlow).Fill();
+        epicGlow.CatchesTouches = false;
+        epicGlow.Painter = static (canvas, rect) => canvas.Outline(rect, DevelopmentItem.GetDevItemRarityColour((int)DevelopmentItem.Type.Legendary1), 2, Theme.Corner);
     }
+
+    protected Placed From(Ui ui, Align align = Align.Start) => ui.Row(row =>
+    {
+        row.Small(out lockedUntilSeries);
+        row.Put("Class", out lockedUntilClass).Size(26, 16);
+    }, 6, align);
 
     public void SetupUsingInventory(int inDevItem)
     {
@@ -34,6 +52,7 @@ public class UIDevItem : UIElement
         if (inValue == 0) NoDevItem(devItemAmout, inDevItem);
         else GameUtility.SetOptionalTextIntValueWithSign(devItemAmout, inValue, DevelopmentItem.DevIcon[inDevItem], false, GameUtility.NumberMode.Abbreviation);
         if (icon != null) (icon.Icon, icon.Colour) = (Signs[inDevItem], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(inDevItem), SKColors.White, .25f));
+        epicGlow?.SetActive(DevelopmentItem.GetDevItemRarityValue(inDevItem) == 2);
         Show(inDevItem);
     }
 
@@ -42,6 +61,11 @@ public class UIDevItem : UIElement
         GameUtility.SetOptionalTextLocalise(devItemName, Game.instance.titleDataManager.GetDevelopmentItemName(inDevItem));
         rarityText.Say(DevelopmentItem.GetDevItemRarity(inDevItem));
         GameUtility.SetImageColour(rarityColour, DevelopmentItem.GetDevItemRarityColour(inDevItem));
+        if (lockedUntilSeries == null || Game.instance.titleDataManager.GetDevelopmentItem(inDevItem) is not { } material) return;
+        lockedUntilSeries.Say(Texts.Tier, material.unlocksAtSeries + 1);
+        lockedUntilClass.Class = (int)material.unlocksAtClass;
+        // Some are there from the first race on.
+        lockedUntilClass.SetActive(material.unlocksAtClass != ChampionshipData.ChampionshipClass.Count);
     }
 
     public static void NoDevItem(Label? label, int inDevItem) => GameUtility.SetOptionalText(label, $"{DevelopmentItem.DevIcon[inDevItem]} -");
