@@ -114,6 +114,9 @@ public class UIPlayerProfileCard : UIElement
     public UITeamLogo teamLogo;
     public Label userName, motto;
 
+    /// <summary>The team's badge, at the corner of the picture that has taken its place.</summary>
+    public LogoSign logo;
+
     /// <summary>Lines round what an editor changes.</summary>
     public readonly Dictionary<CosmeticType, Node> highlightCosmeticContainers = [];
 
@@ -121,6 +124,7 @@ public class UIPlayerProfileCard : UIElement
     {
         ui.Put("Banner", out profileBacking).Fill();
         ui.Add(out teamLogo).Share(0, .5f, 1, .5f, 144, 0, 24, 416);
+        new Ui(teamLogo.Node).Put("Logo", out logo).FootRight(-14, -14, 60, 60);
         ui.Numeral(out userName).Share(0, .5f, 1, .5f, 84, 12, 188, 112);
         ui.Text(out motto, "", Cut.Large).Share(0, .5f, 1, .5f, 26, -45, 190, 70);
         new Placed(userName.Node).Shrinks(32);
@@ -139,6 +143,9 @@ public class UIPlayerProfileCard : UIElement
         }
     }
 
+    /// <summary>Pictures come when they come.</summary>
+    protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.ActiveSelf);
+
     /// <param name="type">What is being changed; anything that isn't on the card marks nothing.</param>
     public void EnableHighlights(CosmeticType type)
     {
@@ -149,6 +156,7 @@ public class UIPlayerProfileCard : UIElement
     {
         profileBacking.Look = card.Banner;
         teamLogo.Setup(card);
+        logo.Look = card.Logo;
         (userName.Text, motto.Text) = (card.Name, card.Motto);
         motto.SetActive(card.Motto.Length > 0);
         userName.Color = motto.Color = card.Banner.mottoTextColor;
@@ -168,6 +176,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(36, 36);
+            new Ui(teamLogo.Node).Put("Logo", out logo).FootRight(-6, -6, 20, 20);
             row.Column(words =>
             {
                 words.Heading(out userName).Shrinks(15);
