@@ -30,7 +30,7 @@ public class SessionHUDStandings : UIElement
             (teamColour.CatchesTouches, teamColour.Painter) = (false, (canvas, rect) => canvas.Fill(rect, teamColour.Color, 2));
             team.Column(names =>
             {
-                names.Name(out teamNameLabel);
+                names.Name(out teamNameLabel).Shrinks(12);
                 names.Small(out teamPointsLabel);
                 names.Small(out teamPointsExhibitionLabel).As(out exhibitionObject).Hidden();
             }, -2).Grow();
@@ -40,7 +40,7 @@ public class SessionHUDStandings : UIElement
                 place.Text(out teamPositionLabel, "", Cut.LiveL, align: Align.End);
             }, -4, Align.End);
         }, 10).Along(60, 0, 12, 8);
-        teamNameLabel.Plain = true;
+        teamNameLabel.Plain = teamNameLabel.KeepsWords = true;
         ui.Tabs(tabs =>
         {
             Tab(tabs, out driversToggle, Texts.Drivers);
