@@ -7,7 +7,7 @@ public class UIDevItem : UIElement
     internal static readonly string[] Signs = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
 
     public Label devItemName, devItemAmout, rarityText;
-    public Graphic[] rarityColour;
+    [NotBuilt("A line has no room for it.")] public Graphic[] rarityColour;
     [NotBuilt("A list shows its sign beside the amount.")] public PrizePicture icon;
 
     /// <summary>Round the most precious ones.</summary>
