@@ -32,7 +32,8 @@ public class StoreScreenItem : UIElement
             row.Icon("check", 16, Ink.Good);
             row.Text(out ownedText, Texts.Yours, Cut.NameS);
         }, 6).AlongFoot(18, 64, 16, 12).As(out ownedObject);
-        ui.IconButton(out viewButton, "eye", 36).At(8, 8, 36, 36);
+        // What can be looked at has no clock there.
+        ui.IconButton(out viewButton, "eye", 36).Right(8, 8, 36, 36);
         lookButton.Clicked.Wire(() => (offer.Use ?? offer.Press)());
         viewButton.Clicked.Wire(() => offer.Look?.Invoke());
     }
@@ -79,9 +80,7 @@ public class StoreScreenItem : UIElement
         if (offer.Owned) new Placed(lookButton.Node).Right(8, 8, 112, 36);
         else new Placed(lookButton.Node).AlongFoot(44, 12, 12, 12);
         viewButton.SetActive(offer.Look != null && !offer.Owned);
-        var below = offer.Mark == null ? 8 : 40;
-        saleTimerObject.Rect.TopLeft(8, below, 140, 24);
-        viewButton.Node.Rect.TopLeft(8, saleTimerObject.ActiveSelf ? below + 32 : below, 36, 36);
+        saleTimerObject.Rect.TopLeft(8, offer.Mark == null ? 8 : 40, 140, 24);
         if (offer.Price == null) return;
         purchaseButton.Setup(offer.Price, () => offer.Press(), false);
         purchaseButton.title.SetActive(false);
