@@ -250,8 +250,20 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         Managers.raceManager.SetState(MultiplayerRaceManager.State.Running);
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
         Run.sessionManager.circuit?.CalculateGridPositions();
-        if (Times.ShouldSkipStage(Stage.GridLightsStart)) GoToRace();
-        else StartConnectionCheck();
+        if (Times.ShouldSkipStage(Stage.GridLightsStart))
+        {
+            GoToRace();
+            return;
+        }
+        Run.Await(StartEngines());
+        StartConnectionCheck();
+    }
+
+    /// <summary>What is heard is as long as the lights take from then on.</summary>
+    private static IEnumerator<Wait> StartEngines()
+    {
+        yield return Wait.Seconds(1);
+        AudioManager.instance.raceStart.Play();
     }
 
     private void GoToRace()
@@ -271,7 +283,6 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         {
             mLightsOut = true;
             display.PlayGridLights(Times.GetGridLightsPositionNormalized());
-            AudioManager.instance.raceStart.Play();
         }
         if (Times.HasStageStarted(Stage.RaceStart)) GoToRace();
     }
