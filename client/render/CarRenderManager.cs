@@ -82,7 +82,11 @@ public sealed class CarRenderManager
         var body = GetBody(inLivery);
         if (!mShapes.TryGetValue((body, inFirst), out var shaping)) mShapes[(body, inFirst)] = shaping = Preparation.Start(() => Parallel.For(0, 4, Preparation.Here, level =>
         {
-            if (level != CarShapes.Blurred) CarShapes.Body(body, level);
+            if (level != CarShapes.Blurred)
+            {
+                CarShapes.Body(body, level);
+                CarShapes.Driver(body, level);
+            }
             foreach (var front in (bool[])[true, false])
             {
                 CarShapes.Wheel(body, front, null, level);

@@ -10,6 +10,7 @@ public sealed class CarFigure
     private readonly Material _near, _far;
     private readonly Node[] _pivots = new Node[4], _wheels = new Node[4];
     private readonly WheelPlan _plan;
+    private readonly Node? _driver;
     private Compound? _compound;
     private float _turned, _steer;
     private bool _blurred;
@@ -25,6 +26,11 @@ public sealed class CarFigure
         _far.Keyword("FAR", true);
         Shell = Node.Add<MeshRenderer>();
         Shell.Levels = [new(CarShapes.Body(body, 0), _near, 185), new(CarShapes.Body(body, 1), _far, 75), new(CarShapes.Body(body, 2), _far, 0)];
+        if (CarShapes.Driver(body, 0) is { } driver)
+        {
+            _driver = new Node("Driver", Node);
+            _driver.Add<MeshRenderer>().Levels = [new(driver, _near, 18), new(CarShapes.Driver(body, 1)!, _far, 7), new(CarShapes.Driver(body, 2)!, _far, 2)];
+        }
 
         var patch = new Node("ShadowPlane", Node).Add<MeshRenderer>();
         (patch.Mesh, patch.Material, patch.CastsShadows, patch.Mirrored) = (Patch.Value, Soft, false, false);
@@ -117,6 +123,8 @@ public sealed class CarFigure
         foreach (var part in Node.Below<MeshRenderer>())
             if (part.Node.Name != "ShadowPlane") part.Enabled = !on;
     }
+
+    public void ToggleDriver(bool on) => _driver?.SetActive(on);
 
     /// <summary>While a crew changes them, the car stands there on its jacks.</summary>
     public void TakeWheelsOff(bool off) => Array.ForEach(_wheels, wheel => wheel.SetActive(!off));

@@ -45,13 +45,26 @@ public static class CarShapes
         return car.Build($"{body} {level}");
     }
 
-    private static void Driver(CarBody car, float y, float z)
+    /// <summary>Whoever sits in it, where he can be seen: only open cars show him.</summary>
+    public static Mesh? Driver(string body, int level) => body switch
     {
-        car.Colour(3).Ball(new(0, y, z), new(0.145f, 0.15f, 0.16f));
-        if (car.Level > 1) return;
-        car.Glass().Ball(new(0, y + 0.01f, z - 0.035f), new(0.125f, 0.06f, 0.14f));
-        car.Colour(4, 0.3f).Ball(new(0, y - 0.2f, z + 0.05f), new(0.24f, 0.13f, 0.15f));
-    }
+        "GrandPrix" => Driver(body, level, 0.705f, 0.04f),
+        "Electric" => Driver(body, level, 0.74f, 0.02f),
+        "Retro" => Driver(body, level, 0.78f, 0.1f),
+        _ => null,
+    };
+
+    private static Mesh Driver(string body, int level, float y, float z) => Bodies.GetOrAdd(($"{body} driver", level), key => new(() =>
+    {
+        var driver = new CarBody(level);
+        driver.Colour(3).Ball(new(0, y, z), new(0.145f, 0.15f, 0.16f));
+        if (level < 2)
+        {
+            driver.Glass().Ball(new(0, y + 0.01f, z - 0.035f), new(0.125f, 0.06f, 0.14f));
+            driver.Colour(4, 0.3f).Ball(new(0, y - 0.2f, z + 0.05f), new(0.24f, 0.13f, 0.15f));
+        }
+        return driver.Build($"{key}");
+    })).Value;
 
     private static readonly SKColor RearLamp = new(214, 26, 26);
 
@@ -90,7 +103,6 @@ public static class CarShapes
         // Floor.
         car.Carbon().Box(0, 0.055f, 0.3f, 1.58f, 0.04f, 2.5f);
         car.Plate(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
-        Driver(car, 0.705f, 0.04f);
         // Halo.
         car.Carbon();
         Vector3[] halo = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
@@ -239,7 +251,6 @@ public static class CarShapes
         }
         car.Colour(0).Panel(0.87f, 0.02f, (0.98f, 0.16f), (1.0f, 0.46f), (1.2f, 0.62f), (1.7f, 0.74f), (2.16f, 0.72f), (2.0f, 0.62f), (1.6f, 0.56f), (1.22f, 0.3f), (1.12f, 0.16f));
         car.Carbon().Box(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f).Box(0, 0.14f, 2.1f, 1.1f, 0.05f, 0.6f);
-        Driver(car, 0.74f, 0.02f);
         car.Lamp(new(60, 220, 240));
         Vector3[] halo = [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
         for (var i = 0; i < 3; i++) car.Bar(halo[i], halo[i + 1], 0.028f, both: true);
@@ -260,7 +271,6 @@ public static class CarShapes
             else if (z < -1.99f) car.Own(new(14, 14, 18));
             else Cockpit(car, z, column, -0.5f, 0.45f);
         });
-        Driver(car, 0.78f, 0.1f);
         car.Glass().Plate(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
         car.Own(new(176, 34, 30), gloss: 0.5f).Box(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, both: true);
         if (car.Level < 2)

@@ -317,7 +317,9 @@ public sealed partial class FrontendCarDisplay : Component
         sideCamera.SetTarget(customizedCar.carBounds, angle);
         sideCamera.RepositionCamera(sideCamera.CalculateDistance(customizedCar.carBounds, angle, target.Width / target.Height));
         lens.Target = target;
+        customizedCar.ToggleDriver(true);
         lens.DrawNow();
+        customizedCar.ToggleDriver(false);
         for (var i = 0; i < 2; i++)
         {
             if (frontWheels != null) frontWheels[i] = lens.ToViewport(customizedCar.WheelPlace(i));

@@ -19,6 +19,9 @@ public sealed class FrontendCustomizedCar : Component
 
     public Vector3 WheelPlace(int index) => mSelected?.WheelPlace(index) ?? default;
 
+    /// <summary>He sits in it only on pictures.</summary>
+    public void ToggleDriver(bool on) => mSelected?.ToggleDriver(on);
+
     /// <summary>Whether a livery can be shown live at once. What is missing is made before all else.</summary>
     public bool IsReady(LiveryPropertiesEntry inLivery) => CarRenderManager.instance.IsReady(inLivery, LargeSheet, inSponsor: CarRenderManager.SignedSponsor, inFirst: true);
 
@@ -32,6 +35,7 @@ public sealed class FrontendCustomizedCar : Component
         {
             mBodies[body] = figure = new CarFigure(Node, body);
             figure.Roll(0, 0);
+            figure.ToggleDriver(false);
         }
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
         mSelected = figure;
