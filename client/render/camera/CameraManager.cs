@@ -31,8 +31,9 @@ public sealed class CameraManager
     public void ClearReferences() => mGameCamera?.ClearReferences();
     public void OnCircuitSceneLoaded() => mGameCamera?.OnCircuitSceneLoaded();
 
-    /// <summary>How much of the falling rain is seen.</summary>
-    public float GetRain(float inFalling) => mRainCamera is { Running: true } rain ? rain.LerpSettings(inFalling) : 0;
+    /// <summary>How much of the falling rain is seen: it falls on the grid and in the race, not behind other pages.</summary>
+    public float GetRain(float inFalling) => mRainCamera is { Running: true } rain
+        ? rain.LerpSettings(UIManager.instance.currentScreen is SessionHUD or GridScreen ? inFalling : 0) : 0;
 
     public void DisableRainCamera() => GameUtility.SetActive(mRainCamera?.Node, false);
 
