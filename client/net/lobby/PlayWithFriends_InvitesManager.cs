@@ -32,7 +32,7 @@ public sealed class PlayWithFriends_InvitesManager
     public void OnUpdate()
     {
         if (!mInvitationBeingShowed && mQueue.Count > 0 && DeeplinkListener.ValidState() && UIManager.InstanceExists
-            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs } && !dialogs.IsDialogOpen())
+            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs })
         {
             mInvitationBeingShowed = true;
             var next = mQueue[0];
