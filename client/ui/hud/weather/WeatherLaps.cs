@@ -79,9 +79,8 @@ public class MiniWeatherForecastWidget : UIElement
 
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
-    /// <summary>In laps. The first races hide nothing.</summary>
-    public static int Range => RaceDisplay.Shown != null || !Game.IsActive() ? 3
-        : Game.instance.localSimManager.isTrial ? int.MaxValue / 2 : Game.instance.player.team.GetForecastingRangeLaps();
+    /// <summary>In laps.</summary>
+    public static int Range => RaceDisplay.Shown != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {
