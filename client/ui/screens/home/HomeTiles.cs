@@ -363,7 +363,7 @@ public class UIHomeScreenHQWidget : Component
     {
         if (!Game.IsActiveAndComplete() || !IsOpen || HqLeft == null && ProjectLeft == null) return;
         ShowTimes();
-        if (HqLeft <= TimeSpan.Zero || ProjectLeft <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
+        if (HqLeft <= TimeSpan.Zero || ProjectLeft <= TimeSpan.Zero) HeadquartersUpgrade.CheckRefreshTimers();
     }
 }
 
