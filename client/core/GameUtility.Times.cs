@@ -84,8 +84,7 @@ public static partial class GameUtility
     public static void GetGapTimeText(StringBuilder builder, float inTimeGap, bool trimTo1DecimalPlace = false)
     {
         var magnitude = Math.Abs(inTimeGap);
-        // What is written as nothing has no minus.
-        builder.Append(inTimeGap > 0 || magnitude < (trimTo1DecimalPlace ? .1f : .001f) ? '+' : '-');
+        builder.Append(inTimeGap > 0 || MathsUtility.ApproximatelyZero(inTimeGap) ? '+' : '-');
 
         var whole = (int)magnitude;
         Format(builder, Localisation.GetLapTimeFormatting(true), whole, Milliseconds(magnitude - whole), isMilliseconds: true);

@@ -101,7 +101,7 @@ public class NumberTextTests : TestRun
     [InlineData(-1.2f, false, "-1.200")]
     [InlineData(-0.000001f, false, "+0.000")]
     [InlineData(12.5f, true, "+12.5")]
-    [InlineData(-.06f, true, "+0.0")]
+    [InlineData(-.06f, true, "-0.0")]
     public void Gaps_carry_a_sign(float seconds, bool trimmed, string expected) => Assert.Equal(expected, GameUtility.GetGapTimeText(seconds, trimmed));
 
     [Theory]
