@@ -142,7 +142,7 @@ public static class Housekeeping
             call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
         var need = (call.Content.Championship(call.Place.Championship)?.RaceEntryFee ?? 0)
             + drivers.Where(driver => !DriverRules.IsUnderContract(driver.State) && driver.State.Contract != null)
-                .Select(driver => DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State, call.Now)).DefaultIfEmpty().Min();
+                .Select(driver => DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State)).DefaultIfEmpty().Min();
         if (call.Player.Money < need && !call.Player.Has(RescuedKey))
         {
             call.Player.Set(RescuedKey, true);

@@ -168,7 +168,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (contract.Length == 0) contract.Length = Length(-1);
         if (driver.State.ContractRaceCount < contract.Length)
         {
-            var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State, call.Now);
+            var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
             var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.Affordable(cost, call.Player.Money, call.Player.Tokens);
             if (!driver.State.Renew && price == cost) throw new Refusal("He wants to talk about a new contract.");
             call.Player.Pay(CurrencyType.Money, price);

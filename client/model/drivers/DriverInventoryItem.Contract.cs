@@ -67,7 +67,7 @@ public sealed partial class DriverInventoryItem
     public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;
     public int contractRenewalCost => GetContractRenewalCost();
-    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState, ServerTime.GetCurrentServerTime());
+    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState);
 
     /// <summary>Without drivers there is no race that could pay for them, so a team that has run dry pays what is left.</summary>
     private int RenewalPrice => EntryFees.Affordable(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
@@ -79,7 +79,7 @@ public sealed partial class DriverInventoryItem
     /// <summary>For how many races he signs, and signs anew.</summary>
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
-    /// <summary>A mood that makes him cheaper runs out by itself, and what a team pays that has run dry hangs on what the last contract left.</summary>
+    /// <summary>What a team pays that has run dry hangs on what the last contract left.</summary>
     public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, transactionType = Transaction.Type.Debit, byNow = () => renewal };
 
     /// <summary>None while he will not talk at all.</summary>

@@ -43,19 +43,20 @@ public static class DriverRules
     }
 
     public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost, DateTime now) =>
-        Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT", now));
+        Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
 
-    public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card, DateTime now) =>
-        Discounted(card.Contract?.Cost ?? 0, FirstBonus(content, driver, card, "CONTRACTCOST", now));
+    /// <summary>A mood lowers it until the next race, also when it is over.</summary>
+    public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
+        Discounted(card.Contract?.Cost ?? 0, FirstBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
 
     private static int Discounted(int cost, int percent) =>
         (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
 
-    /// <summary>His permanent trait speaks first, then the moods in their order. Those that are over stay on the card until the next race.</summary>
-    private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus, DateTime now)
+    /// <summary>His permanent trait speaks first, then the moods in their order.</summary>
+    private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> moods)
     {
         var permanent = content.Driver(driver)!.TraitIds[card.TraitLevel];
-        foreach (var id in card.TemporaryTraits.Where(trait => trait.IsActive(now)).Select(trait => trait.ID).Prepend(permanent))
+        foreach (var id in moods.Select(trait => trait.ID).Prepend(permanent))
             if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0)
                 return value;
         return 0;

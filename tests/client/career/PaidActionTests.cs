@@ -168,7 +168,7 @@ public class PaidActionTests : InterfaceTest
     }
 
     [Fact]
-    public void A_contract_costs_more_as_soon_as_the_mood_is_over_that_made_it_cheaper()
+    public void A_contract_stays_cheaper_when_the_mood_is_over_that_made_it_so()
     {
         var driver = Game.instance.player.team.driver1!;
         driver.SetContractRaceCount(0);
@@ -183,8 +183,8 @@ public class PaidActionTests : InterfaceTest
 
         Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
         Seconds(2);
-        Assert.Equal(100, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
-        Assert.Equal(100, AfterRaceTests.Amount(question.transactionEntry.money));
+        Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
+        Assert.Equal(80, AfterRaceTests.Amount(question.transactionEntry.money));
 
         // A team that has run dry pays what the other driver's contract has left, also to whoever wants new terms.
         driver.state.Renew = false;

@@ -92,19 +92,18 @@ public class ReturnTests : InterfaceTest
     }
 
     [Fact]
-    public void A_mood_that_runs_out_takes_what_it_gave_with_it()
+    public void A_mood_that_runs_out_takes_the_skills_that_it_gave_with_it()
     {
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
         driver.RefreshTraits();
-        var (usual, price, clock) = (Skills(), driver.contractRenewalCost, Services.Current.Clock);
-        driver.UpdateTemporaryTraits([.. new[] { "DS25", "DS27" }.Select(mood => new TemporaryTrait { ID = TraitManager.GetTraitIDFromDesignString(mood), ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 })]);
+        var (usual, clock) = (Skills(), Services.Current.Clock);
+        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.Milliseconds(clock.UtcNow.AddMinutes(5)) / 1000 }]);
         driver.RefreshTraits();
         Assert.NotEqual(usual, Skills());
-        Assert.True(driver.contractRenewalCost < price);
         clock.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
-        Assert.Equal((usual, price), (Skills(), driver.contractRenewalCost));
+        Assert.Equal(usual, Skills());
 
         int Skills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetOwnStat((DriverBalanceData.DriverStats)stat));
     }
