@@ -142,7 +142,12 @@ public sealed class PlayerChampionship
     /// <summary>The entry fee of the trial is due when it ends.</summary>
     public void LeaveTutorialChampionship(Action? callback) => BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result =>
     {
-        if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.RaceEntryFee);
+        if (result.MN is { } money)
+        {
+            var fee = Run.financeManager.money - money;
+            Run.financeManager.SetMoney(money);
+            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, fee);
+        }
         OnPlayerChampionshipCallback(result, callback);
     });
 
