@@ -182,9 +182,7 @@ public class TutorialStep : Tutorial
                 UIManager.instance.RefreshCurrentPage();
                 return;
 
-            case OnCompleteAction.ExitSandboxState1:
-                Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END;
-                break;
+            case OnCompleteAction.ExitSandboxState1: Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END; break;
             case OnCompleteAction.EnableSceneObject: objectToEnable?.SetActive(true); break;
             case OnCompleteAction.ShowTalkingToPlayfabDialog: TalkingToPlayfabDialogBox.ShowModal(); break;
         }
