@@ -161,10 +161,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.SeasonRewards: Show<SeasonRewardDialogBox>(season => season.Show()); break;
             case NotificationType.RaceResults: ShowRaceResults(); break;
             case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowPromotion(); break;
-            // Nobody repairs parts before he has heard of them.
-            case NotificationType.WornParts when !Run.tutorialManager.isPartsLessonDue && FixPartsScreen.IsWorthIt:
-                Open(UIScreenType.PartsDecayScreen);
-                break;
+            case NotificationType.WornParts when FixPartsScreen.IsWorthIt: Open(UIScreenType.PartsDecayScreen); break;
             case NotificationType.OnVehicleUnlocked: Open(UIScreenType.CarUnlockedScreen); break;
             case NotificationType.PartBuilt: ShowBuiltPart(); break;
             case NotificationType.TournamentReward: Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Tournament)); break;
@@ -175,10 +172,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.RankUp: Open(UIScreenType.LeagueIntroScreen); break;
             case NotificationType.OnPartUnlocked: Show<PartUnlockedDialogBox>(department => department.Show()); break;
             case NotificationType.OnEngineUnlocked: Show<EngineUnlockedDialogBox>(engines => engines.Show()); break;
-            // Who found them by himself meanwhile has signed one already.
-            case NotificationType.OnSponsorsUnlocked when Run.userDataManager.sponsorData is { tier: 0, state: SponsorState.None or SponsorState.Choosing }:
-                Show<SponsorsUnlockedDialogBox>(sponsors => sponsors.Show());
-                break;
+            case NotificationType.OnSponsorsUnlocked: Show<SponsorsUnlockedDialogBox>(sponsors => sponsors.Show()); break;
             case NotificationType.JoinChampionshipInterview: Run.player.playerChampionshipData.ShowJoinChampionshipInterview(); break;
             case NotificationType.ProjectFinished:
                 Show<HQProjectUnlockedDialogBox>(done => done.Show());
