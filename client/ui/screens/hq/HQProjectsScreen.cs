@@ -44,7 +44,6 @@ public class HQProjectsScreen : UIScreen
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
         Factory.projects.NoteTold();
-        if (mTargetProjectId < 0) mTargetProjectId = Factory.projects.GetProjectInProgress()?.ProjectID ?? -1;
     }
 
     public override void OnExit()
