@@ -133,7 +133,10 @@ public static class SampleCareer
             case EngineUpgradeDialogBox upgraded: upgraded.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, Workshop.PassedText(0, 999)); return true;
             case EngineInfoDialogBox about: about.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
-            case UpgradePartDepartmentDialogBox department: department.Show(PartType.Brakes, _ => { }); return true;
+            case UpgradePartDepartmentDialogBox department:
+                game.partsManager.GetBuilderData(PartType.Brakes)!.Level = 4;
+                department.Show(PartType.Brakes, _ => { });
+                return true;
             case PartDecayDialogBox worn: worn.Show(game.partsManager.carParts.GetPart(0, PartType.Gearbox)!, 0, () => { }); return true;
             case BuildPartsChoiceDialog choice: choice.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
             case EditEngineModesDialogBox modes: modes.Show(0); return true;

@@ -7,7 +7,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     private const int BuildLesson = 53;
 
     public MachineStage part;
-    public Label title, upgradeText, maxReachedText, performanceDelta, reliabilityDelta;
+    public Label title, upgradeText, maxReachedText, performance, performanceDelta, reliability, reliabilityDelta;
     public Button decreaseLevel, increaseLevel;
     public UIMainPurchaseButton purchaseButton;
     private PartType mType;
@@ -35,9 +35,11 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         dialog.Content.Row(gain =>
         {
             gain.Icon("speed", 22, Ink.Soft);
+            gain.Heading(out performance);
             gain.Heading(out performanceDelta);
             gain.Space(20);
             gain.Icon("spanner", 22, Ink.Soft);
+            gain.Heading(out reliability);
             gain.Heading(out reliabilityDelta);
         }, 8, Align.Centre).Tall(34);
         dialog.Content.Add(out purchaseButton);
@@ -86,18 +88,22 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
         part.ShowOwn(Workshop.PictureOf(mType), level + steps);
-        upgradeText.Say(Texts.Level, level + steps + 1);
+        StringVariableParser.partType = (int)mType;
+        upgradeText.Say(Texts.PartToLevel, level + steps + 1);
+        var built = PartsRules.Built(Game.instance.titleDataManager.career, mType, level + steps, Game.instance.headquarters.bonuses);
+        (performance.Text, reliability.Text) = ($"{built.performance}", $"{built.reliability}%");
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;
         increaseLevel.Interactable = Step(mType, steps + 1) != null;
         maxReachedText.SetActive(!increaseLevel.Interactable);
         if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxReachedText.SayWhereOpens(locked, level + steps + 1);
         else maxReachedText.Say(Texts.HighestLevel);
-        purchaseButton.Setup(new() { title = Texts.LevelUp, developmentItems = Cost(mType, steps), transactionType = Transaction.Type.Debit }, () =>
+        purchaseButton.Setup(new() { title = Texts.UpgradePart, developmentItems = Cost(mType, steps), transactionType = Transaction.Type.Debit }, () =>
         {
             Hide();
             mUpgrade(steps);
         }, true);
+        purchaseButton.title.Say(Texts.ToLevel, level + steps + 1);
     }
 
     public override void OnBackButton() => Hide();
