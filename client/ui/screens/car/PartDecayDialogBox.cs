@@ -42,8 +42,8 @@ public class PartDecayDialogBox : UIDialogBox
         partName.Text = $"{Localisation.Localise(Workshop.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.Say(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
-        performanceButton.Setup("speed", Texts.Performance, $"{part.Unimproved(CarStat.Performance)}", UIWornStat.GainOf(part, CarStat.Performance), "");
-        reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.Unimproved(CarStat.Reliability)}%", UIWornStat.GainOf(part, CarStat.Reliability), "%");
+        performanceButton.Setup("speed", Texts.Performance, $"{part.Unimproved(CarStat.Performance)}", UIWornStat.GainOf(part, CarStat.Performance), part.performanceDamage, "");
+        reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.Unimproved(CarStat.Reliability)}%", UIWornStat.GainOf(part, CarStat.Reliability), part.reliabilityDamage, "%");
         Open();
     }
 
@@ -65,12 +65,12 @@ public class PartDecayDialogBox : UIDialogBox
     protected override void OnDeactivate() => (mPart, mOnPartImproved) = (null, null);
 }
 
-/// <summary>A figure as it is and what it would gain; pressed, the work goes there.</summary>
+/// <summary>A figure as it is, what the race took from it and what it would gain; pressed, the work goes there.</summary>
 public sealed class UIRepairChoice : UIElement
 {
     public Button button;
     public Icon sign;
-    public Label figure, value, gain;
+    public Label figure, loss, value, gain;
 
     protected override void Layout(Ui ui) => ui.Press(out button, press => press.Column(column =>
     {
@@ -78,6 +78,7 @@ public sealed class UIRepairChoice : UIElement
         {
             what.Icon(out sign, "speed", 18, Ink.Soft);
             what.Words(out figure).Grow().Shrinks(14);
+            what.Name(out loss, "", Ink.Bad);
         }, 8).Tall(24);
         column.Row(figures =>
         {
@@ -86,11 +87,12 @@ public sealed class UIRepairChoice : UIElement
         }, 8).Tall(44);
     }, 2, Align.Centre).Fill(18, 8, 18, 8), ButtonKind.Normal).Fill();
 
-    public void Setup(string icon, string name, string now, int adds, string unit)
+    public void Setup(string icon, string name, string now, int adds, int damage, string unit)
     {
         sign.Name = icon;
         figure.Say(name);
         (value.Text, gain.Text) = (now, adds > 0 ? $"+{adds}{unit}" : "");
+        loss.Text = damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
         button.Interactable = adds > 0;
     }
 }
