@@ -7,6 +7,7 @@ public class UIHomeScreenDrivers : Component
 
     public Tile tile;
     public UIDriver[] drivers = [];
+    public Icon outOfContract, canUpgrade;
     private (bool OutOfContract, int CanUpgrade) _shown;
 
     public void Lay(Tile on)
@@ -20,6 +21,11 @@ public class UIHomeScreenDrivers : Component
             drivers[i] = portrait.Node.Add<UIDriver>();
             drivers[i].portrait = portrait;
         }
+        new Ui(on.picture).Column(marks =>
+        {
+            marks.Icon(out outOfContract, "contract", 20, Ink.Bad);
+            marks.Icon(out canUpgrade, "upgrade", 20, Ink.Good);
+        }, 6).At(10, 10, 20, 46);
     }
 
     public void Refresh()
@@ -30,7 +36,9 @@ public class UIHomeScreenDrivers : Component
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0);
         if (_shown is (false, > 0)) StringVariableParser.intValue1 = _shown.CanUpgrade;
         tile.Setup("", default, Texts.Drivers, Localisation.Localise(_shown is (false, > 0) ? Texts.UpgradesAvailable : Texts.HomeContracts),
-            _shown.OutOfContract ? 1 : _shown.CanUpgrade);
+            (_shown.OutOfContract ? 1 : 0) + _shown.CanUpgrade);
+        outOfContract.SetActive(_shown.OutOfContract);
+        canUpgrade.SetActive(_shown.CanUpgrade > 0);
     }
 
     /// <summary>Contracts are renewed in dialogs over the home screen, too.</summary>
