@@ -37,7 +37,6 @@ public class RenewContractDialogBox : UIDialogBox
         // Each signs for as long as the last time, so two may sign for different lengths.
         driverContractDescriptionText.SetActive(lengths.Count == 1);
         driverContractDescriptionText.Say(Texts.NewContractLength, lengths.FirstOrDefault());
-        foreach (var entry in driverEntries) entry.length.SetActive(lengths.Count > 1);
         ShowReady();
         return true;
     }
@@ -94,7 +93,7 @@ public class UIRenewDriverEntry : UIElement
             row.Column(who =>
             {
                 who.Name(out driver.fullName).Shrinks(14);
-                who.Small(out length);
+                who.Small(out length).Shrinks(11);
                 who.Words(out driver.wontSignDetailsText, "", Ink.Bad).Shrinks(12).As(out driver.wontSignObject);
             }, 4).Grow();
             driver.fullName.Plain = true;
@@ -136,14 +135,14 @@ public class UIRenewDriverEntry : UIElement
     {
         driver.Setup(card);
         var talks = !driver.wontSignObject.ActiveSelf;
-        renewButton.SetActive(talks && card.willRenewContract);
+        GameUtility.SetActive([renewButton, length], talks && card.willRenewContract);
         newTermsButton.SetActive(talks && !card.willRenewContract);
     }
 
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
     {
         (mDriver, mDialog) = (card, dialog);
-        length.Say(Texts.Races, card.contractLength);
+        length.Say(Texts.DealOfferLength, card.contractLength);
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;
         ShowWay(card);
@@ -172,7 +171,7 @@ public class UIRenewDriverEntry : UIElement
         mDialog?.DecrementIgnoreBackButton();
         mIsPaying = false;
         contractRenewdContainer.SetActive(renewed);
-        GameUtility.SetActive([renewButton, swapButton], !renewed);
+        GameUtility.SetActive([renewButton, length, swapButton], !renewed);
 
         // Whoever is short of money now is led to it by the press.
         mDialog?.UpdateInteractibility(int.MaxValue);
