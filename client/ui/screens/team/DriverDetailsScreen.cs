@@ -266,7 +266,6 @@ public class DriverDetailsScreen : UIScreen
         var waits = User.IsDriverInCooldown(card, out var races);
         taste.Say(ContractLooks.Taste(card.itemId));
         cooldownObjects.SetActive(waits);
-        _talks.SetActive(!waits);
         if (waits)
         {
             cooldownTimeRemaining.Say(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
