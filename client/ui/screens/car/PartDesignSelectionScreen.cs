@@ -358,8 +358,8 @@ public class UIBuildPartWidget : Component
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
         (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.Bone2, next?.Rel > now?.Rel ? Theme.Good : Theme.Bone2);
-        mGains.SetActive(next != null);
-        mNext.SetActive(next != null);
+        mGains.SetActive(open);
+        mNext.SetActive(open);
         nextLevel.Setup(level + 1);
 
         // The department comes first where another part of today's kind would help nobody.
