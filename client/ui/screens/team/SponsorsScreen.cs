@@ -98,6 +98,9 @@ public static class SponsorPay
 {
     public static int Money(SponsorSeriesData reward) => reward.money + Game.instance.headquarters.bonuses.GetSponsorMoneyBonus();
     public static int Tokens(SponsorSeriesData reward) => reward.tokens + Game.instance.headquarters.bonuses.GetSponsorPaddockBonus();
+
+    /// <summary>It comes in a case, which lies open once his time is over.</summary>
+    public static SKColor CaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
 }
 
 /// <summary>One sponsor, from the first offer to the money; seen while it is his turn.</summary>
@@ -284,6 +287,7 @@ public class SponsorSelectOption : UIElement
 {
     public Label cashReward, paddockReward, hoursText;
     public SponsorBoard logo;
+    public Icon caseImage;
     public Button signBtn;
     private SponsorSelectDialogBox? mDialog;
     private int mObjectiveIndex;
@@ -295,7 +299,11 @@ public class SponsorSelectOption : UIElement
         ui.Column(column =>
         {
             column.Title(out cashReward).Shrinks(26);
-            column.Heading(out paddockReward);
+            column.Row(more =>
+            {
+                more.Heading(out paddockReward).Grow();
+                more.Icon(out caseImage, "case", 44);
+            }, 8, Align.End).Tall(44);
             column.Space();
             column.Fact(out hoursText, Texts.SponsorStays, "clock");
             column.Button(out signBtn, Texts.Sign).Tall(48);
@@ -309,6 +317,7 @@ public class SponsorSelectOption : UIElement
         (mDialog, mObjectiveIndex) = (inDialog, inObjectiveIndex);
         var (series, tier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.userDataManager.sponsorData.tier);
         logo.Sponsor = inObjective.logoID;
+        caseImage.Color = SponsorPay.CaseColour(tier);
         var reward = inObjective.GetSeriesReward(series);
         cashReward.SetActive(reward.money > 0);
         cashReward.Text = GameUtility.Cash(SponsorPay.Money(reward), true);
@@ -354,7 +363,7 @@ public class UIHomeScreenSponsors : Component
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
             : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        tile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, text, open && (over && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
+        tile.Setup(over ? "case-open" : "case", SponsorPay.CaseColour(data.tier), Texts.Sponsors, text, open && (over && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = open;
     }
 }
