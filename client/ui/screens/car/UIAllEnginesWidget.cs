@@ -116,6 +116,7 @@ public sealed class UIEngineMapIndicator : UIElement
 
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned)
     {
+        flag.SetActive(!engine.IsCustom);
         flag.SetNationality((Nationality.Country)engine.NC);
         var runs = owned == null ? [] : Enumerable.Range(0, Team.CAR_COUNT).Where(car => Game.instance.player.team.GetCar(car).engine?.itemId == owned.itemId).ToArray();
         if (owned == null) locationText.Say(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
