@@ -145,10 +145,13 @@ public sealed class UIEngineModeSlotEntry : UIElement
         fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
         carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
         engineInfoObject.SetActive(open);
+        // There is something to choose once all modes of a slot are open.
+        var modes = engine.allEngineModes[slot].Ids.Length;
+        var switchable = modes > 1 && Enumerable.Range(1, modes - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
         for (var car = 0; car < toggleCars.Length; car++)
         {
             // Who has another engine can choose nothing of this one.
-            toggleCars[car].SetActive(open && fitted[car]);
+            toggleCars[car].SetActive(switchable && fitted[car]);
             toggleCars[car].SetQuietly(runs[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
             var face = DriverFaces.Of(driver);
