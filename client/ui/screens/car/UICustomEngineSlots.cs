@@ -4,7 +4,8 @@ public sealed class UICustomEngineSlots : UIElement
     public const int Traits = 2;
     private const int Modes = 3;
 
-    public UICustomEngineSlot[] traits, modes;
+    public UICustomEngineSlot[] traits;
+    public UICustomEngineMode[] modes;
     public Label[] carNames;
     private Node _traits = null!, _modes = null!, _noOthers = null!;
 
@@ -14,7 +15,7 @@ public sealed class UICustomEngineSlots : UIElement
     {
         ui.Column(list => traits = list.Many<UICustomEngineSlot>(Traits), 16).Fill().As(out _traits);
         foreach (var slot in traits) new Placed(slot.Node).Tall(140);
-        (modes, carNames) = (new UICustomEngineSlot[Team.CAR_COUNT * Modes], new Label[Team.CAR_COUNT]);
+        (modes, carNames) = (new UICustomEngineMode[Team.CAR_COUNT * Modes], new Label[Team.CAR_COUNT]);
         ui.Column(panel =>
         {
             panel.Row(cars =>
@@ -30,7 +31,7 @@ public sealed class UICustomEngineSlots : UIElement
                 }
             }, 16, stretch: true).Grow();
             panel.Words(Texts.ResearchFindsModes).As(out _noOthers);
-        }, 12).Pad(20, 16, 20, 16).Fill().On(Surface.Panel).As(out _modes);
+        }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).As(out _modes);
     }
 
     public void ShowTraits()
@@ -61,11 +62,8 @@ public sealed class UICustomEngineSlots : UIElement
             for (var slot = 0; slot < Modes; slot++)
             {
                 var (at, of) = (slot, car);
-                var mode = (EngineMode)running.ElementAtOrDefault(slot);
-                var place = modes[car * Modes + slot];
-                place.title.Color = UIColors.instance.GetEngineModeColor(mode);
-                place.Setup(UIEngineModeIcon.SignOf(mode), SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), place.title.Color,
-                    Texts.Swap, Engines.GetModesToSwap(car, slot).Any() ? () => Swap(at, of, at == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes) : null, null);
+                modes[car * Modes + slot].Setup((EngineMode)running.ElementAtOrDefault(slot), Engines.GetModesToSwap(car, slot).Any(),
+                    () => Swap(at, of, at == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
             }
         }
     }
@@ -73,7 +71,7 @@ public sealed class UICustomEngineSlots : UIElement
     private static void Swap(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
 }
 
-/// <summary>One place, what is in it, and what can be done about it.</summary>
+/// <summary>One place for a trait, what is in it, and what can be done about it.</summary>
 public sealed class UICustomEngineSlot : UIElement
 {
     public Icon icon;
@@ -116,11 +114,57 @@ public sealed class UICustomEngineSlot : UIElement
         title.Say(name);
         if (about.Length > 0) description.Say(about);
         else description.Text = "";
-        // A mode that has no other beside it needs no button; a free place shows that something belongs there.
-        swapButton.SetActive(swap != null || does != Texts.Swap);
         swapButton.Interactable = swap != null;
         swapButton.Node.FirstBelow<Label>()!.Say(does);
         removeButton.SetActive(remove != null);
-        swapButton.Node.Parent!.SetActive(swapButton.Node.ActiveSelf || remove != null);
+    }
+}
+
+/// <summary>A mode that one car has of the own engine: what it does to power, fuel and the car, and the way to another.</summary>
+public sealed class UICustomEngineMode : UIElement
+{
+    public Icon icon;
+    public Label title, description, powerText, fuelBurnRateText, carWearText;
+    public Button swapButton;
+    private Action _swap = () => { };
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Icon(out icon, "", 28).At(12, 11, 28, 28);
+        ui.Name(out title).Along(22, 14, 48, 62).Shrinks(14);
+        ui.IconButton(out swapButton, "swap").Right(6, 5, 48, 40);
+        ui.Small(out description).Along(36, 45, 12, 12).Shrinks(11);
+        (description.Wrap, description.MaxLines, description.Vertical) = (true, 2, Align.Start);
+        ui.Row(facts =>
+        {
+            Fact(facts, Texts.ModePower, out powerText);
+            Fact(facts, Texts.Fuel, out fuelBurnRateText);
+            Fact(facts, Texts.ModeWear, out carWearText);
+        }, 8, stretch: true).AlongFoot(36, 5, 12, 12);
+
+        static void Fact(Ui row, string name, out Label value)
+        {
+            row.Box(fact =>
+            {
+                fact.Small(name).Along(18).Shrinks(11);
+                fact.Text(out _, "", Cut.NameS).AlongFoot(18).Shrinks(11).Named("Value");
+            }).Shares().Part(out value, "Value");
+        }
+    }
+
+    protected override void OnCreate() => swapButton.Clicked.Wire(() => _swap());
+
+    public void Setup(EngineMode mode, bool canSwap, Action swap)
+    {
+        _swap = swap;
+        UIEngineModeIcon.SetupIconLarge(icon, mode);
+        title.Say(SimLocalisation.GetEningeModeID(mode));
+        title.Color = icon.Color;
+        description.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
+        powerText.Say(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
+        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
+        swapButton.Interactable = canSwap;
     }
 }
