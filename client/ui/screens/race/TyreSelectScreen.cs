@@ -61,6 +61,8 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         var open = selectionWidget.isOpen;
         foreach (var widget in driverTyreWidgets) widget.ShowOnlyTyre(open);
         if (_page.Foot != (open ? Open : Closed)) _page.MoveFoot(open ? Open : Closed);
+        // In the last second it is too late.
+        continueButton.Interactable = Bars?.preRaceTopBar.continueButton.Interactable ?? true;
     }
 
     /// <summary>What stands on the wheels now is what the cars start on.</summary>
