@@ -33,9 +33,10 @@ public class ChampionshipPromotionScreen : UIScreen
         tier = page.Ui.Node.Add<UISeries>();
         page.Ui.Text(out _, Texts.PromotedTitle, Cut.Board).Foot(24, 184, 520, 84).Shrinks(56);
         page.Ui.Heading(out championship.championshipName).Foot(24, 152, 520, 26);
+        Node completed = null!;
         page.Ui.Row(done =>
         {
-            done.Text(out _, Texts.Completed, Cut.NameS, Ink.Good);
+            done.Text(out _, Texts.Completed, Cut.NameS, Ink.Good).As(out completed);
             done.Words(out tier.seriesName, "", Ink.Bone);
         }).Foot(24, 124, 520, 23);
 
@@ -87,7 +88,7 @@ public class ChampionshipPromotionScreen : UIScreen
                 row.Icon("lock", 30, Ink.Faint);
                 row.Name(out lockedNextTier, "", Ink.Soft).Grow();
             }, 16).Tall(56).As(out var ahead);
-            (lockedObject, unlockedObject) = ([ahead], [opened]);
+            (lockedObject, unlockedObject) = ([ahead], [opened, completed]);
         }, 0).Fill(24, 12, 24, 12));
         page.Main(out onButton, Texts.Continue);
         var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();
