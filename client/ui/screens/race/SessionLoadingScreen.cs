@@ -50,13 +50,12 @@ public class SessionLoadingScreen : UIScreen
                 facts.Body(out loadingHint);
             }, 8).Pad(24).Fit().On(Surface.Panel);
         }, 16).Fit().Right(24, 88, 352, 400);
-        page.Progress(out title, out progress);
-        loadingContainer = title.Node;
+        page.Progress(out title, out progress).As(out loadingContainer);
         page.Ui.Row(waiting =>
         {
             waiting.Icon("flag", 18, Ink.Soft).As(out loadingIcon);
             waiting.Words(out waitingForPlayersTimer, "", Ink.Bone);
-        }, 8).Foot(24, 96, 800, 23).As(out waitingForPlayersContainer);
+        }, 8).Foot(24, 68, 800, 23).As(out waitingForPlayersContainer);
     });
 
     private void LayOutChampionship(Ui cup)
@@ -159,7 +158,7 @@ public class SessionLoadingScreen : UIScreen
         if (!Game.IsActive()) return;
         ShowCircuit();
         UpdateStates(false);
-        var target = mIsDoneLoading ? 1 : App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loading ? loading.GetLoadingProgressNormalised01() * .9f : 1;
+        var target = App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loading ? loading.GetLoadingProgressNormalised01() : 1;
         progress.Value = Math.Max(progress.Value, Math.Min(target, progress.Value + Clock.Delta));
     }
 
