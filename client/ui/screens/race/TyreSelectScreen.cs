@@ -146,7 +146,7 @@ public class UITyreScreenTyreWidget : UIElement
     /// <summary>While a tyre is chosen the rest makes way for it.</summary>
     public void ShowOnlyTyre(bool only)
     {
-        strategy.SetActive(!only && UIStrategy.AreOpen);
+        strategy.SetActive(!only);
         tyre.isRecommendedObject.SetActive(!only && tyre.IsRecommendedCompound());
     }
 
