@@ -129,7 +129,7 @@ public class CalendarScreenRace : UIElement
         else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceClock.Text(left));
         else if (enterRaceTimer != null)
         {
-            enterRaceTimer.Text = RaceClock.Text(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace());
+            GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace(), enterRaceTimer);
             enterRaceButton?.ShowEntry((GameModes)mMode);
         }
     }
@@ -206,7 +206,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         ui.Body(out details).AlongFoot(46, 163, 24, 24);
 
         ui.Small(out mStartsIn, Texts.StartsIn).Foot(24, 132, 236, 18).Shrinks(11);
-        ui.Clock(out var timer).Foot(24, 93, 200, 40).As(out var starts);
+        ui.Title(out var timer).Foot(24, 93, 200, 40).As(out var starts);
         ui.Clock(out raceCountdown).Foot(24, 93, 200, 40).As(out var queued);
         enterRaceTimer = timer;
         ui.Small(Texts.FirstPlace).FootRight(24, 132, 104, 18);
