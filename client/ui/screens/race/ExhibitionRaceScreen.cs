@@ -67,7 +67,7 @@ public class ExhibitionRaceScreen : UIScreen
                     }).Tall(38);
             }, 0).Fill(24, 106, 24, 168);
             panel.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
-            panel.Clock(out enterRaceTimer).Foot(24, 93, 200, 40);
+            panel.Title(out enterRaceTimer).Foot(24, 93, 200, 40);
             panel.Add(out raceButton).AlongFoot(56, 16, 16, 6);
         }).FootRight(24, 24, PanelWidth, 472).On(Surface.Panel).As(out mEntry);
         page.Add(out ExhibitionEntry entry).FootRight(24, 24, PanelWidth, 436).Hidden();
@@ -159,7 +159,7 @@ public class ExhibitionRaceScreen : UIScreen
         var left = Queue.GetExhibitionCountdownSeconds();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
-        enterRaceTimer.Text = RaceClock.Text(left);
+        GameUtility.FormatTimeSpan(left, enterRaceTimer);
         raceButton.ShowEntry(GameModes.Exhibition);
     }
 

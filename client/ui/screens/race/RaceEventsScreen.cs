@@ -129,7 +129,7 @@ public abstract class RaceKind : UIElement
             card.Box(facts =>
             {
                 facts.Small(out startsIn).At(0, 0, 180, 18);
-                facts.Text(out clock, "", Cut.LiveL).At(0, 20, 180, 26);
+                facts.Heading(out clock).At(0, 20, 180, 26);
                 facts.Text(out prizeFor, Texts.FirstPlace, Cut.Small, Ink.Soft, Align.End).Right(0, 0, 170, 18).Shrinks(10);
                 facts.Value(out prize).Right(0, 22, 200, 22);
             }).AlongFoot(46, 20, 24, 24).As(out _facts);
@@ -156,7 +156,6 @@ public abstract class RaceKind : UIElement
         if (!Game.IsActive() || !_facts.ActiveSelf || Waits is var (what, left) && (int)left.TotalSeconds == _lastSecond) return;
         _lastSecond = (int)left.TotalSeconds;
         startsIn.Say(what);
-        if (left.TotalHours < 1) clock.Text = RaceClock.Text(left);
-        else GameUtility.FormatTimeSpan(left, clock);
+        GameUtility.FormatTimeSpan(left, clock);
     }
 }
