@@ -85,7 +85,7 @@ public class CircuitOverviewScreen : UIScreen
         tip.Say(circuit.Tip);
         tyres.Setup();
         outline.Outline = CircuitLooks.OutlineOf(circuit);
-        if (bonusObjective.ActiveSelf) bonusObjectiveLabel.Text = GameUtility.FormatForPositionOrAbove(Game.instance.sessionManager.target.position);
+        if (bonusObjective.ActiveSelf) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
     }
 
     public override void OnUpdate()
