@@ -173,9 +173,9 @@ public class WidgetTests : InterfaceTest
         Go(UIScreenType.LeaderboardScreen);
         Assert.Contains("<size=99>", Manager.currentScreen!.Node.Below<Label>().Select(label => label.VisibleText));
 
-        var engine = Put<UIEngineName>();
-        engine.Setup(new Career.CustomEngine { Name = "<size=99>" });
-        Assert.Equal("<size=99>", engine.engineName.VisibleText);
+        var engine = Put<UIEngineInfoWidget>();
+        engine.Setup("<size=99>", "", 0, 0, default, [], [], []);
+        Assert.Equal("<size=99>", engine.title.VisibleText);
     }
 
     [Fact]

@@ -14,6 +14,4 @@ public sealed class UIEngineName : UIElement
     /// <summary>An opponent's own engine has only its kind until the backend has told its name.</summary>
     public void Setup(Team team, EngineInventoryItem? engine) =>
         engineName.Text = engine == null ? "" : team is OpponentTeam ? Localisation.Localise(engine.name) : EngineLooks.NameOf(engine);
-
-    public void Setup(CustomEngine engine) => engineName.Text = engine.Name;
 }

@@ -16,7 +16,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public Node reportedObject;
     public Node[] hideTeamInfoObjects;
     private const float Width = 560, CardWidth = 320;
-    private Node mBox = null!;
+    private Node mBox = null!, mBought = null!;
     private bool mIsBot;
     private string mPlayfabId = "";
 
@@ -48,8 +48,11 @@ public class StandingsDriverDialogBox : UIDialogBox
             rows.Line();
             rows.Fact(out var performance, Texts.TopSpeed, "speed").Tall(44);
             carPerformance = [performance];
-            rows.Line();
-            rows.Add(out engine).Tall(44);
+            rows.Column(bought =>
+            {
+                bought.Line();
+                bought.Add(out engine).Tall(44);
+            }, 0).As(out mBought);
         });
         dialog.Content.Add(out strategy);
         dialog.Content.Row(hidden =>
@@ -85,14 +88,13 @@ public class StandingsDriverDialogBox : UIDialogBox
         GameUtility.SetActive(hideTeamInfoObjects, hides);
         ShowCustomEngine(null);
         strategy.SetActive(!hides && car.strategy != null);
-        engine.SetActive(!hides && car.engine != null);
+        mBought.SetActive(!hides && car.engine is { isCustomEngine: false });
         if (!hides)
         {
             if (car.strategy is { } card) strategy.Setup(card);
             engine.Setup(team, car.engine);
             if (car.engine?.isCustomEngine == true)
             {
-                engine.SetActive(opponent == null);
                 if (opponent == null) ShowCustomEngine(Game.instance.customEngineManager.customEngine);
                 else GetCustomEngineData();
             }
@@ -110,11 +112,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public void OnTitleDataResponse(DataReply inResult)
     {
         TalkingToPlayfabDialogBox.HideModal();
-        if (!inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) return;
-        var built = Json.Read<CustomEngine>(json);
-        engine.Setup(built);
-        engine.SetActive(true);
-        ShowCustomEngine(built);
+        if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) ShowCustomEngine(Json.Read<CustomEngine>(json));
     }
 
     private void ShowCustomEngine(CustomEngine? built)
@@ -123,6 +121,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         customEngine.SetActive(built != null);
         (mBox.Rect.Width, mBox.Get<VerticalGroup>()!.PaddingRight) = (Width + extra, Theme.Margin + extra);
         if (built is not { Data: var data }) return;
+        mBought.SetActive(false);
         customEngine.Setup(built.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(built),
             [new("spanner", Texts.Reliability, $"{data.Rel}%"), new("fuel", Texts.FuelEfficiency, $"{data.FE}%")],
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Good))],
