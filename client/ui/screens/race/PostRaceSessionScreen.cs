@@ -264,7 +264,7 @@ public class UITyreHistoryEntry : UIElement
         positionDeltaArrow.SetActive(gained != 0);
         positionDeltaLabel.SetActive(gained != 0);
         positionDeltaArrow.Name = gained >= 1 ? "up" : "down";
-        positionDeltaArrow.Color = gained >= 1 ? own ? Theme.GoodOnBone : Theme.Good : own ? Theme.BadOnBone : Theme.Bad;
+        positionDeltaArrow.Color = own ? colour : gained >= 1 ? Theme.Good : Theme.Bad;
         positionDeltaLabel.Text = $"{Math.Abs(gained)}";
         ShowPrize(inResult);
         backing.Node.Rect.Fade = number % 2 == 0 ? alternativeBackingAlpha : 1;
