@@ -69,6 +69,10 @@ public static class RaceDisplay
     /// <summary>The low end of a range.</summary>
     public static int LeastOf(int laps) => Math.Max(1, laps - 2);
 
+    /// <summary>Why a car doesn't race any more.</summary>
+    public static void SayWhyOut(this Label label, ICarView car) =>
+        label.Say(car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired, car.Driver);
+
     /// <summary>With the decimal separator of the player's language.</summary>
     public static string Decimal(float value, string format) => value.ToString(format, Localisation.numberFormatter);
 

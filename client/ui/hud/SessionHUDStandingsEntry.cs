@@ -233,7 +233,7 @@ public class SessionHUDStandingsEntry : UIElement
         driverNameLabel.Color = mOut ? Theme.Bone3.Alpha(.6f) : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
         positionLabel.Color = mOut || lowestPoints > 0 && mPosition > lowestPoints ? Theme.Bone3 : Theme.Bone;
-        retiredLabel.Say(vehicle.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired, vehicle.Driver);
+        retiredLabel.SayWhyOut(vehicle);
     }
 }
 

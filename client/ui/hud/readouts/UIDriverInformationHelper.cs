@@ -62,7 +62,7 @@ public class UIDriverInformationHelper : Component
             case ComponentType.PredictedTeamPoints: ShowTeamPoints(vehicle); break;
             case ComponentType.OutOfRace:
                 SetDataActive(type, vehicle.IsOut);
-                if (vehicle.IsOut) outOfRaceLabel?.Say(Texts.Retired);
+                if (vehicle.IsOut) outOfRaceLabel?.SayWhyOut(vehicle);
                 break;
             case ComponentType.EngineMode: engineModeImage?.SetupIconSmallFrontEnd(vehicle.EngineMode); break;
             case ComponentType.DrivingStyle: drivingStyleImage?.SetupIcon(vehicle.DrivingStyle); break;
