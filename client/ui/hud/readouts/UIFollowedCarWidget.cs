@@ -56,5 +56,7 @@ public class UIFollowedCarWidget : UIElement
         if (followed == null) return;
         Node.Rect.TopRight(16, below, 244, 88);
         helper.UpdateData(followed);
+        // Why it is out takes its room.
+        helper.lapTimeLabel.SetActive(!followed.IsOut);
     }
 }
