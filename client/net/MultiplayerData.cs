@@ -3,7 +3,8 @@ public sealed class MultiplayerData
 {
     private const long None = -1;
 
-    private string mChosenName = "";
+    /// <summary>Empty until the team has got one.</summary>
+    public string mChosenName { get; private set; } = "";
 
     /// <summary>A team without a name is called so in the language that is spoken now.</summary>
     public string mPlayerName => mChosenName.Length > 0 ? mChosenName : Localisation.Localise(Texts.DefaultTeamName);
