@@ -304,10 +304,10 @@ public class SessionHUD : UIScreen, IGridLights
         AudioManager.instance.driveBy.ChangeVolume(float.Lerp(1, .2f, zoom));
     }
 
-    /// <summary>With both cars home, the winner is what there is to see.</summary>
+    /// <summary>With both cars home, the winner is what there is to see. One that gave up is home when all before it are.</summary>
     private static void SetTargetToWinnerVehicle(IRaceView race)
     {
-        if (race.Flag != RaceFlag.Chequered || !race.PlayersCars().All(car => car.HasFinished || car.IsOut)) return;
+        if (race.Flag != RaceFlag.Chequered || !race.PlayersCars().All(static car => car.HasFinished)) return;
         if (race.Standings is not [var winner, ..] || winner.IsFollowed || winner.PictureAt == null) return;
         winner.Follow();
         UIGame.Current.PlaySound("cameraTransition");
