@@ -92,7 +92,6 @@ public class UISessionDriverWidget : UIElement
             head.Text(out driverNameLabel, "", Cut.NameL).AtLeast(60).Shrinks(14).With<ShrinkingText>(static text => text.KeepsRoom = true);
             head.Icon("pit", 14).As(out goingToPit).Hidden();
             head.Small(out gapLabel, "", Ink.Soft);
-            head.Add(out inGarage).Hidden();
         }, 8).Fill(108, 8, 234, 82).As(out mHead);
         driverNameLabel.Plain = true;
 
@@ -121,6 +120,8 @@ public class UISessionDriverWidget : UIElement
             row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).Icon(out engineModeIcon.engineModeIcon);
             row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).Icon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
+            // Nobody is called in while he stands there.
+            new Ui(driverActions.Node).Add(out inGarage).Fill().Hidden();
         }, 8, Align.End).Right(10, 10, 284, 96).As(out modesContainer);
 
         ui.Column(Above, 6, Align.End).AlongFoot(560, 122).As(out mAbove);
@@ -331,9 +332,7 @@ public class UISessionDriverWidget : UIElement
         var over = state is State.Retired or State.Eliminated or State.ChequeredFlag;
         tyreFuelContainer.SetActive(!over);
         modesContainer.SetActive(!over && !IsQualifying);
-        gapLabel.SetActive(!over && state != State.Garage);
-        // Beside a long name it is written smaller, in what is left of the row.
-        inGarage.Node.Rect.Width = Math.Clamp(mHead.Rect.Width - driverNameLabel.PreferredWidth, 0, 90);
+        gapLabel.SetActive(!over);
         inGarage.SetActive(state == State.Garage);
         reliabilityInfo.SetVisibility(!over && !IsQualifying);
         ersWidget.SetVisibility(!over && !IsQualifying);

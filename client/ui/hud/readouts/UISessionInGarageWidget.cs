@@ -6,8 +6,8 @@ public class UISessionInGarageWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(90, 20);
-        ui.Small(out label).Fill().Shrinks(11);
+        ui.Text(out label, "", Cut.NameS, Ink.Soft, Align.Centre).Fill(2, 0, 2).Shrinks(11);
+        (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 
     public void Setup(ICarView vehicle) => mVehicle = vehicle;
