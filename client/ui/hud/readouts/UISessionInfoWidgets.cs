@@ -108,7 +108,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     public Icon fuelWarningIcon;
     public Label fuelDeltaLabel, fuelLevelLabel;
     public Node RefuelingContainer, NoRefuelingContainer, greenFuelArrow, redFuelArrow, extraFuelState;
-    private Node mLock = null!, mSign = null!, mRate = null!, mLaps = null!;
+    private Node mLock = null!, mSign = null!, mRate = null!, mLaps = null!, mLapSign = null!;
     private float mCachedLapsRemaining = -1;
 
     protected override void Layout(Ui ui)
@@ -128,19 +128,21 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         }).At(1, 29, 13, 13).As(out mRate);
         ui.Box(laps =>
         {
-            laps.Icon("lap", 12, Ink.Faint).At(0, 3, 12, 12);
+            laps.Icon("lap", 12, Ink.Faint).At(0, 3, 12, 12).As(out mLapSign);
             laps.Small(out fuelLevelLabel).Fill(15).Shrinks(10);
         }).At(17, 26, 48, 18).As(out mLaps);
     }
 
-    /// <summary>Where there is little room the sign stands under the figure, in place of words.</summary>
+    /// <summary>Where there is little room the sign stands under the figure, in place of the lap's.</summary>
     public void SetNarrow(bool narrow)
     {
-        mSign.Rect.TopLeft(narrow ? 2 : 0, narrow ? 26 : 4, 18, 18);
+        mSign.Rect.TopLeft(0, narrow ? 26 : 4, 18, 18);
         RefuelingContainer.Rect.TopLeft(narrow ? 1 : 18, 3, 40, 22);
         NoRefuelingContainer.Rect.TopLeft(narrow ? 1 : 17, 3, 46, 22);
-        mRate.Rect.TopLeft(narrow ? 22 : 1, 29, 13, 13);
-        mLaps.SetActive(!narrow);
+        mRate.Rect.TopLeft(narrow ? 12 : 1, narrow ? 32 : 29, 13, 13);
+        mLaps.Rect.TopLeft(narrow ? 25 : 17, 26, narrow ? 28 : 48, 18);
+        mLapSign.SetActive(!narrow);
+        fuelLevelLabel.Node.Rect.Fill(narrow ? 0 : 15);
     }
 
     public override void Setup(ICarView vehicle)
