@@ -240,9 +240,9 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
     protected override void Layout(Ui ui)
     {
         ui.Icon("up", 12, Ink.Faint).At(0, 8, 12, 12);
-        ui.Text(out firstTimeLabel, "", Cut.LiveS).At(16, 5, 46, 18);
+        ui.Text(out firstTimeLabel, "", Cut.LiveS).At(16, 5, 46, 18).Shrinks(12);
         ui.Icon("down", 12, Ink.Faint).At(0, 29, 12, 12);
-        ui.Text(out secondTimeLabel, "", Cut.LiveS, Ink.Soft).At(16, 26, 46, 18);
+        ui.Text(out secondTimeLabel, "", Cut.LiveS, Ink.Soft).At(16, 26, 46, 18).Shrinks(12);
     }
 
     protected override void UpdateWidgetImpl()
@@ -260,8 +260,8 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 
     private void UpdateRaceTimings(ICarView car)
     {
-        firstTimeLabel.Text = car.Position == 1 ? "-" : RaceDisplay.Seconds(car.GapToAhead);
-        secondTimeLabel.Text = car.GapToBehind == 0 ? "-" : RaceDisplay.Seconds(car.GapToBehind);
+        firstTimeLabel.Text = car.Position == 1 ? "-" : GameUtility.GetGapTimeText(car.GapToAhead);
+        secondTimeLabel.Text = car.GapToBehind == 0 ? "-" : GameUtility.GetGapTimeText(car.GapToBehind);
     }
 }
 
