@@ -57,7 +57,7 @@ public class UIDriverInformationHelper : Component
             case ComponentType.TeamName: Write(teamNameLabel, vehicle.TeamName); break;
             case ComponentType.TyreIcon: ShowTyres(vehicle); break;
             case ComponentType.LapTime: Write(lapTimeLabel, vehicle.LastLapTime > 0 ? GameUtility.GetLapTimeText(vehicle.LastLapTime) : "-"); break;
-            case ComponentType.GapToLeader: Write(gapToLeader, RaceDisplay.Gap(RaceDisplay.Race!, vehicle)); break;
+            case ComponentType.GapToLeader: Write(gapToLeader, RaceDisplay.Gap(position, RaceDisplay.GapToLeader(RaceDisplay.Race!, vehicle), exactly: true)); break;
             case ComponentType.PredictedDriverPoints: Write(predictedDriverPoints, "-"); break;
             case ComponentType.PredictedTeamPoints: ShowTeamPoints(vehicle); break;
             case ComponentType.OutOfRace:
