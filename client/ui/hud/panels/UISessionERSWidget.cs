@@ -69,7 +69,7 @@ public class UISessionERSWidget : UISessionInfoWidget
             {
                 row.Choice(out var toggle, ChoiceFace.Form.Option, face =>
                 {
-                    face.Icon(out var icon, mode switch { EnergyMode.Harvest => "battery", EnergyMode.Defence => "defend", EnergyMode.Off => "close", _ => "instant" }, 24).Along(24, 10);
+                    face.Icon(out var icon, SignOf(mode), 24).Along(24, 10);
                     icon.Color = ColourOf(mode);
                     Words(face, NameOf(mode), GainOf(mode));
                 }).Grow();
@@ -124,6 +124,18 @@ public class UISessionERSWidget : UISessionInfoWidget
         EnergyMode.PushToPass => Texts.EnergyPushToPassGain,
         EnergyMode.Off => Texts.EnergyOffGain,
         _ => Texts.EnergyHarvestGain,
+    };
+
+    public static string SignOf(EnergyMode mode) => mode switch
+    {
+        EnergyMode.Hybrid => "fuel",
+        EnergyMode.Power => "instant",
+        EnergyMode.BootstrapPower => "speed",
+        EnergyMode.ExperimentalHybrid => "chip",
+        EnergyMode.Defence => "defend",
+        EnergyMode.PushToPass => "overtake",
+        EnergyMode.Off => "close",
+        _ => "battery",
     };
 
     public static SkiaSharp.SKColor ColourOf(EnergyMode mode) => mode switch
@@ -238,6 +250,7 @@ public class UISessionERSWidget : UISessionInfoWidget
             panelToggles[i].SetQuietly(i == (int)mMode);
         }
         modeLabel.Say(NameOf(mMode));
+        modeIcon.Name = SignOf(mMode);
         backingFill.Color = modeIcon.Color = ColourOf(mMode);
     }
 

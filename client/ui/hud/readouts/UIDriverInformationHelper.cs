@@ -69,7 +69,7 @@ public class UIDriverInformationHelper : Component
             case ComponentType.ChequeredFlagIcon: SetDataActive(type, vehicle.HasFinished); break;
             case ComponentType.ERSPowerIcon:
                 SetDataActive(type, vehicle.EnergyMode is not (ERSController.Mode.Harvest or ERSController.Mode.Off));
-                if (ERSIcon != null) ERSIcon.Color = UISessionERSWidget.ColourOf(vehicle.EnergyMode);
+                if (ERSIcon != null) (ERSIcon.Name, ERSIcon.Color) = (UISessionERSWidget.SignOf(vehicle.EnergyMode), UISessionERSWidget.ColourOf(vehicle.EnergyMode));
                 break;
             case ComponentType.AttackModeIcon:
                 SetDataActive(type, vehicle.AttackMode == AttackModeController.Mode.Active);
