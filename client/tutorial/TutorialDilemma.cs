@@ -6,13 +6,13 @@ public class TutorialDilemma : UIElement
 {
     public enum SessionDilemma { Driver2TyresLow, Driver1TyresAt0, Driver2TyresAt0, Count }
 
-    private const float Width = 440, Height = 120, Person = 116, Away = 26, Edge = 16;
+    private const float Width = 492, Height = 120, Person = 116, Away = 26, Edge = 16;
 
     public SessionDilemma dilemmaType;
     public DilemmaButtonMask buttonMask;
     public DilemmaMask highlightMask;
     public UICharacterPortrait characterPortrait;
-    public UITyreWearIcon tyreInfoWidget;
+    public UISessionTyreInfoWidget tyreInfoWidget;
     private Label _name = null!, _words = null!;
     private Node _panel = null!;
 
@@ -37,7 +37,7 @@ public class TutorialDilemma : UIElement
             characterPortrait.body.picture.Crop = Crop.Bust;
             panel.Text(out _name, "", Cut.NameS).At(Person + 14, 16, 230, 18);
             panel.Text(out _words, "", Cut.Text).At(Person + 14, 40, 240, 72);
-            panel.Add(out tyreInfoWidget).Right(16, 30, 52, 52);
+            panel.Add(out tyreInfoWidget).Right(16, 32, 95, 52);
         }, "Panel").As(out _panel);
         (_words.Wrap, _words.Vertical, _name.Plain) = (true, Align.Start, true);
         buttonMask.Pressed = OnTutorialDilemmaCompleted;
@@ -56,7 +56,7 @@ public class TutorialDilemma : UIElement
             _name.Text = driver.name;
         }
         _words.Say(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);
-        tyreInfoWidget.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)inVehicle.Tyres, inVehicle.TyreCondition);
+        tyreInfoWidget.Setup(inVehicle);
         buttonMask.Show();
         if (highlightMask.TrySetupTarget((int)dilemmaType)) highlightMask.Show();
         else highlightMask.Hide();
