@@ -22,6 +22,7 @@ public class UISessionTraitsPanel : UIElement
     public LapEntry[] lapEntries = [];
     public Label driverName, driverPositionLabel, driverCurrentLapLabel, noTraits;
     public UIReliabilityWidget widget;
+    public HeadPicture driverPortrait;
     public Button closeButton;
     public UIDriverPanel panel = null!;
     private UIDriverPanelManager mPanels = null!;
@@ -32,6 +33,8 @@ public class UISessionTraitsPanel : UIElement
     {
         panel = ui.Panel(out driverName, out closeButton);
         driverName.Plain = true;
+        driverName.Node.Rect.AlongTop(28, 10, 56, 240);
+        ui.Put("Head", out driverPortrait).At(10, 4, 38, 38);
         ui.Row(facts =>
         {
             facts.Text(out driverPositionLabel, "", Cut.LiveM);
@@ -57,6 +60,7 @@ public class UISessionTraitsPanel : UIElement
     {
         (mVehicle, mLap, mPosition, mLapCount) = (car, -1, -1, -1);
         driverName.Text = $"{car.FirstName} {car.LastName}";
+        (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         SetupEntries(car);
         UpdateData();
         mPanels.Replace(panel, car.CarOfTeam);
