@@ -36,8 +36,8 @@ public static class RaceDisplay
     public static string Worth(IRaceView race, int position) =>
         Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
 
-    /// <summary>What a place pays, always with its sign; the board says once that it is money.</summary>
-    public static string Prize(int thousands) => GameUtility.Money(thousands, true);
+    /// <summary>What a place pays.</summary>
+    public static string Prize(int thousands) => GameUtility.Cash(thousands, true);
 
     /// <summary>The same in points. At the top a place can cost some.</summary>
     public static string Points(int points) => $"{points:+0;-0;+0}";

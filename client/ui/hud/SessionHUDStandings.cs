@@ -225,11 +225,14 @@ public class SessionHUDTeamEntry : UIElement
         ui.Column(names =>
         {
             names.Text(out teamNameLabel, "", Cut.NameS);
-            names.Small(out driverPositionsLabel);
+            names.Row(places =>
+            {
+                places.Small(out driverPositionsLabel);
+                places.Icon(out chequeredFlag, "chequered", 14).Hidden();
+            }, 6);
         }, -1, Align.Centre).Fill(70, 0, 76);
         teamNameLabel.Plain = true;
-        ui.Icon(out chequeredFlag, "chequered", 14).AlongRight(14, 62).Hidden();
-        ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(52, 10);
+        ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(70, 8).Shrinks(13);
     }
 
     public void UpdateData(ICarView first, ICarView? second, int position, int points)

@@ -57,7 +57,7 @@ public class SessionHUDStandingsEntry : UIElement
 
     public BoardRowLook highlightedBacking;
     public Button followButton;
-    public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, retiredLabel;
+    public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, exhibitionLabel, retiredLabel;
     public Icon cameraIcon, ownSign, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
     public Bar attackModeCharge;
     public Node pointsObject, attackModeObject;
@@ -126,6 +126,8 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(4, 0, 4, 0).As(out pointsObject).Hidden();
+            // With its sign it is long: a plate would take the name's room.
+            row.Text(out exhibitionLabel, "", Cut.LiveS).Hidden();
         }, showsBattery ? 4 : 6).Fill(46, 0, mFigures = right + Gap).As(out mNames);
         ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, mFigures).Hidden();
         teamNameLabel.Plain = true;
@@ -147,7 +149,7 @@ public class SessionHUDStandingsEntry : UIElement
     /// <summary>A name and what its place brings need the room that a short gap leaves.</summary>
     protected override void OnLateFrame()
     {
-        var width = pointsObject.ActiveSelf ? Math.Min(Gap, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : Gap;
+        var width = mPoints.Length > 0 ? Math.Min(Gap, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : Gap;
         if (width == mGapWidth) return;
         mFigures += width - mGapWidth;
         mGapWidth = width;
@@ -182,8 +184,10 @@ public class SessionHUDStandingsEntry : UIElement
         var worth = vehicle.IsPlayers && timerDetail == TimerDetail.Low ? RaceDisplay.Worth(race, position) : "";
         if (worth == mPoints) return;
         mPoints = worth;
-        pointsObject.SetActive(worth.Length > 0);
-        pointsLabel.Text = worth;
+        var isMoney = RaceDisplay.Mode == GameModes.Exhibition;
+        pointsObject.SetActive(worth.Length > 0 && !isMoney);
+        exhibitionLabel.SetActive(worth.Length > 0 && isMoney);
+        pointsLabel.Text = exhibitionLabel.Text = worth;
     }
 
     private void ShowSponsorTarget(IRaceView race, int position)
