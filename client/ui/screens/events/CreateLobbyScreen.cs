@@ -142,7 +142,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private void OnPasteButton()
     {
-        lobbyCode.Text = CopiedCode;
+        if (CopiedCode is { Length: > 0 } code) lobbyCode.Text = code;
         CheckCode();
     }
 
