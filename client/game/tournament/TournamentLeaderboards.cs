@@ -47,9 +47,16 @@ public sealed class TournamentLeaderboards
         });
     }
 
-    private void AskFriends(int? version, Action<Board> then) =>
-        mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true),
-            reply => then(new() { Rows = Leaderboards.FillLeaderboardTable(reply) }));
+    private void AskFriends(int? version, Action<Board> then)
+    {
+        var board = new Board();
+        mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true), reply =>
+        {
+            board.Rows = Leaderboards.FillLeaderboardTable(reply);
+            then(board);
+        });
+        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version, FriendsOnly: true), reply => board.Own = reply.Leaderboard.FirstOrDefault());
+    }
 
     /// <summary>The player's own row, and how many there are.</summary>
     private void Surround(Board board, int? version)
