@@ -173,7 +173,7 @@ public class MastersEventScreen : UIScreen
         mLastSecondDayTimer = (int)left.TotalSeconds;
         timerText.Say(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.AfterToday);
         ShowEntry(raceButton);
-        if (IsQueued || left.TotalHours < 1) timer.Text = RaceClock.Text(left);
+        if (IsQueued) timer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
     }
 
