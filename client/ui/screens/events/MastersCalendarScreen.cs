@@ -166,8 +166,8 @@ public class UITournamentDay : UIElement
         mLastSecondRaceTimer = (int)left.TotalSeconds;
 
         // The last start of the day may have been.
-        var open = Tournament.HasStartLeft;
-        timerText.Say(open ? Texts.NextStartIn : Tournament.AfterToday);
+        var open = MastersEventScreen.IsQueued || Tournament.HasStartLeft;
+        timerText.Say(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.AfterToday);
         if (open) nextRaceTimer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);

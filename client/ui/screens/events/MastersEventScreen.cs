@@ -125,7 +125,6 @@ public class MastersEventScreen : UIScreen
     {
         mLastSecondDayTimer = -1;
         raceButton.SetActive(!IsQueued);
-        calendarButton.SetActive(!IsQueued);
         cancelButton.SetActive(IsQueued);
         var label = calendarButton.Node.FirstBelow<Label>()!;
         if (Tournament.RaceAvailable) label.Say(Texts.RacesToday, Tournament.RacesCompletedToday, TournamentManager.NUMBER_RACES_PER_DAY);
@@ -187,7 +186,13 @@ public class MastersEventScreen : UIScreen
         if (UIHomeScreenRaceButton.IsTeamReady()) Enter(Refresh);
     }
 
-    public static void ShowEntry(Button button) => button.Interactable = RaceClock.SayEntry(button.Node.FirstBelow<Label>()!, GameModes.Tournament, Texts.EnterRace);
+    public static void ShowEntry(Button button)
+    {
+        var label = button.Node.FirstBelow<Label>()!;
+        button.Interactable = RaceClock.SayEntry(label, GameModes.Tournament, Texts.EnterRace);
+        // It is no other race that he waits for.
+        if (IsQueued) label.Say(Texts.EnterRace);
+    }
 
     /// <param name="entered">Runs when the player waits for the next start.</param>
     public static void Enter(Action entered)
