@@ -7,7 +7,8 @@ public class GMAOverviewScreen : UIScreen
 {
     public enum Page { PublicVote, Tier7 }
 
-    private const int TopTier = 6, MostPicks = 10;
+    public const int MostPicks = 10;
+    private const int TopTier = 6;
 
     /// <summary>The two options, wherever their shares are shown.</summary>
     public static readonly SKColor[] OptionColours = [Theme.Hex("6CB6FF"), Theme.Hex("F2C14E")];

@@ -3,8 +3,6 @@ using BanType = GmaManager.BanType;
 /// <summary>From today a strategy may not be used: which one, and who wanted it so.</summary>
 public class GmaNewBanDialogBox : UIDialogBox
 {
-    private const int MostPicks = 4;
-
     public Label titleText, descriptionText;
     public UIGMAStrategyCard strategy;
 
@@ -24,7 +22,7 @@ public class GmaNewBanDialogBox : UIDialogBox
             vote.Add(out strategy).Fill(0, 0, 0, 36);
             voteOption = [Share(vote, 0), Share(vote, 1)];
         }).Tall(340).As(out publicBanObject);
-        dialog.Content.Column(picks => t7BannedStrategy = picks.Many<UITier7BannedStrategy>(MostPicks), 8).As(out t7BanObject);
+        dialog.Content.Scroll(out _, picks => t7BannedStrategy = picks.Many<UITier7BannedStrategy>(GMAOverviewScreen.MostPicks), 8).As(out t7BanObject);
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
     });
 
@@ -46,7 +44,11 @@ public class GmaNewBanDialogBox : UIDialogBox
         mBanType = kind;
         titleText.Say(Texts.NewBan);
         descriptionText.Say(kind == BanType.T7 ? Texts.NewTopTierBanInfo : Texts.NewPublicBanInfo);
-        if (kind == BanType.T7) UITier7BannedStrategy.Show(t7BannedStrategy, body.Tier7BannedStrats);
+        if (kind == BanType.T7)
+        {
+            UITier7BannedStrategy.Show(t7BannedStrategy, body.Tier7BannedStrats);
+            new Placed(t7BanObject).Tall(Math.Min(340, body.Tier7BannedStrats.Length * 74 - 8));
+        }
         else if (Game.instance.balanceDataManager.GetStrategyBalanceData(body.PublicBannedStrat) is { } banned)
         {
             strategy.Setup(banned, false);
