@@ -164,6 +164,7 @@ public class GMAOverviewScreen : UIScreen
     {
         if (!on || mCurrentPage == page) return;
         mCurrentPage = page;
+        voteCountedPopupObject.SetActive(false);
         if (page == Page.PublicVote) CountVotes();
         Refresh();
     }
@@ -187,6 +188,8 @@ public class GMAOverviewScreen : UIScreen
     {
         for (var i = 0; i < voteOptions.Length; i++) voteOptions[i].Setup(i);
         ShowCounted(mGmaManager.CurrentStratVoted != null);
+        // Another week asks anew.
+        if (mGmaManager.CurrentStratVoted == null) voteCountedPopupObject.SetActive(false);
         OnVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
 
