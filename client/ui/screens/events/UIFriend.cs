@@ -77,7 +77,6 @@ public class UIFriendListEntry : UIFriend
         joinButton.SetActive(invites);
         challengeButton.SetActive(!invites);
         Invitation.SetActive(invites);
-        if (invites) lastLogin.Say(Texts.InvitesYou);
     }
 
     private static CreateLobbyScreen? Page => UIManager.instance.currentScreen as CreateLobbyScreen;
