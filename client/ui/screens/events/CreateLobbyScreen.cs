@@ -8,7 +8,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public const int CodeLength = PlayWithFriends_CodeResolver.uniqueCodeLength;
     private const float Fade = 1.5f;
 
-    public Button createLobbyButton, joinLobbyButton, pasteButton, socialInviteButton;
+    public Button createLobbyButton, joinLobbyButton, pasteButton, socialLoginButton, socialInviteButton;
 
     /// <summary>For somebody who plays at this machine too.</summary>
     public Button secondWindowButton;
@@ -56,6 +56,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             panel.Button(out joinLobbyButton, Texts.JoinRoom).Along(48, 136, 24, 24);
             panel.Line().Along(1, 204, 24, 24);
             panel.Heading(Texts.BoardFriends).At(24, 220, 200, 26);
+            panel.Quiet(out socialLoginButton, Texts.LinkProfileTitle).Fit(true, false).Right(24, 213, 240, 40);
             panel.Add(out friendsList).Fill(24, 254, 24, 84);
             panel.Body(out mNobody, Texts.FriendsComeBy).Fill(24, 262, 24, 84);
             panel.Button(out socialInviteButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).Foot(24, 20, 204, 48);
@@ -74,6 +75,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCode.Text, null));
         pasteButton.Clicked.Add(OnPasteButton);
+        socialLoginButton.Clicked.Add(static () => UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.LinkAccount));
         socialInviteButton.Clicked.Add(OnSocialInviteButton);
         secondWindowButton.Clicked.Add(OnSecondWindowButton);
         friendsList.Make<UIFriendListEntry>();
@@ -99,6 +101,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         mReach.SetActive(isLocal);
         mReach.Say(Texts.RoomIsLocal);
         secondWindowButton.SetActive(isLocal && Services.Current.HasWindow);
+        socialLoginButton.SetActive(Game.instance.retentionRewards.facebookRewards.canLink);
         StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
         referralText.Say(Texts.ReferFriendReward);
         ShowFriends();
@@ -148,7 +151,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private void SetInteractable(bool on)
     {
-        foreach (var button in new[] { createLobbyButton, joinLobbyButton, socialInviteButton }) button.Interactable = on;
+        foreach (var button in new[] { createLobbyButton, joinLobbyButton, socialLoginButton, socialInviteButton }) button.Interactable = on;
         if (on) CheckCode();
     }
 
