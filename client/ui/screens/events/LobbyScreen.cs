@@ -147,7 +147,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         var host = people.Any(place => place is { Mine: true, Host: true });
         raceDetails.Setup(lobby, host);
         members.Setup(lobby, host);
-        membersReady.Setup(people.Count(place => place.Ready), people.Length);
+        membersReady.Setup(people.Count(static place => place is { Ready: true, State: LobbyPlaceState.Player }), people.Length);
 
         hostOptions.SetActive(host);
         raceButton.SetActive(host);

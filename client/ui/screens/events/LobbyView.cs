@@ -44,7 +44,7 @@ public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, str
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbyPlaceState.Disconnected, GroupSlotStatus.PlayerReserved => LobbyPlaceState.Reserved, _ => LobbyPlaceState.Player,
-            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots, worn), slot.isReady && slot.status == GroupSlotStatus.Player, slot.isHost, mine, Id: slot.playfabID)
+            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots, worn), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, mine, Id: slot.playfabID)
             {
                 Picture = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
             };

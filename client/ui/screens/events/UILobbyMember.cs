@@ -135,9 +135,9 @@ public class UILobbyMember : UIElement
         _computer.SetActive(place.State == LobbyPlaceState.Bot);
         (stateIcon.Name, var words) = place switch
         {
+            { State: LobbyPlaceState.Disconnected } => ("warning", Texts.PlaceLineLost),
             { Ready: true } => ("check", Texts.PlaceReady),
             { State: LobbyPlaceState.Player } => ("clock", Texts.PlaceNotReady),
-            { State: LobbyPlaceState.Disconnected } => ("warning", Texts.PlaceLineLost),
             { State: LobbyPlaceState.Reserved } => ("wheel", Texts.PlaceOnTheWay),
             { State: LobbyPlaceState.Invited } => ("forward", Texts.PlaceInvited),
             { State: LobbyPlaceState.Bot } => ("", invites ? "" : Texts.PlaceComputer),
@@ -145,7 +145,7 @@ public class UILobbyMember : UIElement
         };
         state.Say(words);
         stateIcon.SetActive(stateIcon.Name.Length > 0);
-        stateIcon.Color = state.Color = place.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
+        stateIcon.Color = state.Color = place is { Ready: true, State: LobbyPlaceState.Player } ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
         if (place.Says.Length > 0) chat.OnChat(place.Says);
     }
 }
