@@ -176,7 +176,7 @@ public class UISeasonPassLevelEntry : UIElement
     /// <param name="level">0 is the start, whose rewards wait for everybody.</param>
     public void Setup(int level, int reached, float progress)
     {
-        (_road.Level, _road.Filled) = (level, level < reached ? 1 : level == reached ? progress : 0);
+        (_road.Level, _road.Filled, _road.IsLast) = (level, level < reached ? 1 : level == reached ? progress : 0, level == reached - 1);
         Show(premiumReward, premiumPreview, level, SeasonPassClaimPath.Premium);
         Show(freeReward, freePreview, level, SeasonPassClaimPath.Free);
     }
@@ -208,6 +208,9 @@ public sealed class PassRoad : Graphic
     public int Level { get; set { if (field != value) { field = value; Repaint(); } } }
     public float Filled { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>The level that was reached last has a frame.</summary>
+    public bool IsLast { get; set { if (field != value) { field = value; Repaint(); } } }
+
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 5, rect.Right, rect.MidY + 5), Theme.Groove);
@@ -216,6 +219,11 @@ public sealed class PassRoad : Graphic
         var box = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
         using var plate = Shapes.LeanBox(box);
         canvas.Fill(plate, reached ? Theme.Bone : Theme.Ink4);
+        if (IsLast)
+        {
+            using var frame = Shapes.LeanBox(SKRect.Inflate(box, 5, 5));
+            canvas.Stroke(frame, Theme.Bone, 2);
+        }
         var ink = reached ? Theme.OnBone : Theme.Bone2;
         if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(box.MidX - 9, box.MidY - 9, 18, 18), ink);
         else Lettering.Centre(canvas, Level.ToString(), box.MidX, box.MidY, 800, 18, ink);
