@@ -40,7 +40,7 @@ public class FacebookDialogBox : UIDialogBox
         inProgressPart.SetActive(waits);
         loginButton.Node.Parent!.SetActive(mode == OpenMode.LinkAccount);
         claimButton.Node.Parent!.SetActive(mode == OpenMode.ClaimReward);
-        backButtonActive = mode == OpenMode.LinkAccount;
+        (backButtonActive, backButtonInteractable) = (mode != OpenMode.ClaimReward, !waits);
         rewardAmount.Text = $"{UIConstants.TOKEN_ICON} +{reward?.rewardValue}";
         loginButton.Interactable = !Game.instance.raceQueueManager.isInQueue;
         claimButton.Interactable = true;
