@@ -102,7 +102,7 @@ public sealed class TournamentWinnerScene : UIElement
     {
         yield return Wait.Seconds(CarIsDrawn);
         Directory.CreateDirectory(PictureFolder);
-        World.Current.SavePng(Path.Combine(PictureFolder, $"{player}_{Services.Current.Clock.UtcNow:yyyyMMdd}.png"));
+        World.Current.SavePng(Path.Combine(PictureFolder, $"{player}_{Services.Current.Clock.GetLocalNow():yyyyMMdd}.png"));
         yield return Wait.Seconds(BetweenPictures);
         Next();
     }
