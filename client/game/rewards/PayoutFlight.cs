@@ -59,8 +59,8 @@ public static class PayoutFlight
     /// <summary>In the end it stands there in full again, though paler.</summary>
     private static IEnumerator<Wait> RunOut(Label label, int type, int amount)
     {
-        yield return Wait.Seconds(Landing - .3f);
         var (whole, colour, shown, left) = (label.Text, label.Color, label.Text, new AnimatedFloat());
+        yield return Wait.Seconds(Landing - .3f);
         left.SetValue(amount, 0, AnimatedFloat.Animation.Animate, 0, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
         while (left.state == AnimatedFloat.State.Animating && label.Text == shown)
         {
