@@ -21,6 +21,6 @@ public sealed class StoreScreenVIP : StoreOffer
 
     public static IEnumerable<StoreOffer> All()
     {
-        if (StoreShelves.Available(GameEnums.StoreSections.Subscrption).Any() || Game.instance.vipManager.HasVIPToken()) yield return new StoreScreenVIP();
+        if (VIPDialogBox.HasOffers || Game.instance.vipManager.HasVIPToken()) yield return new StoreScreenVIP();
     }
 }

@@ -18,12 +18,16 @@ public class VIPDialogBox : UIDialogBox
         gold.Node.Rect.Position = new(-8, -28);
     });
 
+    private static StoreItem? Silver => Game.instance.storeManager.GetStoreItem(VIPManager.VIP_Silver_ID);
+    private static StoreItem? Gold => Game.instance.storeManager.GetStoreItem(VIPManager.VIP_Gold_ID);
+
+    /// <summary>Also those that open in a later tier.</summary>
+    public static bool HasOffers => Silver != null && Gold != null;
+
     /// <summary>Both memberships as the shop has them; nothing where it has none.</summary>
     public static void ShowOffers()
     {
-        var store = Game.instance.storeManager;
-        if (store.GetStoreItem(VIPManager.VIP_Silver_ID) is { } silver && store.GetStoreItem(VIPManager.VIP_Gold_ID) is { } gold)
-            UIManager.instance.dialogBoxManager.GetDialog<VIPDialogBox>()?.Show(silver, gold);
+        if (HasOffers) UIManager.instance.dialogBoxManager.GetDialog<VIPDialogBox>()?.Show(Silver!, Gold!);
     }
 
     public void Show(StoreItem silverItem, StoreItem goldItem)
