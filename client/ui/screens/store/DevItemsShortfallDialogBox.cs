@@ -39,13 +39,13 @@ public class DevItemsShortfallDialogBox : UIDialogBox
             if (lacking <= 0) continue;
             held[kind] -= lacking;
             price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * lacking;
-            devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]} {lacking}";
+            devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]} {UIPurchaseButton.Short(lacking)}";
         }
         for (var i = 0; i < devItemObjects.Length; i++) devItemObjects[i].SetActive(i < next);
         var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);
         tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay}";
         descriptionText.Say(Texts.BuyMissingMaterials, toPay);
-        var whole = new Transaction(cost, false) { developmentItems = held, title = Texts.Buy };
+        var whole = new Transaction(cost, false) { developmentItems = held, title = Texts.Buy, what = cost.what.Length > 0 ? cost.what : cost.title };
         whole.tokens += toPay;
         purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);

@@ -174,7 +174,7 @@ public class UIPurchaseButton : UIElement
     private string Owned(int amount, bool enough) => enough || !button.Interactable ? Short(amount)
         : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{Short(amount)}</color>";
 
-    private static string Short(int amount)
+    public static string Short(int amount)
     {
         var text = new StringBuilder();
         GameUtility.AppendAbbreviation(text, amount);
