@@ -5,7 +5,8 @@ public class UIHomeScreenCashButton : ShopDoorSign
 {
     private static RetentionRewardsManager Rewards => Game.instance.retentionRewards;
 
-    public static bool IsFree => Rewards.freeRewards.GetFreeRewardState() == FreeRewardState.Ready;
+    /// <summary>Also while the player waits for a race. He can fetch it afterwards.</summary>
+    public static bool IsFree => !Rewards.freeRewards.IsInCooldown();
 
     /// <summary>What the free reward brings in this tier.</summary>
     public static string Amounts() => string.Join("  ", FreeRewardsManager.GetRewards().Select(static reward => reward.rewardType == GlobalPlayerReward.RewardType.Money
