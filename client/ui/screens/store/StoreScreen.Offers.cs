@@ -70,7 +70,7 @@ public partial class StoreScreen
         if (today.Count == 0) yield break;
         yield return new()
         {
-            Title = Localisation.Localise(Texts.LiveriesOfTheDay), Text = Localisation.Localise(Texts.LiveriesUntilTomorrow), Verb = Texts.HaveALook,
+            Title = Localisation.Localise(Texts.LiveriesOfTheDay), Text = Localisation.With(Texts.LiveriesUntilTomorrow, today.Count), Verb = Texts.HaveALook,
             Car = today.Find(livery => !InventoryManager.IsLiveryOwned(livery.ID)) ?? today[0], Ends = TitleDataManager.GetNextDailyTickTime(),
             Contents = [.. today.Select(livery => ("paint", Theme.Hex("7FE0D2"), Localisation.Localise(livery.NameCVNID)))],
             Press = () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f),

@@ -69,7 +69,7 @@ public class StoreScreenBundleItem : StoreOffer
     private static int?[] Materials(StoreBundle bundle) => [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
 
     private string Describe(StoreBundle bundle) =>
-        Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.ThreeLiveries : Texts.Livery)
+        Car != null ? Localisation.With(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere : Texts.Livery, bundle.Li?.Count ?? 0)
         : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
         : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Contents.FirstOrDefault().Text ?? "";
 

@@ -1,4 +1,4 @@
-/// <summary>A kind of material at half its price, as long as the day lasts.</summary>
+/// <summary>A kind of material for less than usual, as long as the day lasts.</summary>
 public sealed class StoreScreenDevItem : StoreOffer
 {
     private StoreScreenDevItem(int kind, int amount)
