@@ -136,9 +136,9 @@ public sealed class LogoSign : StillPicture
     }
 }
 
-public enum Crop { Square, Bust }
+public enum Crop { Square, Bust, Whole }
 
-/// <summary>A drawn person: the head in a square, or head and shoulders standing on the lower edge.</summary>
+/// <summary>A drawn person: the head in a square, or head and shoulders standing on the lower edge, as wide as there is room or whole.</summary>
 public sealed class Portrait : StillPicture
 {
     public PortraitLook Look { get; set { if (field != value) { field = value; Changed(); } } }
@@ -152,8 +152,8 @@ public sealed class Portrait : StillPicture
             PortraitArt.DrawHead(canvas, Look, box);
             return;
         }
-        var scale = box.Width / 200;
-        canvas.Translate(0, box.Height - 200 * scale);
+        var scale = (Crop == Crop.Whole ? Math.Min(box.Width, box.Height) : box.Width) / 200;
+        canvas.Translate(box.MidX - 100 * scale, box.Height - 200 * scale);
         canvas.Scale(scale);
         PortraitArt.Draw(canvas, Look);
     }

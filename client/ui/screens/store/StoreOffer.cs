@@ -22,6 +22,9 @@ public class StoreOffer
     public (CosmeticType Type, string Id)? Cosmetic;
     public List<(string Icon, SKColor Colour, string Text)> Contents = [];
 
+    /// <summary>Whom it teaches.</summary>
+    public DriverFace? Driver;
+
     /// <summary>None where the button only leads on.</summary>
     public Transaction? Price;
     public Action Press = () => { };

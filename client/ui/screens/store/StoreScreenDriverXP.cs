@@ -6,13 +6,17 @@ public sealed class StoreScreenDriverXP : StoreOffer
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
     {
         var career = Game.instance.titleDataManager.career;
-        var boost = DriverRules.GetExperienceBoost(career, driver.itemId, driver.state);
-        var (gain, levels) = (Localisation.With(Texts.DriverExperience, boost), DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
-        if (levels > 0) gain += $", {Localisation.With(Texts.NewLevel, driver.level + levels + 1)}";
-        (Title, Text, Icon, Colour, Crate) = (driver.name, gain, "helmet", Theme.Hex("D08A4A"), true);
         Closed = !DriverRules.CanLearnMore(career, driver.itemId, driver.state);
-        if (Closed) Text = Localisation.Localise(Texts.HighestLevel);
-        else Progress = (driver.state.XP + boost, boost, Math.Max(1, driver.xpRequiredToLevelUp));
+        (Title, Driver, Icon, Colour) = (driver.name, DriverFaces.Of(driver), "", Theme.Hex("D08A4A"));
+        if (driver.isAtMaxLevel) Text = Localisation.Localise(Texts.HighestLevel);
+        else
+        {
+            // Whoever has only to take his last levels learns nothing more.
+            var boost = Closed ? 0 : DriverRules.GetExperienceBoost(career, driver.itemId, driver.state);
+            Text = Localisation.With(Texts.NewLevels, DriverRules.GetLevelsInReach(career, driver.itemId, driver.state, boost));
+            if (boost > 0) Text = $"{Localisation.With(Texts.XpGained, boost)}   {Text}";
+            Progress = (driver.state.XP + boost, boost, Math.Max(1, driver.xpRequiredToLevelUp));
+        }
         Price = new() { title = Texts.BuyXp, what = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
         Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);
     }

@@ -6,6 +6,7 @@ public class StoreScreenItem : UIElement
     public ShopCard card;
     public CarViewImage carRender;
     public CosmeticDetailsItem cosmetic;
+    public StoreScreenDriver driver;
     public UIPurchaseButton purchaseButton;
     public Button lookButton, viewButton;
     public Label ownedText;
@@ -22,6 +23,7 @@ public class StoreScreenItem : UIElement
         card.button.SetActive(false);
         ui.Add(out carRender).Fill(10, 30, 10, 124);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
+        ui.Add(out driver).Fill(0, 0, 0, 116);
         Clock(ui, Align.End, out timer).Right(8, 8, 140, 24).As(out timerObject);
         Clock(ui, Align.Start, out saleTimer).As(out saleTimerObject);
         ui.Add(out progress).AlongFoot(20, 120, 16, 12);
@@ -62,6 +64,7 @@ public class StoreScreenItem : UIElement
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
         offer.ShowCosmetic(cosmetic);
+        driver.Setup(offer.Driver);
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Owned ? null : offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
@@ -98,6 +101,7 @@ public class StoreScreenLead : UIElement
     public PrizePicture picture;
     public CarViewImage carRender;
     public CosmeticDetailsItem cosmetic;
+    public StoreScreenDriver driver;
     public UITextCountdown timer, saleTimer;
     public Node timerObject, saleTimerObject, markObject, ownedObject;
     public StoreScreenSubItem[] contents;
@@ -115,6 +119,8 @@ public class StoreScreenLead : UIElement
         ui.Put("Picture", out picture).Fill(0, 0, 0, 236);
         ui.Add(out carRender).Fill(16, 110, 16, 216);
         ui.Add(out cosmetic).Fill(16, 110, 16, 236);
+        ui.Add(out driver).Fill(0, 92, 0, 88);
+        driver.facts.Rect.TopLeft(24, 12, 90, 60);
         ui.Title(out title).Along(40, 20, 24, 72).Shrinks(24);
         ui.Words(out text, "", Ink.Bone).Along(23, 60, 24, 24);
         ui.Row(terms =>
@@ -163,6 +169,7 @@ public class StoreScreenLead : UIElement
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
         offer.ShowCosmetic(cosmetic);
+        driver.Setup(offer.Driver);
         sky.SetActive(offer.Car != null && offer.Place == BundlePlace.None);
         picture.SetActive(!sky.Node.ActiveSelf);
         (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
@@ -207,6 +214,37 @@ public class StoreScreenLead : UIElement
         carRender.Node.Rect.Fill(16, 110, 16, 216 - freed);
         picture.Node.Rect.Fill(0, 0, 0, below);
         cosmetic.Node.Rect.Fill(16, 110, 16, below);
+    }
+}
+
+/// <summary>Who takes a lesson: his face, how good he is and his level.</summary>
+public sealed class StoreScreenDriver : UIElement
+{
+    public Portrait portrait;
+    public Label rating, level;
+    public Node facts;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Portrait", out portrait).Fill(0, 8, 0, 0);
+        portrait.Crop = Crop.Whole;
+        ui.Put<Graphic>("Fade", out var fade).AlongFoot(46);
+        fade.CatchesTouches = false;
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2));
+        ui.Box(words =>
+        {
+            words.Title(out rating).Along(40);
+            words.Small(out level, "", Ink.Bone).Along(18, 40);
+        }).At(16, 12, 90, 60).As(out facts);
+    }
+
+    public void Setup(DriverFace? face)
+    {
+        Node.SetActive(face != null);
+        if (face == null) return;
+        portrait.Look = face.Portrait;
+        GameUtility.SetOptionalTextIntValue(rating, face.Rating);
+        level.Say(Texts.Level, face.Level);
     }
 }
 
