@@ -17,7 +17,7 @@ public partial class StoreScreen
         StoreSegment.DailyBundles => Bundles(Sections.DailyBundles),
         StoreSegment.LiveryBundles => Bundles(Sections.LiveryBundles),
         StoreSegment.ClassicCar => Bundles(Sections.ClassicCar).TakeLast(1),
-        StoreSegment.SixtiesCar => Bundles(Sections.SixtiesCar).TakeLast(1),
+        StoreSegment.SixtiesCar => Bundles(Sections.SixtiesCar).TakeLast(1).Concat(ElectricCar()),
         StoreSegment.SpecialEffect => Bundles(Sections.SpecialEffect).TakeLast(1),
         StoreSegment.LiveryStore => LiveryStore(),
         StoreSegment.Materials => StoreScreenDevItem.All(),
@@ -74,6 +74,18 @@ public partial class StoreScreen
             Car = today.Find(livery => !InventoryManager.IsLiveryOwned(livery.ID)) ?? today[0], Ends = TitleDataManager.GetNextDailyTickTime(),
             Contents = [.. today.Select(livery => ("paint", Theme.Hex("7FE0D2"), Localisation.Localise(livery.NameCVNID)))],
             Press = () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f),
+        };
+    }
+
+    /// <summary>Not sold here, but there are liveries to look at.</summary>
+    private static IEnumerable<StoreOffer> ElectricCar()
+    {
+        var cars = CarRenderManager.instance;
+        if (cars.GetVehicle(Career.SeriesData.FormulaE22) is not { } car) yield break;
+        yield return new()
+        {
+            Title = Localisation.Localise(car.nameCVNID), Text = Localisation.Localise(Texts.CarKindElectric), Verb = Texts.HaveALook,
+            Car = cars.GetLivery(car.defaultLiveryID), Place = BundlePlace.CityAtNight, Press = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
         };
     }
 
