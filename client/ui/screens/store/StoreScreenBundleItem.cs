@@ -16,7 +16,8 @@ public class StoreScreenBundleItem : StoreOffer
             title = item.CVN_ID, transactionType = Transaction.Type.Debit, money = currency == CurrencyType.Money ? price : 0,
             tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
         };
-        string?[] marks = [!item.isOnSale || item.salePercentage == 0 ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : Localisation.With(Texts.PercentLess, item.salePercentage), item.XV > 0 ? $"x{item.XV:N0}" : null];
+        var sale = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
+        string?[] marks = [item.isOnSale ? Localisation.With(sale, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
         if (marks.Any(mark => mark != null)) Mark = string.Join("  ", marks.OfType<string>());
         // What is the player's for good doesn't come back tomorrow.
         if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item) && !Game.instance.inventoryManager.DoesPlayerOwnBundle(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
