@@ -121,7 +121,7 @@ public class DailyLoginDayEntry : UIElement
 {
     private const float Narrow = 110, WithoutToday = 141, Last = 146, Wide = 296, Low = 184, Middle = 224, High = 272;
 
-    public Label dayLabel;
+    public Label dayLabel, todayLabel;
     public RewardCell reward;
     public Node today;
     public DayPicture picture;
@@ -135,7 +135,7 @@ public class DailyLoginDayEntry : UIElement
         ui.Box(big =>
         {
             big.Put("Picture", out picture).Fill();
-            big.Name(Texts.Today).At(20, 16, 200, 22);
+            big.Name(out todayLabel).At(20, 16, 200, 22);
             big.Text(out amount, "", Cut.Title).At(20, 40, 256, 40);
             big.Main(out button, Texts.Collect, "").AlongFoot(56, 16, 16, 8);
         }, "Today").Fill().As(out today);
@@ -146,6 +146,7 @@ public class DailyLoginDayEntry : UIElement
         var now = look == RewardLook.Ready;
         Node.Rect.Size = now ? new(Wide, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, Middle) : new(hasToday ? Narrow : WithoutToday, Low);
         dayLabel.Say(Texts.DayNumber, day + 1);
+        todayLabel.Text = dayLabel.Text;
         (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, Cut.NameM) : (Theme.Bone2, Cut.NameS);
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
