@@ -97,8 +97,8 @@ public partial class StoreScreen
         var fee = Now.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0;
         if (item.bundle?.MN is > 0 and var money)
         {
-            offer.Title = GameUtility.Money(money);
-            if (fee > 0 && money / fee > 1) offer.Text = Localisation.With(Texts.PaysForRaces, money / fee);
+            offer.Title = GameUtility.Money(money, won: true);
+            if (fee > 0 && money / fee > 1) offer.Mark ??= Localisation.With(Texts.PaysForRaces, money / fee);
         }
         else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{tokens:N0}";
         else if (item.bundle?.IR is > 0 and var steps)
