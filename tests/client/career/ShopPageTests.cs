@@ -150,7 +150,7 @@ public class ShopPageTests : InterfaceTest
     {
         var driver = Game.instance.player.team.driver1!;
         var offer = new StoreScreenBundleItem(new(new() { ItemId = "someday", CustomData = $$$"""{"B":{"I":[{"I":"{{{driver.itemId}}}"}],"Mo":["74"],"MN":5}}""" }, ""));
-        Assert.Equal(["5K", driver.name, RewardFaces.Name(CosmeticType.motto, "74")], offer.Contents.Select(static thing => thing.Text));
+        Assert.Equal(["+5K", driver.name, RewardFaces.Name(CosmeticType.motto, "74")], offer.Contents.Select(static thing => thing.Text));
         Assert.NotEqual("", RewardFaces.Name(CosmeticType.motto, "74"));
     }
 

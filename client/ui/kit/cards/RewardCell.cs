@@ -6,7 +6,7 @@ public enum RewardLook { Ahead, Ready, Claimed, Locked }
 /// <summary>A thing to be won: money, tokens or materials by their sign; a badge, banner or livery by itself.</summary>
 public sealed record RewardFace(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
-    public static RewardFace Money(int thousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(thousands), amount);
+    public static RewardFace Money(int thousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(thousands, won: true), amount);
     public static RewardFace Tokens(int count, int amount = 1) => new("token", Theme.Hex("FF8F6B"), $"{count}", amount);
 }
 

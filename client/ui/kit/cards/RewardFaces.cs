@@ -24,7 +24,6 @@ public static class RewardFaces
         {
             Value = reward.overrideLocID.Length > 0 ? reward.overrideLocID : reward.reward.rewardType switch
             {
-                <= Offer.Material_Legendary3 => $"+{face.Value}",
                 Offer.Livery => face.Livery?.GroupCVNID ?? face.Value,
                 Offer.Logo => Texts.Logo,
                 Offer.LogoBackground => Texts.LogoBackground,
@@ -54,10 +53,10 @@ public static class RewardFaces
 
     public static RewardFace Currency(CurrencyType type, int amount) => type == CurrencyType.Money ? RewardFace.Money(amount, Heap(amount, 300, 1_500))
         : new(type switch { CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament" },
-            CurrencyColours.Of(type), $"{amount:N0}", type == CurrencyType.Tokens ? Heap(amount, 5, 10) : 1);
+            CurrencyColours.Of(type), $"+{amount:N0}", type == CurrencyType.Tokens ? Heap(amount, 5, 10) : 1);
 
     public static RewardFace Material(int kind, int amount) =>
-        new(UIDevItem.Signs[kind], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"{amount:N0}");
+        new(UIDevItem.Signs[kind], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"+{amount:N0}");
 
     private static int Heap(int amount, int some, int many) => amount >= many ? 3 : amount >= some ? 2 : 1;
 

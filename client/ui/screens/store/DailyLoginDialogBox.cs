@@ -153,7 +153,7 @@ public class DailyLoginDayEntry : UIElement
         today.SetActive(now);
         reward.Setup(face, look);
         picture.Face = face;
-        amount.Text = face.Value is [>= '0' and <= '9', ..] ? $"+{face.Value}" : face.Value;
+        amount.Text = face.Value;
         button.Clicked.RemoveAll();
         button.Clicked.Add(() => onClaim(this));
         button.Interactable = true;

@@ -100,7 +100,7 @@ public partial class StoreScreen
             offer.Title = GameUtility.Money(money, won: true);
             if (fee > 0 && money / fee > 1) offer.Mark ??= Localisation.With(Texts.PaysForRaces, money / fee);
         }
-        else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"{tokens:N0}";
+        else if (item.bundle?.PT is > 0 and var tokens) offer.Title = $"+{tokens:N0}";
         else if (item.bundle?.IR is > 0 and var steps)
             offer.Text = Localisation.With(steps == 1 ? Texts.ResearchStep : Texts.ResearchSteps, steps);
         return offer;

@@ -77,13 +77,13 @@ public class StoreScreenBundleItem : StoreOffer
     /// <summary>Each with its sign, as long as they fit on a line, else the sum of each rarity.</summary>
     private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4
         ? materials.Chunk(3).Select((kinds, rarity) => (Sign: DevelopmentItem.RarityIcon[rarity], Amount: kinds.Sum()))
-        : materials.Select((amount, kind) => (Sign: DevelopmentItem.DevIcon[kind], Amount: amount))).Where(one => one.Amount > 0).Select(one => $"{one.Sign} {one.Amount}"));
+        : materials.Select((amount, kind) => (Sign: DevelopmentItem.DevIcon[kind], Amount: amount))).Where(one => one.Amount > 0).Select(one => $"{one.Sign} +{one.Amount}"));
 
     private static IEnumerable<string> Currencies(StoreBundle bundle)
     {
-        if (bundle.PT is > 0 and var tokens) yield return $"{UIConstants.TOKEN_ICON} {tokens:N0}";
-        if (bundle.MN is > 0 and var money) yield return GameUtility.Cash(money);
-        if (bundle.IR is > 0 and var research) yield return $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {research:N0}";
+        if (bundle.PT is > 0 and var tokens) yield return $"{UIConstants.TOKEN_ICON} +{tokens:N0}";
+        if (bundle.MN is > 0 and var money) yield return GameUtility.Cash(money, won: true);
+        if (bundle.IR is > 0 and var research) yield return $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research:N0}";
     }
 
     private static BundlePlace PlaceOf(StoreItem item) => item.itemId switch

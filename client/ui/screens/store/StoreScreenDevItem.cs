@@ -5,8 +5,8 @@ public sealed class StoreScreenDevItem : StoreOffer
     {
         var (title, face) = (Game.instance.titleDataManager, RewardFaces.Material(kind, amount));
         var discount = title.balanceDataTable.materialPercentageDiscount;
-        (Title, Text) = ($"{amount} {Localisation.Localise(title.GetDevelopmentItemName(kind))}", Localisation.Localise(Texts.MaterialsOfTheDay));
-        (Icon, Colour, Crate, Contents) = (face.Sign, face.Colour, true, [(face.Sign, face.Colour, $"{amount}")]);
+        (Title, Text) = ($"{face.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}", Localisation.Localise(Texts.MaterialsOfTheDay));
+        (Icon, Colour, Crate, Contents) = (face.Sign, face.Colour, true, [(face.Sign, face.Colour, face.Value)]);
         (Owned, Ends, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind), TitleDataManager.GetNextDailyTickTime(), Localisation.With(Texts.PercentLess, (int)MathF.Round(100 - discount * 100)));
         if (Closed = Game.instance.storeManager.isAwaitingMaterials) Text = Localisation.Localise(Texts.ShelvesBeingFilled);
         Price = new()

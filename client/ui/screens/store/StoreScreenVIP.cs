@@ -8,7 +8,7 @@ public sealed class StoreScreenVIP : StoreOffer
         var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPay));
         (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         var pay = vip.TryGetCurrentVipData() ?? new();
-        Text = waits ? $"{GameUtility.Cash(pay.Money)}  {UIConstants.TOKEN_ICON} {pay.Tokens}" : Localisation.Localise(member ? Texts.NextPayTomorrow : Texts.DaysOfPay);
+        Text = waits ? $"{GameUtility.Cash(pay.Money, won: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}" : Localisation.Localise(member ? Texts.NextPayTomorrow : Texts.DaysOfPay);
         (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, !member ? null : waits ? vip.GetVIPExpirationTime() : nextPay);
         if (member && vip.HasLifetimeVIP()) (Ends, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
         Closed = waits && Game.instance.raceQueueManager.isInQueue;
