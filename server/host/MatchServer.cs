@@ -141,8 +141,8 @@ public sealed class MatchServer : IDisposable
             last = now;
             Match[] matches;
             lock (share) matches = [.. share];
-            var tookLong = false;
-            foreach (var match in matches) tookLong |= match.Update((float)frame, mayTakeLong: !tookLong);
+            var hasSetUp = false;
+            foreach (var match in matches) hasSetUp |= match.Update((float)frame, maySetUp: !hasSetUp);
             Hub.Load.Note(frame, Now - now, matches.Length);
         }
     }

@@ -156,26 +156,16 @@ public sealed class MatchTests : IDisposable
         Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => guest.News!.carStates[2 * guest.Team + car]!.tyreCompound));
     }
 
-    [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void A_race_that_everybody_has_left_takes_no_time(bool hasDroppedOut)
+    [Fact]
+    public void A_race_that_everybody_has_left_takes_no_time()
     {
-        _server.Dispose();
-        _server = Start(times: new() { Setup = 3, Grid = 1, Lights = 1, Return = 5 });
         var (first, second) = (Pay("first"), Pay("second"));
         var (one, two) = (Invite(first), Invite(second));
         Until(() => one.News != null && two.News != null);
-        one.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
-        if (!hasDroppedOut) two.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
-        _guests.ForEach(guest => guest.Update(_server.Now));
-        _guests.Clear();
-        Until(() => _server.Hub.Matches.Count == 0, hasDroppedOut ? 15 : 1);
-        // Whoever gave up gets nothing; whoever only lost his line finds out how it ended.
-        Assert.Equal((false, hasDroppedOut), (Has(first.Id, RaceSettlement.OutcomeKey), Has(second.Id, RaceSettlement.OutcomeKey)));
-        Assert.False(Has(second.Id, MatchDesk.MatchKey));
-        one.Dispose();
-        two.Dispose();
+        _guests.ForEach(guest => guest.Say(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 }));
+        Until(() => _server.Hub.Matches.Count == 0, 1);
+        // Whoever gave up gets nothing.
+        Assert.Equal((false, false), (Has(first.Id, RaceSettlement.OutcomeKey), Has(second.Id, MatchDesk.MatchKey)));
     }
 
     [Fact]

@@ -30,9 +30,6 @@ public sealed record MatchTimes
 
     /// <summary>Without a word for so long, a player's cars are driven by the computer.</summary>
     public double Silence { get; init; } = 15;
-
-    /// <summary>Nobody comes back after so long. A race that all have deserted needn't take its time.</summary>
-    public double Return { get; init; } = 90;
 }
 
 /// <summary>
@@ -41,9 +38,6 @@ public sealed record MatchTimes
 /// </summary>
 public sealed class Match
 {
-    /// <summary>So many times as fast a race runs that nobody watches.</summary>
-    private const int Rush = 20;
-
     private enum Stage { Loading, Setup, Grid, Race, Over, Closing, Gone }
 
     private sealed class Place(int team, string player)
@@ -168,19 +162,19 @@ public sealed class Match
     // ---- Frame by frame ----
 
     /// <summary>One frame. Only one thread at a time.</summary>
-    /// <param name="mayTakeLong">When many races begin at once, those that run would fall behind if all of them set up their cars in one frame.</param>
-    /// <returns>Whether this one did, or hurried to its end.</returns>
-    public bool Update(float seconds, bool mayTakeLong = true)
+    /// <param name="maySetUp">When many races begin at once, those that run would fall behind if all of them set up their cars in one frame.</param>
+    /// <returns>Whether this one did.</returns>
+    public bool Update(float seconds, bool maySetUp = true)
     {
         if (IsGone) return false;
-        var (setsUp, rushes) = (mayTakeLong && _isDrawn && !_isRunning, mayTakeLong && IsDeserted);
+        var setsUp = maySetUp && _isDrawn && !_isRunning;
         try
         {
             using var scope = _context.Enter();
             while (_inbox.TryDequeue(out var message)) Hear(message.From, message.Packet);
             if (setsUp) SetUpTeams();
             Advance(_server.Now);
-            for (var frames = !_isRunning ? 0 : rushes ? Rush : 1; frames > 0; frames--)
+            if (_isRunning)
             {
                 _race.UpdateSimulation(seconds);
                 Tell();
@@ -191,11 +185,8 @@ public sealed class Match
             _server.Note($"Match {_plan.Id} broke: {error}");
             Break();
         }
-        return setsUp || rushes;
+        return setsUp;
     }
-
-    /// <summary>Those who dropped out are still owed a result.</summary>
-    private bool IsDeserted => _stage == Stage.Race && Array.TrueForAll(_places, place => place.HasLeft || _server.Now - (place.Session?.LastHeard ?? _opened) > Times.Return);
 
     /// <summary>There will be no result. Everybody gets home with the fee.</summary>
     private void Break()
