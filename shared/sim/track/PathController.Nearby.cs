@@ -62,11 +62,11 @@ public partial class PathController
         return SimMathf.Abs(distance) < kAlongside || distance > 0f && distance < kPullOutDistance && IsOnStraight();
     }
 
-    /// <summary>The slots of the cars on the track that this one keeps its distance to; an attacker also minds those behind.</summary>
-    internal uint FindCarsToMind(float reach, bool isAttacking)
+    /// <summary>The slots of the cars on the track that this one keeps its distance to.</summary>
+    internal uint FindCarsToMind(float reach)
     {
-        var cars = mOnComparablePath & FindCloserThan(reach);
-        if (!isAttacking) cars &= FindFurtherAheadThan(0f);
+        // Under a flag whoever is ahead stays ahead, be it by a metre.
+        var cars = (mRace.sessionManager.isOvertakingForbidden ? mOnComparablePath & FindFurtherAheadThan(0f) : mBehind) & FindCloserThan(reach);
         // Whoever comes upon a car that gives way looks no further.
         var ignored = mOnComparablePath & mPlaces.ignored;
         return cars & (ignored & 0 - ignored) - 1;

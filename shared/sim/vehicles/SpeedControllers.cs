@@ -187,19 +187,12 @@ public sealed class AvoidanceSpeedController : SpeedController
 
         var desired = topSpeed;
         var speed = mVehicle.speed;
-        var isOrderKept = mVehicle.race.sessionManager.isOvertakingForbidden;
-        var isAttacking = !isOrderKept && mVehicle.mBehaviourManager.currentBehaviourType
-            is AIBehaviourStateManager.Behaviour.Overtaking or AIBehaviourStateManager.Behaviour.RaceStart;
         var pathSpace = path.GetCurrentPath().pathSpace;
         var clearance = mVehicle.GetPathSpaceWidth() * 1.5f;
 
-        for (var cars = path.FindCarsToMind(reach, isAttacking); cars != 0; cars &= cars - 1)
+        for (var cars = path.FindCarsToMind(reach); cars != 0; cars &= cars - 1)
         {
             var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(cars));
-            // Under a flag whoever is ahead stays ahead, be it by a metre.
-            // Only an attacker squeezes in beside it; whoever just follows keeps his distance.
-            if (isAttacking ? !path.IsBehindVehicle(obstacle)
-                : !isOrderKept && path.IsAlongsideVehicle(obstacle)) continue;
             var sideways = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
             if (sideways >= clearance && mVehicle.CanPassVehicle(obstacle)) continue;
 
