@@ -236,8 +236,9 @@ public sealed partial class UIManager
         next.hasFocus = true;
         mRegainsFocus = false;
         mDesiredNavigation = null;
-        foreach (var help in textHelpInfos.ToArray())
-            if (help.IsAlive()) help.Setup();
+        // Those of pages that never stood hear nothing of their end.
+        textHelpInfos.RemoveAll(static help => !help.IsAlive());
+        foreach (var help in textHelpInfos.ToArray()) help.Setup();
     }
 
     private void Enter(UIScreen page)

@@ -20,7 +20,7 @@ public sealed class RestartTests : IDisposable
         var memory = Used();
         for (var i = 0; i < 10; i++) Restart();
         Assert.Equal(before, StartedGame.Belongings);
-        Assert.InRange(Used(), 0, memory + 3_000_000);
+        Assert.InRange(Used(), 0, memory + 1_000_000);
 
         void Restart()
         {
