@@ -149,8 +149,9 @@ public class SeasonRewardPage : UIElement
         }
         else
         {
-            positionLabel.Say(Texts.SeasonPlace, position);
-            bracketLabel.Text = prize != null ? Leaderboards.NameOf(prize) : board == LeaderboardType.Friends ? GameUtility.OrdinalString(position) : "";
+            positionLabel.Text = GameUtility.OrdinalString(position);
+            // The first prizes are for one place each, which stands there already.
+            bracketLabel.Text = prize != null && Leaderboards.NameOf(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]
         {
