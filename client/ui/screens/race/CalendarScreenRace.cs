@@ -78,7 +78,6 @@ public class CalendarScreenRace : UIElement
         if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
         if (enterRaceButton != null)
         {
-            enterRaceButton.writesNothingAsMoney = true;
             enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
             enterRaceButton.OverrideShowFinanceDialogBox(false);
         }

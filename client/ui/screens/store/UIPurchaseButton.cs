@@ -20,9 +20,6 @@ public class UIPurchaseButton : UIElement
     /// <summary>Materials say how many there are beside how many it takes.</summary>
     public bool showDevItemsOutOf = true;
 
-    /// <summary>An entry fee is an amount even where it is 0; elsewhere such a price reads "free".</summary>
-    public bool writesNothingAsMoney;
-
     /// <summary>Asks once more before it is paid.</summary>
     public bool showFinanceDialogBox = true;
 
@@ -189,7 +186,7 @@ public class UIPurchaseButton : UIElement
         if (cost.money >= 1) Amount(GameUtility.Cash(cost.money), mCanAffordMoney);
         if (cost.instantResearchTokens > 0) Amount($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {cost.instantResearchTokens:N0}", mCanAffordInstantResearchTokens);
         if (cost.tournamentTokens > 0) Amount($"{UIConstants.TOURNAMENT_TOKEN_ICON} {cost.tournamentTokens:N0}", mCanAffordTournamentTokens);
-        if (!cost.HasCost()) Amount(writesNothingAsMoney ? GameUtility.Cash(0) : Localisation.Localise(Texts.Free), true);
+        if (!cost.HasCost()) Amount(Localisation.Localise(Texts.Free), true);
         currency.SetActive(slot > 0);
         currency2Object.SetActive(slot > 1);
 
