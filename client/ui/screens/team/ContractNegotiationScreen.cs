@@ -203,7 +203,7 @@ public class ContractNegotiationScreen : UIScreen
         else offer.Show(Rating, mDriver.signsFrom);
 
         var (hasAnswered, last) = (mDriver.dealOffer.Count > 0, LastOffer());
-        introAnimLine1.Say(hasAnswered ? Texts.TalksNextOffer : mCarIndex != null ? Texts.NewTerms : Texts.TalksOpen);
+        introAnimLine1.Say(hasAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
         introAnimLine2.Say(hasAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
         mAboutOffer.Say(hasAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
         taste.Say(ContractLooks.Wants(hasAnswered ? DriverRules.GetWish(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetTaste(mDriver.itemId)));
