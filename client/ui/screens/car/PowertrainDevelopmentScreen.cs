@@ -137,7 +137,7 @@ public sealed class UICustomEngine : UIElement
     public MachineStage stage;
     public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency, countdownText, newCycleText;
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
-    public Node newCycleObject, countdownObject, editObject;
+    public Node newCycleObject, countdownObject;
     public UICustomEngineResearch research;
     private SubjectSun _sun = null!;
     private UITextCountdown _weekLeft = null!;
@@ -169,13 +169,13 @@ public sealed class UICustomEngine : UIElement
             row.Button(out editNameButton, Texts.Name, "edit").Tall(44);
             row.Button(out editColourButton, Texts.EngineColours, "paint").Tall(44);
             row.Button(out modesButton, Texts.EngineModes, "engine").Tall(44);
-        }, 8).Foot(24, 24, 416, 44).As(out editObject);
+        }, 8).Foot(24, 24, 416, 44);
         ui.Box(fresh =>
         {
             fresh.Body(out newCycleText, Texts.NewEngineWeek, Ink.Bone).Fill(14, 6, 160, 4);
             (newCycleText.Style, newCycleText.Vertical) = (Cut.Small, Align.Centre);
             fresh.Main(out newCycleButton, Texts.StartNewEngine, "").Right(10, 10, 140, 48);
-        }).Foot(16, 8, 424, 68).On(Surface.Panel).As(out newCycleObject);
+        }).At(16, 16, 424, 68).On(Surface.Panel).As(out newCycleObject);
     }
 
     protected override void OnCreate()
@@ -204,8 +204,7 @@ public sealed class UICustomEngine : UIElement
         research.Setup(engine);
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
-        editObject.SetActive(!isNew);
-        GameUtility.SetActive([countdownObject, research.Node], !isNew);
+        countdownObject.SetActive(!isNew);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }

@@ -9,43 +9,43 @@ public sealed class UICustomEngineTools : UIElement
     public Button editNameButton, editColourButton, newCycleButton;
     public UICustomEngineResearch research;
     public Label countdownText;
-    public Node idleObject;
     private Node _buttons = null!, _week = null!;
+    private bool _isSpread;
     private UITextCountdown _weekLeft = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(idle =>
+        ui.Row(row =>
         {
-            idle.Row(row =>
-            {
-                row.IconButton(out editNameButton, "edit", Button);
-                row.IconButton(out editColourButton, "paint", Button);
-            }, 6).At(0, 0, 2 * Button + 6, Button).As(out _buttons);
-            idle.Add(out research).At(2 * Button + 18, 0, 120, 19);
-            idle.Row(week =>
-            {
-                week.Icon("clock", 16, Ink.Soft);
-                week.Text(out countdownText, "", Cut.NameS).Grow().Shrinks(11);
-            }, 6).At(2 * Button + 18, 21, 120, 19).As(out _week);
-        }).Fill().As(out idleObject);
-        ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill();
+            row.IconButton(out editNameButton, "edit", Button);
+            row.IconButton(out editColourButton, "paint", Button);
+        }, 6).At(0, 0, 2 * Button + 6, Button).As(out _buttons);
+        ui.Add(out research).At(2 * Button + 18, 0, 120, 19);
+        ui.Row(week =>
+        {
+            week.Icon("clock", 16, Ink.Soft);
+            week.Text(out countdownText, "", Cut.NameS).Grow().Shrinks(11);
+        }, 6).At(2 * Button + 18, 21, 120, 19).As(out _week);
+        ui.Main(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
         _weekLeft = countdownText.Node.Add<UITextCountdown>();
     }
 
     /// <summary>Over a whole card: the times under its name, the buttons beside the one at its foot.</summary>
     public void Spread()
     {
-        new Placed(_buttons).FootRight(0, 8, 2 * Button + 6, Button);
+        _isSpread = true;
         new Placed(research.Node).At(18, 69, 76, 19);
         new Placed(_week).At(98, 69, 80, 19);
         new Placed(newCycleButton.Node).FootRight(0, 6, Width, Height);
     }
 
+    /// <summary>It is a new week's, and hasn't been begun.</summary>
+    public bool IsNew => Node.ActiveSelf && newCycleButton.Node.ActiveSelf;
+
     /// <summary>What its buttons take of the foot.</summary>
-    public float Taken => !Node.ActiveSelf ? 0 : newCycleButton.Node.ActiveSelf ? Width + 8 : 2 * Button + 14;
+    public float Taken => !Node.ActiveSelf ? 0 : IsNew ? Width + 8 : 2 * Button + 14;
 
     protected override void OnCreate()
     {
@@ -64,8 +64,12 @@ public sealed class UICustomEngineTools : UIElement
         if (engine == null) return;
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleButton.SetActive(isNew);
-        idleObject.SetActive(!isNew);
+        _week.SetActive(!isNew);
+        research.SetActive(!isNew || _isSpread);
         research.Setup(engine);
+        // Until a new one is begun its card tells nobody who drives with it: there is room for the buttons.
+        if (_isSpread && isNew) new Placed(_buttons).Right(10, 10, 2 * Button + 6, Button);
+        else if (_isSpread) new Placed(_buttons).FootRight(0, 8, 2 * Button + 6, Button);
         _weekLeft.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }

@@ -67,7 +67,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         var team = Game.instance.player.team;
         for (var car = 0; car < _drivers.Length; car++)
         {
-            var runs = team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
+            var runs = !customTools.IsNew && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
             _drivers[car].SetActive(runs);
             if (!runs) continue;
             var face = DriverFaces.Of(team.GetCar(car).driver!);
