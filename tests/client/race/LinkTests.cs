@@ -27,7 +27,8 @@ public class LinkTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_link_that_closes_the_notice_about_a_fee_leaves_it_to_be_told_again(bool hasJustLeftQueue)
+    [InlineData(false, true)]
+    public void A_link_or_invitation_that_closes_the_notice_about_a_fee_leaves_it_to_be_told_again(bool hasJustLeftQueue, bool isInvited = false)
     {
         using var run = new RaceRun(isSeasoned: true);
         MatchPhaseState.GoHome();
@@ -42,7 +43,14 @@ public class LinkTests
         }
         run.Notice();
         Assert.False(news.IsNotificationInQueue(refund));
-        Open("ABCDEFGH", PlayFabUtils.GetClientVersion());
+        if (isInvited)
+        {
+            var invitation = UIManager.instance.dialogBoxManager.GetDialog<FriendsInviteDialogBox>()!;
+            invitation.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientVersion() });
+            invitation.Show();
+            invitation.OnContinueButton();
+        }
+        else Open("ABCDEFGH", PlayFabUtils.GetClientVersion());
         Assert.True(news.IsNotificationInQueue(refund));
     }
 

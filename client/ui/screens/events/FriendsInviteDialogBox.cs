@@ -37,6 +37,8 @@ public class FriendsInviteDialogBox : UIDialogBox
         var (rooms, reconnect) = (PlayWithFriends.instance, MultiplayerClient.instance.reconnect);
         rooms.invitesManager.InvitationClosed();
         rooms.invitesManager.ClearQueue();
+        // It may have come over something that home was telling, which closes on the way.
+        Game.instance.popupNotificationQueue.TakeBack();
         reconnect.SetupGroupReconnectData(mInviteData.GroupUniqueCode, mInviteData.GameVersion);
         reconnect.TryTriggerGroupReconnect();
     }
