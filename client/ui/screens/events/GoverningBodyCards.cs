@@ -86,6 +86,8 @@ public class UITier7BannedStrategy : UIStrategy
             team.Name(out playerName);
         }, 8, Align.End).Right(16, 15, 260, 36).As(out var banner);
         playerName.Plain = true;
+        description.Wrap = true;
+        description.Node.Rect.Fill();
         ui.Icon("flag", 28, Ink.Soft).Right(16, 19, 28, 28).As(out var own);
         bannerTypeObjects = [banner, own];
     }
@@ -99,9 +101,10 @@ public class UITier7BannedStrategy : UIStrategy
         var known = stratData is { PlayerId.Length: > 0, PlayerProfile: not null };
         bannerTypeObjects[0].SetActive(known);
         bannerTypeObjects[1].SetActive(!known);
-        if (!known) return;
-        playerName.Text = NameOf(stratData);
-        teamLogo.Look = stratData.PlayerId == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(playerName.Text);
+        playerName.Text = known ? NameOf(stratData) : "";
+        // What it does ends where the team begins.
+        description.Node.Parent!.Rect.Fill(108, 0, known ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
+        if (known) teamLogo.Look = stratData.PlayerId == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(playerName.Text);
     }
 
     /// <summary>Names that may not be shown are replaced, for one team always by the same.</summary>
