@@ -66,6 +66,9 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>Where a panel stands that points at nothing: 0 at the top of the page, 1 at its foot.</summary>
     public float Height = .72f;
 
+    /// <summary>It stands at the right instead of in the middle.</summary>
+    public bool Aside;
+
     /// <summary>Waits for so many races of the career; the guided ones don't count.</summary>
     public int AfterRaces;
 

@@ -285,7 +285,7 @@ public class UITutorialStep : TutorialStep
         if (!mask.Node.ActiveSelf)
         {
             var y = Edge + (canvas.Y - height - 2 * Edge) * mRow.Height;
-            mPanel.Rect.TopLeft((canvas.X - Width) / 2, y, Width, height);
+            mPanel.Rect.TopLeft(mRow.Aside ? canvas.X - Width - Edge : (canvas.X - Width) / 2, y, Width, height);
             mRival.Node.Rect.TopLeft((canvas.X + Width) / 2 - 300, y + height + 8, 300, 72);
             return;
         }
