@@ -173,7 +173,9 @@ public class UIRivalStandings : UIElement
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
-                if (side == 0 && RaceDisplay.IsScripted) teamNameLabel[side].Say(Texts.YourTeam);
+                // "Your team" is no name that could be shortened.
+                teamNameLabel[side].KeepsWords = side == 0 && RaceDisplay.IsScripted;
+                if (teamNameLabel[side].KeepsWords) teamNameLabel[side].Say(Texts.YourTeam);
                 else teamNameLabel[side].Text = car.TeamName;
                 teamLogo[side].Setup(car);
             }
